@@ -1,6 +1,6 @@
 #pragma once
-// Compiled once for the managers, the world and the features: what nearly every window reads. A change to one
-// of these compiles them all again, so headers of a feature do not belong here.
+// Precompiled header of the managers, the world and the features. A change to any header below recompiles
+// them all, so headers of a feature do not belong here.
 #include <condition_variable>
 
 #include "client/core/client_msg_dispatcher.hpp"

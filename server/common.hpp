@@ -1,4 +1,4 @@
 #pragma once
-// Compiled once for the server and the tests: what every handler reads.
+// Precompiled header of the server and its tests.
 #include "engine/common.hpp"
 #include "server/player/players.hpp"

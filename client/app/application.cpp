@@ -40,14 +40,14 @@ void ReadBuildSettings() {
           [&] { Game::BuildSettings = ClientBuildSettings::Read(file->ReadAll()); });
 }
 
-// What lies outside the managers: functions of the scripts, and the room of a playback that was under way.
+// Resets state outside the managers: Lua callbacks, and the room of a running playback.
 void ForgetTheRest() {
   Room::Replay = nullptr;
   Room::TaskLeaveCallback = nullptr;
   DancingEditorController::onStart = DancingEditorController::onDestroy = nullptr;
 }
 
-// New scripts get a new main scene: what stands in this one listens to managers that end here.
+// Clears the main scene for new scripts, since its objects listen to managers destroyed here.
 void LetGo() {
   Qm::UIManager::CloseAllWindow();
   for (Node* node : std::vector(World::Persistent().Roots()))
@@ -74,7 +74,7 @@ void Application::Start(const Options& options) {
   Device::quit = false;
   Files::MakeFolder(options.home);
   Settings::Open(Files::Join(options.home, "settings.json"));
-  auto reading = std::async(std::launch::async, ReadBuildSettings);  // opening the package takes a while, too
+  auto reading = std::async(std::launch::async, ReadBuildSettings);  // runs while the window opens
   constexpr const char* kWindowTitle = "Tamboree";
   constexpr int kWindowWidth = 1280, kWindowHeight = 720;
   Screen::Open(!options.draws   ? Screen::Kind::None
@@ -84,7 +84,7 @@ void Application::Start(const Options& options) {
                options.window ? kWindowHeight : InterfaceRoot::kHeight, kWindowTitle);
   reading.get();
   Debugger::Start(options.home, Game::BuildSettings.Debug);
-  // The usual offset is a phone's. A player may still set it.
+  // The default suits phones. Players may still set it.
   if (options.window && Sound::Open() && !Settings::Has("MusicOffset"))
     Settings::SetFloat("MusicOffset", static_cast<float>(SoundCardDelay()));
   (new Node("GameStart"))->Add<GameStart>();
@@ -97,10 +97,10 @@ void Application::Run() {
   while (!Device::quit && !Screen::WantsToQuit()) {
     const double beat = 1.0 / Device::framesPerSecond, now = Time::Real();
     if (now > next + beat) next = now;
-    // As long as planned: no rest ends to the moment, and what goes by steps would do none in one frame and
-    // two in the next.
+    // Uses the planned time: sleeping is inexact, and fixed steps would run zero times in one frame, twice in
+    // the next.
     World::Frame(next - std::exchange(last, next));
-    next = std::max(next + beat, Time::Real());  // what one frame overslept, the next makes good
+    next = std::max(next + beat, Time::Real());  // the next frame makes up for oversleeping
     Screen::RestUntil(next);
   }
   World::Quit();
@@ -112,7 +112,7 @@ void Application::Stop() {
   World::Clear();
   Scenes::DropLoads();
   Singletons::Clear();
-  StopAllRoutines();  // those of the managers, which end without a word to anybody
+  StopAllRoutines();  // managers do not stop their own routines
   ForgetTheRest();
   HostCallLuaFunctions::Release();
   Script::Stop();

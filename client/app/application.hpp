@@ -1,18 +1,18 @@
 #pragma once
 #include <string>
 
-// The whole client in one program: what a phone's system would do around it. The game, the tests and the
-// journeys that play by themselves all run this.
+// Runs the whole client, in place of a phone's system. Used by the game, the tests and the automated
+// journeys.
 class Application {
  public:
   struct Options {
     std::string package;  // the installed package
     std::string home;     // where the game keeps its own files
-    bool window = false;  // else it draws for pictures only
+    bool window = false;  // else draws offscreen
     bool draws = true;    // false: no graphics at all
   };
   static void Start(const Options& options);
   static void Frame(double seconds);
-  static void Run();  // with the clock, until the player leaves
+  static void Run();  // in real time, until the player quits
   static void Stop();
 };

@@ -31,7 +31,7 @@ struct Dialog {  // shown until it is answered
   }
 };
 
-// Resources and scripts, once more from the beginning with each call.
+// Loads resources and scripts; each call starts over.
 bool Bring() {
   return Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'");
 }
@@ -59,7 +59,7 @@ void GameStart::FixGameClient() {
 Routine GameStart::Steps() {
   CreateOnce<GameUpdater>("GameUpdater");
   CreateOnce<MobileMessageAcceptor>("MobileMessageAcceptor");
-  co_await GuardAgainstCrashes();  // first: reading the lists may be what ends the game
+  co_await GuardAgainstCrashes();  // first, as reading the lists may be what crashes
   if (Device::quit) co_return;
   bool ready = false;
   for (int i = 1; !ready; ++i) {
@@ -85,10 +85,10 @@ Routine GameStart::Steps() {
   LuaManager::Instance().Start();
 }
 
-// More than two restarts within five minutes: something in the installation may be broken.
+// Offers a repair after more than two restarts, each within five minutes of the last.
 Routine GameStart::GuardAgainstCrashes() {
   int now = static_cast<int>(Time::Utc() / 1000), last = Settings::GetInt("GAME_CLIENT_LAST_START_TIME");
-  int since = now - last;  // a clock that was set back counts as no start
+  int since = now - last;  // if the clock was set back, not a restart
   int restarts =
       since >= 0 && since <= kRestartSeconds ? Settings::GetInt("GAME_CLIENT_RESTART_TIMES") + 1 : 0;
   Settings::SetInt("GAME_CLIENT_LAST_START_TIME", now);

@@ -1,9 +1,8 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// The first scene's object: brings up resources and scripts, guards against a crash that repeats itself,
-// loads the main scene and hands over to the scripts. It stays, and runs again when the scripts are
-// restarted.
+// The first scene's object: loads resources and scripts, guards against repeated crashes, loads the main
+// scene and starts the scripts. It persists, and runs again when the scripts restart.
 class GameStart : public LuaBehaviour {
  public:
   static Maybe<GameStart> Instance() { return instance.get(); }

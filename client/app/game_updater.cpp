@@ -23,10 +23,10 @@ FIELDS(GameUpdater, latestDeed);
 
 namespace {
 
-// One edition frames its pictures with a logo and shows them in a window of its own.
+// One edition adds a logo to screenshots and shows them in separate windows.
 bool HasLogoWindows() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
-bool IsDeed(const InputEvent& event) {  // a mouse that only moves may stand on a shaky table
+bool IsDeed(const InputEvent& event) {  // ignores mouse moves, which may be vibration
   return event.kind != InputEvent::Kind::Mouse || event.code >= 0;
 }
 
@@ -49,7 +49,7 @@ void GameUpdater::Update() {
   Guarded("Client.Update", [&] { Client::Instance().Update(delta); });
   Guarded("Qm.UIManager.Update", [&] { Qm::UIManager::Update(delta); });
   Guarded("TimerManager.Update", [] { TimerManager::Instance().Update(); });
-  // Where the touch effects stand, they hand the key to the quit request of the platform.
+  // If TopTouchEffect exists, it handles the key by the platform's quit request.
   if (Input::KeyDown(Key::Escape) && !World::FindComponent<TopTouchEffect>()) AskToQuit();
 }
 
@@ -93,12 +93,12 @@ Routine GameUpdater::DonloadChargeAd() {
     co_return;
   }
   for (const auto& advert : Advert::Read(Advert::Clean(std::string(list->Bytes())))) {
-    if (!Files::IsBareName(advert->image)) {  // it becomes a path
+    if (!Files::IsBareName(advert->image)) {  // used in a path
       failed("no file name: " + advert->image);
       continue;
     }
     if (advert->IsKept()) continue;
-    const std::string beside = advert->File() + ".new";  // the old picture stays until the new one is whole
+    const std::string beside = advert->File() + ".new";  // keeps the old picture until the new is complete
     auto picture = HttpCall::Start(HttpRequest::Get(advert->Address()), beside);
     co_await picture->Wait();
     if (!picture->Error().empty()) {

@@ -9,10 +9,10 @@ class Loading : public LuaBehaviour, public Ears {
   Ref<Image> picture;
   Ref<Label> tip;
   Ref<ProgressBar> bar;
-  Ref<Button> back;  // while something has to be fetched
+  Ref<Button> back;  // shown during downloads
 
   void Wake() override;
-  void Show(Args pars);  // [background id]: the scripts choose picture and tip
+  void Show(Args pars);  // [background id]: Lua chooses picture and tip
   void Hide(Args pars);
-  void Refresh(Args pars);  // [0 to 1, whether there is a way back]
+  void Refresh(Args pars);  // [0 to 1, whether `back` is shown]
 };

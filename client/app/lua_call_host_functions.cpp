@@ -11,12 +11,12 @@ CLASS(LuaCallHostFunctions, Object);
 namespace {
 Value OrNone(std::optional<Bytes> bytes) { return bytes ? Value(std::move(*bytes)) : Value(); }
 
-// A table file without the version before its rows.
+// A table file without its 4-byte version header.
 Value RowsOf(const std::optional<std::string>& file) {
   return file && file->size() >= 4 ? Value(Bytes(file->substr(4))) : Value();
 }
 
-// Handlers of the scripts, which take the message as a value.
+// Lua message handlers, which get the message as a value.
 struct ScriptHandlers : Singleton<ScriptHandlers> {
   struct Handler {
     int id1, id2;
@@ -35,7 +35,7 @@ bool LuaCallHostFunctions::LoadConfigBinFile() {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadConfigBinFile);
   return LuaManager::Instance().LoadConfigBinFile();
 }
-// The names of these files come from the server: they lead nowhere else.
+// The names come from the server, so only bare file names are allowed.
 Value LuaCallHostFunctions::LoadServerConfigFile(std::string path) {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadServerConfigFile, path);
   return Files::IsBareName(path) ? RowsOf(Files::Read(DataManager::Instance()._ServerConfigPath + path))

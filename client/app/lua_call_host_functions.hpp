@@ -1,8 +1,8 @@
 #pragma once
 #include "client/core/callbacks.hpp"
 
-// What the scripts ask of the client beside its classes: the bytes of table files, handlers for messages, and
-// sending what they encoded themselves.
+// Functions for Lua, besides the client's classes: read table files, register message handlers, and send
+// encoded messages.
 class LuaCallHostFunctions : public Object {
  public:
   static Value LoadConfigFile(std::string filename);

@@ -1,7 +1,6 @@
-// A room whose four places are taken and ready announces the start twice, and then asks its master, over
-// whatever he reads; silence is a yes, and only his tap a no. Who has been doing something meanwhile is given
-// that time once more. All of it, the open question too, lasts only while they are ready. The routine runs on
-// the pump, which outlives scenes and windows.
+// Starts a room whose four dancers are ready: announces it twice, then asks the master above all windows; no
+// answer means yes. An active master gets the time once more. The countdown and the question end if someone
+// is no longer ready. The routine runs on GameUpdater, which outlives scenes and windows.
 #include "client/app/game_updater.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
@@ -20,7 +19,7 @@ void Announce(MsgAction what, Args pars = {}) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, what, pars);
 }
 
-// Teams that allow no start begin the count anew.
+// Restarts the count if the teams are invalid.
 bool GoesOn() {
   auto room = Room::CurrentRoom();
   if (!room) return false;
@@ -30,9 +29,9 @@ bool GoesOn() {
   return false;
 }
 
-struct Readiness {  // of the four; none while somebody is not
+struct Readiness {  // none unless all four are ready
   double since = 0;
-  bool hasBegunAnew = false;  // the count, which then gives no more time unasked
+  bool hasBegunAnew = false;  // restarted once already: no more extra time
 };
 std::optional<Readiness> readiness;
 
@@ -40,7 +39,7 @@ bool NeedsTime() {
   return readiness && !readiness->hasBegunAnew && GameUpdater::Instance()->latestDeed > readiness->since;
 }
 
-// The answer may go down with the line, and a round that starts ends the count: so it begins anew at once.
+// Restarts the count at once, in case the answer is lost; a starting round ends it.
 void Answered(bool start) {
   if (!Room::CurrentRoom() || Room::IsGaming()) return;
   if (readiness) readiness->hasBegunAnew = true;
@@ -90,5 +89,5 @@ void Room::StopCountdown() {
   const auto pump = GameUpdater::Instance();
   if (!pump) return;
   pump->StopRoutine(kRoutine);
-  Qm::UIManager::CloseWindow("MessageBoxCountDownWindow");  // nobody else asks there
+  Qm::UIManager::CloseWindow("MessageBoxCountDownWindow");  // no one else uses it
 }

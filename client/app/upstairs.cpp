@@ -41,10 +41,10 @@
 #include "engine/objects/world.hpp"
 
 namespace {
-// Tools and tests also use the scripts and the main object alone.
+// Tools and tests may run the scripts without GameStart.
 bool IsWholeGame() { return GameStart::Instance() != nullptr; }
 
-// Who listened first hears first: before the first window opens, these listen to what windows show.
+// Handlers run in order of registration, so the managers must register before any window.
 void MakeListeners() {
   GameNetHandler::Instance();
   ChatManager::Instance();
@@ -78,7 +78,7 @@ void Upstairs::GameMade() {
 
 void Upstairs::GameStarted() {
   if (!IsWholeGame()) return;
-  if (Scene* first = World::FindScene("Game"))  // all that came with it stays as long
+  if (Scene* first = World::FindScene("Game"))  // its objects must persist
     for (Node* node : std::vector(first->Roots())) World::Keep(node);
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   RecordPermission::Instance().Auth(nullptr);
@@ -90,8 +90,8 @@ void Upstairs::GameStarted() {
 void Upstairs::GamePaused(bool paused, float secondsAway) {
   constexpr float kTimeToChangeSettings = 10, kLineIsOld = 60;
   if (!IsWholeGame()) return;
-  if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // a phone may never come back
-  // All that has come meanwhile waits on the line, and would be played before what is so now.
+  if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // it may never resume
+  // Reconnects after a long pause, instead of replaying the queued messages.
   auto& line = *Client::Instance().tcpClient;
   if (secondsAway > kLineIsOld && GameNetHandler::Instance().isInGame && line.IsConnected()) line.Close();
   GameNetHandler::Instance().QieHouTai(paused);

@@ -14,7 +14,7 @@
 using namespace Qm;
 using enum GENDER;
 
-// A new baby for the couple, or one of earlier days. Whoever comes steps forward and greets.
+// Adopts a new baby, or takes back an earlier one. The baby steps forward and greets.
 class BabyAdoptWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -59,7 +59,7 @@ class BabyAdoptWindow : public UIWindow {
   void DropCameras();
   AwaitedAnswer wish{[](bool isGranted) {
     AwaitedAnswer::Say(isGranted);
-    if (isGranted) UIManager::ReturnOpenWindow();  // the house shows who has come
+    if (isGranted) UIManager::ReturnOpenWindow();  // the house shows the baby
   }};
 };
 
@@ -188,7 +188,7 @@ void BabyAdoptWindow::OnNewBabyClicked() {
   ShowPage(false);
 }
 
-// Without a baby there is nothing to do in the house.
+// Leaves the house if there is no baby to care for.
 void BabyAdoptWindow::OnReturnClicked() {
   SCRIPTED(BabyAdoptWindow, OnReturnClicked);
   if (BabyManager::Instance().MyBabyInfo().empty() && CoupleHouse::CurrentHouse)
@@ -220,7 +220,7 @@ void BabyAdoptWindow::OnAdoptGirlClicked() {
   SendBabyAdoptReq(GENDER_FEMALE);
 }
 
-// That which is shown: the manager's list may have changed since.
+// Takes the id shown: the manager's list may have changed.
 void BabyAdoptWindow::SendBabyCallBackReq(int babyid) {
   SCRIPTED(BabyAdoptWindow, SendBabyCallBackReq, babyid);
   if (babyid) wish.Ask<CS_PacketBabyCallbackReq>([=](auto& request) { request.babyid = babyid; });
@@ -234,7 +234,7 @@ void BabyAdoptWindow::OnCallBackBaby2Clicked() {
   SendBabyCallBackReq(oldbabyid.at(1));
 }
 
-// Who comes
+// Arrival
 
 void BabyAdoptWindow::Leave(Group camera, const Ref<Node>& layer) {
   layer->SetActive(false);

@@ -28,7 +28,7 @@ void BabyBagItem::SetData(BagData data, MethodCallback2 onSelect, int babyid) {
   SCRIPTED(BabyBagItem, SetData, data, onSelect, babyid);
 }
 
-// A couple may own several of one kind: it is chosen once, and only refused when none will do.
+// Several garments may have this item code: picks one that fits; refuses only if none does.
 void BabyBagItem::OnClick() {
   const auto baby = m_babyid ? BabyManager::Instance().GetBaby(m_babyid) : nullptr;
   if (!BabyManager::IsGarment(*_ItemData) || !baby) {

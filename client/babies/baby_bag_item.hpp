@@ -9,7 +9,7 @@
 
 class SoundEffect;
 
-// A row of what babies own: a garment, which a tap tries on, or a thing, whose tip it shows.
+// An owned garment or item of the babies. A tap tries on a garment, or shows an item's tip.
 class BabyBagItem : public LuaBehaviour, public Ears {
  public:
   Ref<Image> icon;
@@ -22,9 +22,9 @@ class BabyBagItem : public LuaBehaviour, public Ears {
   bool _ShowBtn = false;
   Ref<Sprite> qualitySpr;
   Ref<SoundEffect> soundEffect;
-  int m_babyid = 0;  // whose clothes are chosen; 0: nobody's
+  int m_babyid = 0;  // the baby being dressed; 0 for none
 
-  void SetData(BagData data, MethodCallback2 onSelect, int babyid);  // scripts
+  void SetData(BagData data, MethodCallback2 onSelect, int babyid);  // in Lua
   std::string GetTimeText(unsigned seconds);
   void RefreshSelect(Args pars);
 

@@ -6,7 +6,7 @@
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/animator.hpp"
 
-// A baby grows into its next stage before the player's eyes. Opened with [how it was, how it is now].
+// Shows a baby growing into its next stage. Opened with [data before, data after].
 class BabyEvolutionWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -17,7 +17,7 @@ class BabyEvolutionWindow : public UIWindow {
   void OnBtnOkClicked();
   void PlaySoundEffect(Args pars);
 
-  static constexpr float changetime = 1.7f;  // the top of its leap, where the grown one takes over
+  static constexpr float changetime = 1.7f;  // seconds; the models swap at the top of the leap
   Ref<Node> btnOk;
   Ref<Camera> CameraBaby;
   Held<BabyData> m_OldData, m_NewData;
@@ -57,7 +57,7 @@ void BabyEvolutionWindow::OnOpen(Args pars) {
     burst->SetLocalScale(Vector3(0.5f));
     burst->SetLayerOfTree(CameraBaby->node->layer);
   }
-  // In good time, so that the grown one is there when it is needed
+  // Prefetches the files of the grown baby
   OptionalFiles::Fetch(CameraBaby->node, Baby::PathOf(m_NewData->evol), [](bool) {});
   evolutionTime = Time::Real() + changetime;
   StartUpdate();

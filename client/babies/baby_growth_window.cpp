@@ -103,7 +103,7 @@ void BabyGrowthWindow::OnShowTips1() { SCRIPTED(BabyGrowthWindow, OnShowTips1); 
 void BabyGrowthWindow::OnShowTips2() { SCRIPTED(BabyGrowthWindow, OnShowTips2); }
 void BabyGrowthWindow::OnShowTips3() { SCRIPTED(BabyGrowthWindow, OnShowTips3); }
 
-// What has not been saved
+// Unsaved changes
 
 void BabyGrowthWindow::AskToSave(OnBoolChange answer) {
   if (m_SaveRedDot->Active())
@@ -139,8 +139,7 @@ void BabyGrowthWindow::OnShown() {
 
 void BabyGrowthWindow::UpdatePages() {
   SCRIPTED(BabyGrowthWindow, UpdatePages);
-  if (const auto changed = Toggle::Current(); changed && !changed->Value())
-    return;  // the other one tells, too
+  if (const auto changed = Toggle::Current(); changed && !changed->Value()) return;  // the other also reports
   if (m_ToggleGrowth->Value())
     AskToSave({this, &BabyGrowthWindow::DoChangePage});
   else
@@ -248,7 +247,7 @@ void BabyGrowthWindow::OnSelect(Value par) {
   const int place = BabyManager::IsGarment(*item) ? BabyData::GetBabyPart(item->SubType) : -1;
   if (const auto record = Record(); record && m_Baby && place >= 0) {
     int code = item->ID;
-    if (m_Baby->babyData->mParts.at(static_cast<std::size_t>(place)) == code) {  // off again
+    if (m_Baby->babyData->mParts.at(static_cast<std::size_t>(place)) == code) {  // take off
       const auto first = std::ranges::find_if(record->defaultavatar, [&](int other) {
         return BabyData::GetBabyPart(ItemOf(other)->SubType) == place;
       });
@@ -285,7 +284,7 @@ void BabyGrowthWindow::OnDrag(Node* go, Vector2 delta) {
   Turn(delta);
 }
 
-// The switch, and the ways out
+// Choosing a baby, and leaving
 
 void BabyGrowthWindow::OnBtnLeft() {
   SCRIPTED(BabyGrowthWindow, OnBtnLeft);
@@ -353,17 +352,17 @@ void BabyGrowthWindow::OnBtnShop() {
   SCRIPTED(BabyGrowthWindow, OnBtnShop);
   if (!Helper::GetGlobalConfig("BABY_SHOP_OPEN")) return TopUI::Instance().ShowTip(Texts::kShopOpensSoon);
   m_SaveRedDot->SetActive(false);
-  param = {m_babyId, kItemsPage};  // who comes back finds the same baby
+  param = {m_babyId, kItemsPage};  // reopens with the same baby
   UIManager::OpenWindow("BabyShopWindow", {m_babyId});
 }
 
-// Answers: the manager has taken them already
+// Answers, already handled by BabyManager
 
 void BabyGrowthWindow::OnBabyInfoRes(const Bytes& ms) {
   SCRIPTED(BabyGrowthWindow, OnBabyInfoRes, ms);
   RefreshBabyInfo();
   if (!m_ToggleGrowth->Value()) UpdateItems();  // the partner may have bought clothes,
-  if (!m_SaveRedDot->Active()) ShowAsSaved();   // and dressed it
+  if (!m_SaveRedDot->Active()) ShowAsSaved();   // or changed it
   FollowPartner();
 }
 

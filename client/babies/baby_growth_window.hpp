@@ -4,11 +4,11 @@
 #include "client/model/shop/shelf_texts.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
 
-// How far a baby has grown, and its wardrobe: things are tried on here, and saved with the server.
+// A baby's growth and wardrobe: items are tried on here, and saved on the server.
 class BabyGrowthWindow : public UIWindow, public BabyOnShow {
  public:
   Ref<Toggle> m_ToggleGrowth, m_ToggleItems;
-  Ref<Node> m_SaveRedDot;  // shown while the look is not saved
+  Ref<Node> m_SaveRedDot;  // shown while the look is unsaved
   int _SelectSecond = 0, times = 0;
   std::vector<Ref<Toggle>> secondClassification;
   std::vector<int> _SecondClassificationNum{3},
@@ -37,7 +37,7 @@ class BabyGrowthWindow : public UIWindow, public BabyOnShow {
   void OnAvatarSelectCheck(Args pars);
   void OnDrag(Node* go, Vector2 delta);
 
-  // The switch, and the ways out
+  // Choosing a baby, and leaving
   void OnBtnLeft();
   void OnBtnRight();
   void DoChangeBaby(bool save);
@@ -55,7 +55,7 @@ class BabyGrowthWindow : public UIWindow, public BabyOnShow {
   void OnBabyRenameRes(const Bytes& ms);
   void OnBabyEquipRes(const Bytes& ms);
 
-  // Given by the scripts
+  // Implemented in Lua
   void RefreshBabyInfo();
   void OnShowTips1();
   void OnShowTips2();
@@ -70,5 +70,5 @@ class BabyGrowthWindow : public UIWindow, public BabyOnShow {
   std::shared_ptr<void> rowTemplate;
   Ref<Node> row;
   AwaitedAnswer growth;
-  bool isGrowing = false;  // before the eyes of who has asked for it
+  bool isGrowing = false;  // the growth animation runs
 };

@@ -9,7 +9,7 @@
 #include "client/ui/ui_window.hpp"
 #include "client/ui/widgets/follow.hpp"
 
-// A new name for a baby. Opened with [its id]; the scripts fill it.
+// Renames a baby. Opened with [its id]; filled in Lua.
 class BabyModifyNameWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -23,7 +23,7 @@ class BabyModifyNameWindow : public UIWindow {
   Ref<Button> okBtn, cancelBtn;
   Ref<InputField> babyNameInput;
   std::string shownName, sentName;
-  int babyid = 0, price = -1;  // as it is shown
+  int babyid = 0, price = -1;  // as shown
 };
 
 CLASS(BabyModifyNameWindow, UIWindow);
@@ -32,7 +32,7 @@ FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, shownName
 void BabyModifyNameWindow::OnInit() {
   SCRIPTED(BabyModifyNameWindow, OnInit);
   Listen<Qm::CS_PacketBabyRenameRes>({this, &BabyModifyNameWindow::onModifyNameRes});
-  Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // it has the name, though the answer was lost
+  Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // renamed, but the answer was lost
     const auto baby = BabyManager::Instance().GetBaby(babyid);
     if (baby && !sentName.empty() && baby->name == sentName) onBtnCancelClicked();
   });
@@ -64,7 +64,7 @@ void BabyModifyNameWindow::onBtnCancelClicked() {
   Qm::UIManager::CloseWindow(Name(), true);
 }
 
-// The manager has told the player why not. What the partner chooses leaves the letters that are written here.
+// BabyManager reports errors. A new name from the partner does not overwrite text being typed.
 void BabyModifyNameWindow::onModifyNameRes(const Bytes& stream) {
   SCRIPTED(BabyModifyNameWindow, onModifyNameRes, stream);
   auto answer = Message::Read<Qm::CS_PacketBabyRenameRes>(stream);

@@ -5,12 +5,12 @@
 #include "engine/graphics/camera.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// What the windows that dress babies share: one of the couple's on its pedestal, where it tries things on and
-// turns under the finger, and the switch to the other one. All of it stands below "Mask/BoardLeft".
+// Shared by the windows that dress babies: a baby that tries items on and turns by dragging, and the switch
+// to the couple's other baby. Its widgets are below "Mask/BoardLeft".
 class BabyOnShow {
  public:
   int m_babyId = 0;  // 0: the couple has none
-  Ref<Baby> m_Baby;  // none until its files are here
+  Ref<Baby> m_Baby;  // none until downloaded
   Ref<Camera> CameraBaby;
   Ref<Node> m_layerSelect;
   std::vector<Ref<Toggle>> m_ToggleBaby;
@@ -21,23 +21,23 @@ class BabyOnShow {
   ~BabyOnShow() = default;
   void Enter(int baby);
   void Leave();
-  void Show(std::shared_ptr<BabyData> data);  // in place of the one before
+  void Show(std::shared_ptr<BabyData> data);  // replaces the previous baby
   virtual void OnShown() = 0;
 
   BabyManager::Record Record() const { return BabyManager::Instance().GetBaby(m_babyId); }
   int Other() const;   // the other baby's id, or 0
   int Chosen() const;  // on the switch
   void MarkChoice(int baby);
-  std::vector<int> Look() const;  // place by place, without what it came in; 0 where it wears nothing
+  std::vector<int> Look() const;  // part by part, without default clothes; 0 for a bare part
 
   bool IsWornByTheOther(int code) const;
   void PutOn(int place, int code);
-  void FollowPartner();  // who may have dressed it, too: in what she has not changed herself
+  void FollowPartner();  // adopts the partner's changes to parts not changed here
   void SendLook();
   void Turn(Vector2 delta);
 
  private:
   UIWindow& window;
   Held<BabyData> awaited;
-  std::vector<int> worn;  // as it was last known, by BabyPart
+  std::vector<int> worn;  // last known look, by BabyPart
 };

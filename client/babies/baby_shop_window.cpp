@@ -74,7 +74,7 @@ void BabyShopWindow::OnOpen(Args pars) {
   shopBaby->node->SetActive(true);
   if (record) Show(std::make_shared<BabyData>(record));
   RefreshBabyInfo();
-  if (Cart().GetCartItemBagCount() > 0) Cart().ClearCart();  // a lost line left its parents' things there
+  if (Cart().GetCartItemBagCount() > 0) Cart().ClearCart();  // a disconnect may leave the player's items
   OnRefreshCartNum(nullptr);
 }
 
@@ -206,7 +206,7 @@ void BabyShopWindow::OnBtnCartClicked() {
 void BabyShopWindow::OnBag() {
   SCRIPTED(BabyShopWindow, OnBag);
   constexpr int kItemsPage = 1;
-  param = {m_babyId};  // who comes back finds the same baby
+  param = {m_babyId};  // reopens with the same baby
   UIManager::OpenWindow("BabyGrowthWindow", {m_babyId, kItemsPage});
 }
 

@@ -3,8 +3,8 @@
 #include "client/shop/shelves/shop_normal.hpp"
 #include "client/shop/shelves/shop_window.hpp"
 
-// The shop for babies' clothes. What is tried on here joins the baby's saved outfit, which one purchase buys
-// and puts on.
+// The shop for babies' clothes. Tried-on items are saved as an outfit, which a single purchase buys and puts
+// on.
 class BabyShopWindow : public ShopWindow, public BabyOnShow {
  public:
   Ref<ShopBaby> shopBaby;
@@ -19,7 +19,7 @@ class BabyShopWindow : public ShopWindow, public BabyOnShow {
   void OnSelectItem(Value par) override;
   void AddSaveItem(std::shared_ptr<Item> item) override;
   void OnShopItemSelectCheck(Args pars);
-  void OnRefresh1() override;  // all off again
+  void OnRefresh1() override;  // takes all off
   void OnRefreshCartNum(Args pars);
   void onBtnSaveClicked();
   void OnBtnCartClicked();
@@ -39,7 +39,7 @@ class BabyShopWindow : public ShopWindow, public BabyOnShow {
   void OnBabyEquipRes(const Bytes& ms);
   void OnBabyInfoRes(const Bytes& ms);
 
-  // Given by the scripts
+  // Implemented in Lua
   void RefreshBabyInfo();
   bool OnUpdate(float seconds) override;
   void OnRefreshItem(Node* go, Value data) override;

@@ -115,7 +115,7 @@ void BabyTaskWindow::OnOpen(Args pars) {
   ChangeBaby();
   GetChildComponent<Label>("Mask/BoardRight/bg/btn_Refresh/labPrice")
       ->SetText(std::to_string(Helper::GetGlobalConfig("BABY_TASK_REFRESH_COST")));
-  AskWhileOpen::Now(Root, [] { BabyManager::GetBabyInfo(); });  // later levels are compared with these
+  AskWhileOpen::Now(Root, [] { BabyManager::GetBabyInfo(); });  // the base for detecting level-ups
   AskWhileOpen::EachDay(Root, {this, &BabyTaskWindow::AskForBoard});
   StartUpdate();
 }
@@ -154,7 +154,7 @@ void BabyTaskWindow::OnChangeBaby() {
   ChangeBaby();
 }
 
-// There are two, so both arrows lead to the other one.
+// There are at most two babies: both arrows switch.
 void BabyTaskWindow::OnBtnLeft() {
   SCRIPTED(BabyTaskWindow, OnBtnLeft);
   if (!Other()) return;
@@ -183,7 +183,7 @@ void BabyTaskWindow::ShowLevelUp() {
   for (auto& baby : BabyManager::Instance().MyBabyInfo()) {
     auto [known, isNew] = m_oldLevels.try_emplace(baby->id, baby->level);
     if (isNew || known->second >= baby->level) continue;
-    if (!UIManager::OpenWindow("BabyLevelUpWindow", {known->second, baby})) return;  // one after the other
+    if (!UIManager::OpenWindow("BabyLevelUpWindow", {known->second, baby})) return;  // shows one at a time
     known->second = baby->level;
     SoundController::Instance->PlaySoundEffect(kLevelUpSound);
     if (m_Baby && baby->id == m_babyId) m_Baby->PlayAnimation("lvup");

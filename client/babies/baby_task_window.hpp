@@ -4,7 +4,7 @@
 #include "client/ui/child_window.hpp"
 #include "engine/base/held.hpp"
 
-// One task of the board: free, done by a baby just now, or over. The scripts fill it.
+// One task of the board: free, in progress, or over. Filled in Lua.
 class BabyTaskItemInfo : public ChildWindow {
  public:
   explicit BabyTaskItemInfo(Node* row);
@@ -18,7 +18,7 @@ class BabyTaskItemInfo : public ChildWindow {
   void OnShowTips2();
 
   Held<Qm::BabyTaskObj> m_task;
-  bool m_isFinish = false;     // it shows that the task is over
+  bool m_isFinish = false;     // shows the task as over
   std::vector<BagData> items;  // the reward
 
  private:
@@ -27,7 +27,7 @@ class BabyTaskItemInfo : public ChildWindow {
   void Tell(MsgAction action);
 };
 
-// The couple's board of tasks. Opened with the id of the baby that is to be sent, or with nothing.
+// The couple's task board. Opened with [id of the baby to send], or nothing.
 class BabyTaskWindow : public UIWindow, public BabyOnShow {
  public:
   BabyTaskWindow() : BabyOnShow(static_cast<UIWindow&>(*this)) {}
@@ -39,7 +39,7 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
   void onBtnHelpClicked();
 
   // The baby
-  void RefreshBabyInfo();  // scripts: its values
+  void RefreshBabyInfo();  // in Lua: its values
   void ChangeBaby();
   void OnChangeBaby();
   void OnBtnLeft();
@@ -62,16 +62,16 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
   void OnBabyTaskInfoRes(const Bytes& stream);
   void OnBabyTaskRefreshRes(const Bytes& stream);
   void OnBabyTakeTaskRes(const Bytes& stream);
-  void OnBabyTaskGetRewardRes(const Bytes& stream);  // scripts
+  void OnBabyTaskGetRewardRes(const Bytes& stream);  // in Lua
 
-  std::map<int, int> m_oldLevels;                            // of each baby, when it was last seen
-  bool waitTaskInfo = false;                                 // the board has been asked for
-  std::vector<std::shared_ptr<Qm::BabyTaskObj>> shownTasks;  // when she was asked whether to renew them
+  std::map<int, int> m_oldLevels;                            // last known level, by baby
+  bool waitTaskInfo = false;                                 // the board was requested
+  std::vector<std::shared_ptr<Qm::BabyTaskObj>> shownTasks;  // at the time of the refresh question
 
  private:
   void OnShown() override {}
   void AskForBoard();
   std::vector<std::unique_ptr<BabyTaskItemInfo>> m_taskList;
-  AwaitedAnswer work;  // on a task, until the board is told anew
+  AwaitedAnswer work;  // on a task, until the board is updated
   double askedAt = 0;
 };

@@ -83,7 +83,7 @@ void BabyThingInfo::UpdateData() {
   GetChildComponent<Label>("price/lab_price")->SetText(std::to_string(entry->Cost));
   GetChild("price/Sprite_diamond")->SetActive(entry->CostType == CostType::Diamond);
   GetChild("price/Sprite_gold")->SetActive(entry->CostType != CostType::Diamond);
-  // The grid goes by names: what one has comes first.
+  // The grid sorts by name: owned items come first.
   m_Root->name = Format("{0}_{1}", isOwned ? "a" : "b", item->ID);
 }
 
@@ -116,7 +116,7 @@ void BabyThingInfo::Use() {
 }
 
 template <class Answer>
-void BabyThingInfo::EndUse(const Bytes& ms) {  // not by what the partner does
+void BabyThingInfo::EndUse(const Bytes& ms) {  // ignores the partner's use
   if (Message::Read<Answer>(ms)->usersn == RoleManager::Instance().UID()) use.End();
 }
 
@@ -283,7 +283,7 @@ void BabyFeedWindow::OnClose() {
   if (isShow) ShowAllAgain();
 }
 
-// Also when the baby that it served is there no longer.
+// Works even if the fed baby has left.
 void BabyFeedWindow::ShowAllAgain() {
   isShow = CoupleHouse::isCloseUp = false;
   auto house = CoupleHouse::CurrentHouse;

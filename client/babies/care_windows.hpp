@@ -7,7 +7,7 @@
 
 class CoupleHouse;
 
-// One food or toy: how many the player has and a button that uses it, or its price and one that buys it.
+// One food or toy: its count with a use button, or its price with a buy button.
 class BabyThingInfo : public ChildWindow {
  public:
   explicit BabyThingInfo(Node* row);
@@ -20,7 +20,7 @@ class BabyThingInfo : public ChildWindow {
   Held<Item> item;
 
  protected:
-  bool BabyIsFree();  // else the player is told why not
+  bool BabyIsFree();  // else shows why not
   template <class Request>
   void Use();
   template <class Answer>
@@ -43,8 +43,8 @@ class BabyPlayItemInfo : public BabyThingInfo {
   int WhyNot(CoupleHouse& house);  // a text, or 0
 };
 
-// A board of the couple's house, one at a time, that slides in with what is good for its chosen baby. Once
-// closed it is only hidden, and the house shows it again.
+// A board of the couple's house that slides in with items for the chosen baby; one board at a time. Closing
+// only hides it, and the house shows it again.
 class BabyCareWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -62,7 +62,7 @@ class BabyCareWindow : public UIWindow {
   virtual void OnBabyOut(Args pars);  // [the baby's id]
 
   std::vector<std::shared_ptr<Item>> items;
-  int m_babyid = 0;  // whom it serves
+  int m_babyid = 0;  // chosen baby
 
  protected:
   virtual std::vector<std::shared_ptr<Item>> Things() = 0;
@@ -76,7 +76,7 @@ class BabyCareWindow : public UIWindow {
   std::vector<std::unique_ptr<BabyThingInfo>> itemList;
 };
 
-// While it is shown, the house shows nobody but the chosen baby.
+// Hides everyone in the house but the chosen baby while shown.
 class BabyFeedWindow : public BabyCareWindow {
  public:
   void OnClose() override;
@@ -104,8 +104,7 @@ class BabyPlayWindow : public BabyCareWindow {
   void ShowRiches() override;
 };
 
-// Whether the baby may go out with the player. Opened with [OnBoolChange], which it calls once, when it has
-// closed.
+// Asks whether to take the baby out. Opened with [OnBoolChange], which is called once, after closing.
 class BabyOutConfirmWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

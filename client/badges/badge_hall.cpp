@@ -19,7 +19,7 @@ using namespace Qm;
 
 namespace {
 constexpr int kFriends = 4;      // a category
-constexpr int kAtTheBadges = 3;  // how the personal page opens
+constexpr int kAtTheBadges = 3;  // a tab of the personal page
 }  // namespace
 
 void BadgeFactoryWindow::OnInit() {

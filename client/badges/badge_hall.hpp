@@ -24,8 +24,8 @@ class BadgeFactoryWindow : public UIWindow {
   std::vector<Ref<Node>> badgePreviews;
 };
 
-// The tasks of one category, and claiming their badges. The scripts draw it. Opened with [category], or for
-// the last one.
+// The tasks of one category, to claim their badges. Drawn in Lua. Opened with [category], or nothing for the
+// last one.
 class BadgeTaskWindow : public UIWindow {
  public:
   void OnInit() override;

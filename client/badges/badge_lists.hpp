@@ -2,7 +2,7 @@
 #include "client/badges/badge_shelves.hpp"
 #include "client/ui/ui_window.hpp"
 
-// A window full of the own badges. It asks for them anew, since the manager may hold older ones or another's.
+// A window of the player's badges. Requests them again, as the manager may hold old ones or another player's.
 class BadgeListWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -22,7 +22,7 @@ class BadgeListWindow : public UIWindow {
   virtual void Fill() {}
 };
 
-// Every badge that there is; those that the player lacks are dark.
+// All badges; missing ones are dark.
 class BadgePreviewWindow : public BadgeListWindow {
  public:
   void FillBagePreview();
@@ -40,7 +40,7 @@ class BadgeMineWindow : public BadgeListWindow {
   void OnClickPutOn(Node* obj);
   void OnClickTakeOff(Node* obj);
   void OnEquipBadgeRes(const Bytes& stream);
-  void ResetEquipFlag(int badge);  // marks it when it is worn
+  void ResetEquipFlag(int badge);  // marks it if worn
 
   BadgeMgr::Categories mineBadgeDic;
 

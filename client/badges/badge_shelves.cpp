@@ -21,7 +21,7 @@ Node* AddCopy(Node& original) {
   return copy;
 }
 
-// The list may have been filled anew since a menu has opened.
+// The list may be refilled while a menu is open.
 Node* FindCell(const Table& table, const std::string& badge) {
   for (int i = 0; i < table.node->ChildCount(); ++i)
     if (Node* cell = table.node->Child(i)->Find("Grid/" + badge)) return cell;
@@ -55,7 +55,7 @@ void BadgeShelves::ShowBadge(Image& icon, const BadgeInfo& badge, bool shines) {
 
 void BadgeShelves::FillCategories(Table& table, Pool& tabs, const BadgeMgr::Categories& categories,
                                   const std::function<void(Node*, const BadgeMgr::Category&, int)>& fill) {
-  // Another category may come to stand here, and would keep the former one's icon.
+  // Recreates the tabs, since a reused one would keep its old icon.
   for (auto& tab : std::exchange(tabs, {})) DestroyNow(tab.get());
   Node& original = *table.node->Need("ContainerItem");
   original.SetActive(false);

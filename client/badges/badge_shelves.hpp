@@ -2,7 +2,7 @@
 #include "client/model/badges/badge_mgr.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// What the collection, the preview and the personal page's tab share: badges by category, on the piece
+// Shared by the collection, the preview and the personal page's tab: badges by category, on the piece
 // UI/badges/shelves. A category's object is named by its number, a badge's cell by its id.
 namespace BadgeShelves {
 
@@ -26,8 +26,8 @@ struct Entry {
 };
 void OpenMenu(Node* cell, Entry look, Entry takeOff, Entry putOn);
 void AskToWear(const Node& cell, bool wear);
-// Brings the manager, the own record and its name board up to date, or tells why it was refused. The badges
-// that it has put on or taken off are marked anew by whoever shows them.
+// Updates the manager, the player's record and the name board, or shows the error. Returns the badges put on
+// or taken off, which the caller must mark again.
 std::vector<int> TakeWearAnswer(const Bytes& stream);
 void ShowWhetherWorn(const Pool& cells, int badge);
 

@@ -4,7 +4,7 @@
 #include "client/ui/child_window.hpp"
 #include "engine/base/held.hpp"
 
-// The personal page's tab with the badges that a player has earned. Their owner wears them from here.
+// The personal page's tab of a player's badges. The owner can wear them from here.
 class PersonalBadge : public ChildWindow {
  public:
   explicit PersonalBadge(Node* root);

@@ -11,7 +11,7 @@
 
 using namespace Qm;
 
-// Rewards for what a player has spent at the claw machine.
+// Rewards for spending at the claw machine.
 class WaWaExchangeWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -20,8 +20,8 @@ class WaWaExchangeWindow : public UIWindow {
   void RequestInfo();
   void OnGotExchangeInfo(const Bytes& ms);
   void FillContent();
-  void FillItemInfo(Node* item, std::shared_ptr<WawaRewardInfo> info);  // given by the scripts
-  void FillRewardItemInfo(int code, int count, Node* cell);             // a tap on it shows the thing
+  void FillItemInfo(Node* item, std::shared_ptr<WawaRewardInfo> info);  // in Lua
+  void FillRewardItemInfo(int code, int count, Node* cell);             // a tap shows the item
   void FillRewardItemInfo(BagData reward, Node* cell);
   void OnClickShowTips(Node* cell);
   void OnGetRewardExchange(Node* go);
@@ -35,7 +35,7 @@ class WaWaExchangeWindow : public UIWindow {
   std::vector<Ref<Node>> itemGos;
 
  private:
-  std::map<Node*, int> dict;  // the thing of each cell
+  std::map<Node*, int> dict;  // item code by cell
 };
 CLASS(WaWaExchangeWindow, UIWindow);
 FIELDS(WaWaExchangeWindow, Process, curGotId, GotLst, grid, itemPfb, itemGos);

@@ -10,7 +10,7 @@ class CatchWaWa : public LuaBehaviour {
   void OnTriggerEnter(Component* collider) override;
   void OnTriggerExit(Component* collider) override;
 
-  std::vector<int> GrapIds;  // in the order in which they came
+  std::vector<int> GrapIds;  // in order of entry
   std::vector<Ref<RigidBody>> rigidbodies;
 };
 
@@ -22,7 +22,7 @@ class GotWaWa : public LuaBehaviour {
   int GotId = 0;  // the toy that fell in last
 };
 
-// The time until the machine is filled anew. Then it asks for the new toys, but not during a grab.
+// Countdown to the machine's refill. Then requests the new toys, but not during a grab.
 class WaWaJiCountDown : public CountDownLabel {
  public:
   static inline Ref<WaWaJiCountDown> Ins;
@@ -33,10 +33,10 @@ class WaWaJiCountDown : public CountDownLabel {
 
  private:
   void TimeIsUp() override;
-  bool wasOverdue = false;  // the last time that the server named had passed already
+  bool wasOverdue = false;  // the server's last time was already past
 };
 
-// The stick that steers the claw: tells the knob's offset as a local event.
+// The stick that steers the claw: sends the knob's offset as a local event.
 class WawaJiStick : public LuaBehaviour, public TakesDrags {
  public:
   void Start() override;

@@ -2,10 +2,10 @@
 #include "client/social/page/personal_gift.hpp"
 #include "client/ui/ask_while_open.hpp"
 
-// The personal page's tab with the toys that a player has caught. They stand on shelves as presents do.
+// The personal page's tab with a player's caught toys, on shelves like the presents.
 class PersonalWawa : public PersonalGift {
  public:
-  struct GiftItem : PersonalGift::GiftItem {  // so that scripts may replace what toys show, and no present
+  struct GiftItem : PersonalGift::GiftItem {  // own class, so that Lua can patch only toys
     using PersonalGift::GiftItem::GiftItem;
   };
   explicit PersonalWawa(Node* root);
@@ -20,7 +20,7 @@ class PersonalWawa : public PersonalGift {
   std::unique_ptr<PersonalGift::GiftItem> ItemOn(Node* root) const override {
     return std::make_unique<GiftItem>(root);
   }
-  int owner = 0;  // of the toys that have come
+  int owner = 0;  // owner of `toys`
   std::vector<GiftDef> toys;
 };
 CLASS(PersonalWawa, PersonalGift);
@@ -29,7 +29,7 @@ CLASS(PersonalWawa::GiftItem, PersonalGift::GiftItem);
 CONSTRUCTOR(PersonalWawa::GiftItem, Node*);
 
 PersonalWawa::PersonalWawa(Node* root) : PersonalGift(root) {
-  StopListening();  // to the presents
+  StopListening();  // ignore presents
   Listen<Qm::CS_PacketWawaInfoRes>({this, &PersonalWawa::onWawaRes});
 }
 

@@ -1,4 +1,4 @@
-// Who has caught the most at the claw machine, and what each toy is worth.
+// The claw machine's ranking, and the value of each toy.
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/rankings.hpp"
 #include "client/core/path_manager.hpp"
@@ -24,7 +24,7 @@ class WaWaJiRankWindow : public UIWindow {
   void RequestRankInfo();
   void OnRankInfoRes(const Bytes& ms);
   void FillRankLst();
-  void OnRefreshItem(Node* item, Value data);  // given by the scripts
+  void OnRefreshItem(Node* item, Value data);  // in Lua
   void OnClickWawaPreview();
   void OnClickClose();
 
@@ -32,7 +32,7 @@ class WaWaJiRankWindow : public UIWindow {
   Ref<Toggle> togWeek, togAll;
   Ref<UIScrollViewLoop> loopSV;
   Ref<Node> rankItemPfb;
-  RANK_TYPE curRankType{}, preRankType{};  // chosen; asked for
+  RANK_TYPE curRankType{}, preRankType{};  // chosen; requested
   std::vector<std::shared_ptr<PacketRankInfo>> rankLst;
   int myRank = 0;
 
@@ -89,7 +89,7 @@ void WaWaJiRankWindow::OnRankInfoRes(const Bytes& ms) {
   SCRIPTED(WaWaJiRankWindow, OnRankInfoRes, ms);
   constexpr int kLastPlace = 100, kNotRanked = 2110;
   auto answer = Message::Read<CS_PacketRankInfoRes>(ms);
-  if (answer->type != curRankType) return;  // of the tab before
+  if (answer->type != curRankType) return;  // of another tab
   rankLst = answer->rankinfo;
   myRank = answer->myrank;
   labMyJifen->SetText(std::to_string(togAll->Value() ? answer->mywawapoint : answer->my_week_wawapoint));
@@ -125,7 +125,7 @@ class WaWaPreviewWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void InitElement();
   void FillWaWaPreview();
-  void OnClickItem(Node* go);  // for the scripts: a cell that is named by a badge
+  void OnClickItem(Node* go);  // for Lua: a cell named by its badge
   void OnCloseClick();
 
  private:

@@ -16,7 +16,7 @@ constexpr float kLowest = 0.3f, kHighest = 0.48f;
 constexpr float kReach = 0.11f;  // a toy this near to the claw's axis is caught
 constexpr float kLiftSeconds = 2, kLegSeconds = 1.5f;
 constexpr double kClosesAt = 2.2, kRisesAt = 3.2, kCheckedAt = 4.7;  // seconds after the press
-constexpr double kPatience = 8;                                      // for an answer of the server
+constexpr double kPatience = 8;                                      // timeout of an answer
 
 void PlayEffect(std::uint32_t id) {
   if (SoundController::Instance) SoundController::Instance->PlaySoundEffect(id);
@@ -28,7 +28,7 @@ void ShowPrize(int toy) {
   UIManager::OpenWindow("CommonRewardWindow", {std::vector{toy}, std::vector{1}});
 }
 
-// The claw carries a toy, and nobody is left to see it fall.
+// Claims a prize after the window has closed.
 void TellPrizeElsewhere() {
   AddTempMsgHandle::AddMsg(Message::New<CS_PacketClawToyGetItemReq>(), [](Value answer) {
     if (answer.IsNone()) return;
@@ -57,7 +57,7 @@ Routine WaWaJiWindow::DropCoin() {
     coin->SetActive(false);
   }
   co_await Seconds(0.6);
-  if (!Steers()) co_return;  // he has grabbed already
+  if (!Steers()) co_return;  // already grabbed
   ShowGrab(true);
   ShowTokens();
 }
@@ -71,7 +71,7 @@ void WaWaJiWindow::OnClickGrap() {
   toyAtStake = ToyBelowClaw();
   RequestWaWaTokenUse();
   isAnimPlaying = true;
-  m_dir = ZhuaZiDir::NoMove;  // a stick that is still held would pull the claw away from the chute
+  m_dir = ZhuaZiDir::NoMove;  // else a held stick would pull the claw from the chute
   mGotWaWaControl->GotId = 0;
   timeCoundDown->SetPlayingStatus(true);
   Begin(PlayAnim1());
@@ -94,8 +94,8 @@ int WaWaJiWindow::ToyBelowClaw() const {
   return nearest;
 }
 
-// A grab that is not seen to its end has the chance that its aim has earned, no more and no less. The server
-// decides once for a token, and hands out what is won when it is asked for the machine.
+// Settles an interrupted grab with the toy it aimed at, at the usual chance. The server decides once per
+// token, and hands out the prize when the machine is requested.
 void WaWaJiWindow::SettleGrab(bool hasLeft) {
   if (const int toy = std::exchange(toyAtStake, 0))
     Client::Send<CS_PacketClawToyIsGetReq>([&](auto& request) { request.itemId = toy; });
@@ -138,7 +138,7 @@ Routine WaWaJiWindow::CheckIfGotWawa() {
     Begin(PlayAnim2NotGotWaWa());
 }
 
-// An answer that does not come ends the round.
+// Ends the round if no answer arrives.
 Routine WaWaJiWindow::Await(Awaited answer) {
   co_await Seconds(kPatience);
   awaited = Awaited::Nothing;
@@ -182,7 +182,7 @@ Routine WaWaJiWindow::ReturnAndOpen() {
   PlayEffect(kFingersSound);
 }
 
-// What she has won hangs on the claw until its fingers open, so that nothing shakes it out.
+// Attaches the won toy to the claw until its fingers open, so that it cannot drop out.
 Routine WaWaJiWindow::PlayAnimGrpWaWa(int toy) {
   Ref<RigidBody> body;
   for (auto& each : checkIfGetWawa->rigidbodies)

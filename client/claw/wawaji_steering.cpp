@@ -1,4 +1,4 @@
-// The claw follows the stick as the player sees the machine, and a drag turns that view.
+// The stick moves the claw relative to the view, and a drag turns the view.
 #include "client/claw/wawaji_window.hpp"
 
 namespace {
@@ -16,7 +16,7 @@ void WaWaJiWindow::OnMoveZhuaZi(Args pars) {
   SCRIPTED(WaWaJiWindow, OnMoveZhuaZi, pars);
   using enum ZhuaZiDir;
   if (!Steers()) return;
-  // For the stick to the right, left, up and down.
+  // By stick direction: right, left, up, down.
   constexpr ZhuaZiDir kFromFront[] = {Right, Left, Up, Down}, kFromLeft[] = {Down, Up, Right, Left},
                       kFromRight[] = {Up, Down, Left, Right};
   const auto stick = pars.Get<Vector2>(0);

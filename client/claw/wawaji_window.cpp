@@ -43,7 +43,7 @@ void WaWaJiWindow::OnInit() {
   Listen<CS_PacketClawToyGetItemRes>({this, &WaWaJiWindow::OnGotWaWaReward});
   Listen<CS_PacketClawToyTokenBuyRes>({this, &WaWaJiWindow::buyWaWaCoinRes});
   Listen<CS_PacketBudaowenReq>({this, &WaWaJiWindow::OnGetTumblerRes});
-  Listen<CS_PacketBinFileUpdateRes>([this](const Bytes&) {  // a release may have taken toys back
+  Listen<CS_PacketBinFileUpdateRes>([this](const Bytes&) {  // a release may remove toys
     if (WawaJi) Refresh();
   });
   Listen(MH_WaWaJiZhuaZi, MA_WaWaJiZhuaZi, {this, &WaWaJiWindow::OnMoveZhuaZi});
@@ -107,7 +107,7 @@ void WaWaJiWindow::RequestWaWaJiInfo() {
   Client::Send<CS_PacketClawToyInfoReq>();
 }
 
-// New toys would fall under the claw that he steers.
+// Delayed during a round, as new toys drop in.
 void WaWaJiWindow::Refresh() {
   isStale = isAnimPlaying || isResetStart;
   if (!isStale) RequestWaWaJiInfo();
@@ -145,7 +145,7 @@ Routine WaWaJiWindow::PlaceToys() {
   co_await Seconds(0.5);
   for (int id : WaWaIdLst) {
     const std::string model = Format("wawaji/{0}", id);
-    const auto isKnown = Assets::Find<Template>(model + ".prefab");  // none of what is newer than the game
+    const auto isKnown = Assets::Find<Template>(model + ".prefab");  // none for toys newer than the client
     Node* toy = PrefabManager::Load(isKnown ? model : "wawaji/parcel", WawaJi.get());
     if (!toy) continue;
     toy->SetPosition(WawaJi->Need(Format("pos/pp{0}", WaWaGosPool.size() % kDropPoints + 1))->Position());
@@ -165,7 +165,7 @@ void WaWaJiWindow::OnUseTokenRes(const Bytes& ms) {
   ShowTokens();
 }
 
-// A refusal is told by the currency bar, whose purchase it is. Another day may have begun, with other prices.
+// Riches reports a refusal. Prices may have changed with the day, so refresh.
 void WaWaJiWindow::buyWaWaCoinRes(const Bytes& ms) {
   SCRIPTED(WaWaJiWindow, buyWaWaCoinRes, ms);
   auto answer = Message::Read<CS_PacketClawToyTokenBuyRes>(ms);
@@ -178,8 +178,8 @@ void WaWaJiWindow::buyWaWaCoinRes(const Bytes& ms) {
 
 void WaWaJiWindow::OnGetTumblerRes(const Bytes& ms) { SCRIPTED(WaWaJiWindow, OnGetTumblerRes, ms); }
 
-// A grab goes on as if nothing had happened: the server says once more what was lost with the line. The
-// machine's state waits for its end, since asking for it closes the grab.
+// Resumes a grab after a reconnect: the server repeats the lost answer. The machine's state is requested only
+// afterwards, since that ends the grab.
 void WaWaJiWindow::AskAgain() {
   if (awaited == Awaited::Decision) RequestGrapWaWa(toyAtStake);
   if (awaited == Awaited::Prize) RequestGetItemReq(toyInChute);

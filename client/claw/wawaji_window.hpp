@@ -8,8 +8,8 @@
 
 ENUM(ZhuaZiDir, Left, Right, Up, Down, NoMove);
 
-// The claw machine. The toys are bodies that the claw really lifts; whether its grip holds, and what is won,
-// the server decides. The scripts put the machine in place (InitElement).
+// The claw machine. The claw lifts toys by physics; the server decides whether the grip holds and what is
+// won. Lua sets up the machine (InitElement).
 class WaWaJiWindow : public UIWindow {
  public:
   // The machine, its tokens and the side buttons: wawaji_window.cpp
@@ -22,7 +22,7 @@ class WaWaJiWindow : public UIWindow {
   void InitWaWa();
   void OnUseTokenRes(const Bytes& ms);
   void buyWaWaCoinRes(const Bytes& ms);
-  void OnGetTumblerRes(const Bytes& ms);  // for the scripts: the machine itself shows no tumblers
+  void OnGetTumblerRes(const Bytes& ms);  // only a hook for Lua
   void OnClickClose();
   void OnClickOpenTip();
   void OnClickRank();
@@ -73,8 +73,8 @@ class WaWaJiWindow : public UIWindow {
   std::vector<Ref<Node>> coinSpr, WaWaGosPool;
 
   std::vector<int> WaWaIdLst;
-  int Token = -1, BuyCount = 0;  // below 0 until the server has told
-  bool isGetInfo = false;        // the server has told what is in the machine
+  int Token = -1, BuyCount = 0;  // `Token` is below 0 while unknown
+  bool isGetInfo = false;        // the machine's toys are known
   bool isResetStart = false;     // a token is in
   bool isAnimPlaying = false;    // a grab runs
   ZhuaZiDir m_dir = ZhuaZiDir::NoMove;
@@ -86,7 +86,7 @@ class WaWaJiWindow : public UIWindow {
   void ShowStart(bool ready);
   void ShowGrab(bool ready);
   void ShowTokens();
-  void Begin(Routine routine, std::string_view name = {});  // it ends when the window closes
+  void Begin(Routine routine, std::string_view name = {});  // stops when the window closes
   int ToyInGrip() const;                                    // 0: none
   int ToyBelowClaw() const;
   void Refresh();
@@ -107,7 +107,7 @@ class WaWaJiWindow : public UIWindow {
   Routine ResetLater();
 
   Awaited awaited = Awaited::Nothing;
-  int toyAtStake = 0;    // what the running grab is about to catch, until the server has decided
+  int toyAtStake = 0;    // aim of the running grab, until the server has decided
   int toyInChute = 0;    // the last one that was claimed
-  bool isStale = false;  // the machine is to be asked for behind this grab
+  bool isStale = false;  // refresh the machine after this grab
 };

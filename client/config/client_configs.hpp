@@ -15,14 +15,14 @@ class ServerItem : public Object {
   bool isnew = false;
 };
 
-// Where the game finds its servers, and who distributes it. The package names the gateways; the file that
-// they give says the rest, and the scripts read it.
+// Server addresses and the distribution channel. The package names the gateways; the gateway file has the
+// rest, which scripts read.
 class ClientConfigs : public Singleton<ClientConfigs> {
  public:
   ClientConfigs() { Init(); }
-  void Init();                               // takes what the package says
-  void TakeEdition(const std::string& sdk);  // some are made for abroad
-  static inline std::string chosenGateway;   // by whoever started the program, in place of the package's
+  void Init();                               // reads the package's table
+  void TakeEdition(const std::string& sdk);  // overrides `versionTag`
+  static inline std::string chosenGateway;   // set by --gateway, overrides the package's
 
   std::string versionTag;           // "cn": the domestic edition
   std::string gateways, gateways2;  // addresses of the gateway file

@@ -24,13 +24,13 @@ PROPERTIES(DataManager, _levelExpDatas, _coupleLevelExpDatas, _popularLevelExpDa
 
 namespace {
 
-// Makes a table with its key members, or with none when its rows only have an order.
+// Creates a table with its key members; none for an ordered list.
 template <class T, class... Keys>
 void Make(std::shared_ptr<T>& table, Keys... keys) {
   table = std::make_shared<T>(keys...);
 }
 
-// One table's failure stays its own: it is empty, and one line says why.
+// Loads one table. On failure it stays empty, and the reason is logged.
 template <class F>
 bool LoadAlone(QmUtils::ConfigLoaderBase& table, F load) {
   std::string reason = "it was refused";

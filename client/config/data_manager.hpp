@@ -1,6 +1,6 @@
 #pragma once
-// All configuration tables of the game. The packaged ones load when the registry is first asked for; the
-// server's are filled each time their files have been brought up to date.
+// All configuration tables of the game. Packaged ones load on first use of this class; the server's load each
+// time their files were updated.
 #include <map>
 
 #include "client/config/rows/catalogue.hpp"
@@ -26,15 +26,14 @@ class DataManager : public Singleton<DataManager> {
 
   DataManager();
   ~DataManager() override;
-  bool Load();  // the packaged tables; one that fails is empty, and the others stand
+  bool Load();  // loads the packaged tables; one that fails stays empty
 
-  // Fills the tables that the server's file of this name belongs to. A file that cannot be read is deleted,
-  // so that it is fetched again.
+  // Loads the tables of the server file `name`. Deletes an unreadable file, so that it is downloaded again.
   bool LoadServerTable(std::string name);
 
   std::map<std::string, std::shared_ptr<ScriptTable>> configDatas;  // the scripts' own
 
-  // From the package, in the order in which they load
+  // From the package, in loading order
   Hash<Qm::ClientConfig> _clientConfigs;
   Hash<Qm::WindowConfig> _windowConfigDatas;
   Hash<Qm::SoundEffect> _soundEffectDatas;
@@ -54,7 +53,7 @@ class DataManager : public Singleton<DataManager> {
   Hash<Qm::PhotoAnimation> _PhotoAnimations;
   Hash<Qm::SceneWaiting> _sceneWaitingRooms;
 
-  // From the scripts alone
+  // From scripts only
   Hash<Qm::RankRewardInfo> _rankRewardInfoDatas;
   Vector<Qm::DanceMovie> _DanceMovie;
 
@@ -80,7 +79,7 @@ class DataManager : public Singleton<DataManager> {
   std::shared_ptr<DataRechargeLoader> _rechargeDatas;
   Vector<Qm::BuyMoneyInfo> _buyMoneyDatas;
   Vector<Qm::BuyTiliInfo> _buyTiliDatas;
-  Hash<Qm::CatalogueOffer> _offers;  // they hold over the package's; see content/scripts/items/prices.lua
+  Hash<Qm::CatalogueOffer> _offers;  // override the package's; see content/scripts/items/prices.lua
   Hash<Qm::CatalogueValue> _values;
   Hash<Qm::ExchangeShopInfo> _exchangeShopDatas;
   Hash<Qm::ShenmiShopDetail> _mysteryShopDatas;
@@ -108,7 +107,7 @@ class DataManager : public Singleton<DataManager> {
 
   std::string _ServerConfigPath;
   std::vector<Loader> _dataLoaders;
-  std::map<std::string, std::vector<Loader>> _serverDataLoaders;  // by the name of their file
+  std::map<std::string, std::vector<Loader>> _serverDataLoaders;  // by file name
 
  private:
   void AddServerDataLoader(std::string uc, Loader loader);

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/config/data_manager.hpp"
 
-// Tables that authors try out on the device, in place of the packaged rows.
+// Tables that authors test on the device, replacing the packaged rows.
 class LocalConfigFile : public Object {
  public:
   explicit LocalConfigFile(std::string filename);  // "WeddingPlanning.csv"

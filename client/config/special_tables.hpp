@@ -20,7 +20,7 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
   DataStarRewardLoader() : ConfigLoaderBase(&Qm::StarReward::Table()) {}
 
   Held<Rewards> GetStarRewards(Qm::GAMEMODE gamemode);  // or none
-  // The stars that the next reward needs; `rewardID` becomes that reward. 0 for a mode without rewards.
+  // Returns the stars needed for the next reward; `rewardID` gets its id. 0 for a mode without rewards.
   int GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, int& rewardID);
 
   void Clear() override;
@@ -32,7 +32,7 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
   std::map<Qm::GAMEMODE, std::shared_ptr<Rewards>> m_Datas;
 };
 
-// The steps of the novice guide go to the guide, which keeps them.
+// Passes the novice guide's steps on to the guide itself.
 class DataGuideLoader : public QmUtils::ConfigLoaderBase {
  public:
   DataGuideLoader() : ConfigLoaderBase(&Qm::NoviceGuide::Table()) {}

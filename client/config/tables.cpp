@@ -48,7 +48,7 @@ Rows RowsOf(std::string_view bytes, const MemberTable* type) {
   return rows;
 }
 
-// What the scripts' decoder makes of a file. Without one there are no rows.
+// Decodes a file with the scripts' decoder. Returns no rows without one.
 std::shared_ptr<Rows> ReadByScripts(const Value& bytes, const std::string& type, const Value& file) {
   auto rows = std::make_shared<Rows>();
   if (Scripts::LoadLuaConfig) Scripts::LoadLuaConfig(bytes, type, rows, file);

@@ -1,8 +1,8 @@
 #pragma once
-// Configuration tables. Each holds the rows of one kind in memory, answers look-ups, and is its own loader. A
-// look-up that misses is put to the scripts before it fails: they keep configuration of their own.
+// Configuration tables. Each loads rows of one type, keeps them in memory, and answers look-ups. If a row is
+// missing, scripts are asked before the look-up fails, since they have their own configuration.
 //
-//   auto scene = DataManager::Instance()._sceneDatas->GetUnit(room.stageid);   // throws when nobody knows it
+//   auto scene = DataManager::Instance()._sceneDatas->GetUnit(room.stageid);   // throws if unknown
 //   for (auto [id, song] : DataManager::Instance()._danceSongDatas->GetUnits()) ...
 #include <iosfwd>
 
@@ -13,12 +13,12 @@ struct MemberTable;
 
 namespace QmUtils {
 
-// What every table can do, whatever its rows are. A row is a record, or a whole number in lists of numbers.
+// Base of all tables. A row is a record, or an integer in lists of numbers.
 class ConfigLoaderBase : public Object {
  public:
   explicit ConfigLoaderBase(const MemberTable* rowType) : rowType(rowType) {}
 
-  // Each replaces the whole table. Files begin with four bytes that tell their version.
+  // Each replaces the whole table. Files start with a four-byte version.
   virtual bool Load();                      // from the package, read by the scripts
   virtual bool Load(std::string file);      // from a file, read by the scripts
   virtual bool LoadInCS(std::string file);  // from a file, read here
@@ -33,9 +33,9 @@ class ConfigLoaderBase : public Object {
   const MemberTable* const rowType;  // none for whole numbers
 
  protected:
-  virtual bool OnGetUnit(Value row);      // takes one row; false ends the load
+  virtual bool OnGetUnit(Value row);      // adds one row; false aborts loading
   virtual void GetUnitsFromLua();         // after the load of a file: the scripts may add rows
-  Value Checked(const Value& row) const;  // throws unless it is one of this table's
+  Value Checked(const Value& row) const;  // throws if it is of another type
   Value KeyOf(const Value& row, const std::string& member) const;
 
  private:
@@ -43,7 +43,7 @@ class ConfigLoaderBase : public Object {
   bool Decode(std::string_view file);
 };
 
-// Reads the rows of a file for the scripts. It only decodes data.
+// Decodes the rows of a file for scripts.
 class RowReader : public Object {
  public:
   static void Read(Bytes bytes, std::string type, std::shared_ptr<std::vector<Value>> rows);
@@ -56,7 +56,7 @@ class HashTable : public ConfigLoaderBase {
   int Count() const;
   Value At(Value key) { return GetUnit(key, true); }  // to scripts: table[key]
   bool ContainsKey(Value key);
-  Value GetUnit(Value key, bool needLog);  // throws when neither the table nor the scripts know it
+  Value GetUnit(Value key, bool needLog);  // throws if neither the table nor scripts have it
   std::shared_ptr<Units> GetUnits();
   void Clear() override;
 
@@ -84,7 +84,7 @@ class ListTable : public ConfigLoaderBase {
  public:
   using ConfigLoaderBase::ConfigLoaderBase;
   Value At(int index) { return GetUnit(index); }  // to scripts: table[index], from 0
-  Value GetUnit(int index);  // the scripts are asked beyond the end; throws when they have none either
+  Value GetUnit(int index);                       // past the end scripts are asked; throws if they have none
   std::shared_ptr<std::vector<Value>> GetUnits();
   void Clear() override;
 
@@ -110,7 +110,7 @@ class DataVector : public ListTable {
   }
 };
 
-// Rows by two of their members: the first leads to a map of the second.
+// Rows by two members: a map of maps.
 class DekeyTable : public ConfigLoaderBase {
  public:
   DekeyTable(const MemberTable* rowType, std::string mainKey, std::string key2);
@@ -141,7 +141,7 @@ class DataDekeyHash : public DekeyTable {
   }
 };
 
-// Rows in groups that share a member.
+// Rows grouped by a member.
 class MultiTable : public ConfigLoaderBase {
  public:
   MultiTable(const MemberTable* rowType, std::string mainKey);

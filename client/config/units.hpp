@@ -1,5 +1,5 @@
 #pragma once
-// The rows of a table by their keys, in the order in which they came.
+// The rows of a table by key, in order of insertion.
 #include <iterator>
 #include <memory>
 #include <vector>
@@ -8,13 +8,13 @@
 
 namespace QmUtils {
 
-// A row as code wants it: records are shared, whole numbers are themselves.
+// The C++ type of a row: a shared pointer to a record, or an integer.
 template <class MetaT>
 struct RowOf {
   using type = Held<MetaT>;
   static type Get(Value row) {
     if (row.IsNone()) return nullptr;
-    // A table holds rows of its type only, but scripts replace look-ups.
+    // Checked since scripts may replace look-ups and return other types.
     if (row.type != &reflect::TypeOf<std::shared_ptr<MetaT>>::type) [[unlikely]]
       reflect::WrongType(row, typeid(MetaT));
     auto* message = static_cast<Message*>(row.box.get());
@@ -27,28 +27,27 @@ struct RowOf<int> {
   static int Get(const Value& row) { return static_cast<int>(row.integer); }
 };
 
-// Keys are typed values: the whole number 5 and the text "5" are two keys, and so are numbers of 32 and of 64
-// bits.
+// Keys are typed: the integer 5 and the text "5" differ, and so do 32-bit and 64-bit integers.
 class Units {
  public:
   struct Entry {
     Value key, row;
   };
   const Value* Find(const Value& key) const;     // or none
-  bool Add(const Value& key, const Value& row);  // false when the key is there: the first row stays
-  Value Narrowed(const Value& key) const;        // the scripts' 64-bit numbers fit the stored keys
+  bool Add(const Value& key, const Value& row);  // false if the key exists: keeps the first row
+  Value Narrowed(const Value& key) const;        // scripts' 64-bit numbers as the stored key type
   void clear();
   std::size_t size() const { return entries.size(); }
   bool empty() const { return entries.empty(); }
   auto begin() const { return entries.begin(); }
   auto end() const { return entries.end(); }
 
-  std::function<void(const Value& row)> addFromScript;  // scripts add rows whose keys the table reads itself
+  std::function<void(const Value& row)> addFromScript;  // adds a row for scripts; reads the key from it
 
  private:
-  std::size_t PlaceOf(const Value& key) const;  // where it is noted, or would be
+  std::size_t PlaceOf(const Value& key) const;  // its slot, or a free one
   std::vector<Entry> entries;
-  std::vector<std::uint32_t> places;  // 1 and up: an entry; 0: free. Twice as many as entries, a power of two
+  std::vector<std::uint32_t> places;  // hash table: entry + 1, 0 if free; size is a power of two
 };
 
 // The same with typed rows: for (auto [id, scene] : scenes->GetUnits()) ...

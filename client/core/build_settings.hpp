@@ -3,15 +3,14 @@
 #include <string>
 #include <vector>
 
-// What was fixed when the package was built. The file "setting.txt" in the package is enciphered with the
-// package key.
+// Settings fixed at build time, from the package's "setting.txt", which is encrypted with the package key.
 struct ClientBuildSettings {
   bool MiniBuild = false;
   bool SelectIp = false;  // testers may choose the server's address
   bool Debug = false;
   std::string UploadLogUrl, DownloadName;
-  std::vector<std::string> PlainHosts;       // that may be asked for updates without https
-  std::map<std::string, std::string> Store;  // its keys and addresses, for the editions that have some
+  std::vector<std::string> PlainHosts;       // may serve updates without https
+  std::map<std::string, std::string> Store;  // keys and addresses for editions with a store
 
-  static ClientBuildSettings Read(std::string enciphered);  // throws for anything else than such a file
+  static ClientBuildSettings Read(std::string enciphered);  // throws if it is not such a file
 };

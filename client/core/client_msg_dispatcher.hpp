@@ -6,9 +6,9 @@
 #include "client/core/msg_keys.hpp"
 #include "client/core/singleton.hpp"
 
-// The local event bus. Handlers run at once, on the thread that raises the event, in the order in which they
-// came. They share the parameters: what one writes there, the raiser reads after the call. A handler removed
-// while its event runs is skipped; when Unregister returns, no other thread is inside the handler.
+// The local event bus. Handlers run synchronously, on the thread that raises the event, in order of
+// registration. They share `pars`, so the caller can read what a handler wrote there. A handler removed while
+// its event runs is skipped; when Unregister returns, no other thread is inside the handler.
 class ClientMsgDispatcher : public Singleton<ClientMsgDispatcher> {
  public:
   ClientMsgDispatcher();
@@ -27,10 +27,10 @@ class ClientMsgDispatcher : public Singleton<ClientMsgDispatcher> {
   };
   using List = std::vector<std::shared_ptr<Handler>>;
   mutable std::mutex mutex;
-  std::unordered_map<std::uint32_t, std::shared_ptr<const List>> lists;  // a list is replaced, never changed
+  std::unordered_map<std::uint32_t, std::shared_ptr<const List>> lists;  // copy on write
 };
 
-// Registers for as long as it lives; for members of windows and components.
+// A scoped registration, for members of windows and components.
 class Listening {
  public:
   Listening() = default;
@@ -42,6 +42,5 @@ class Listening {
  private:
   MsgHandle handle{};
   MsgAction action{};
-  std::optional<ClinetMessage>
-      handler;  // what has registered: a method's object may have ended before this does
+  std::optional<ClinetMessage> handler;  // as registered: a method's object may be destroyed earlier
 };

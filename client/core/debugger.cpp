@@ -16,8 +16,7 @@
 
 namespace {
 
-// The log as scripts call it: any value, or a format with up to four. Other threads log too: none is
-// replaced.
+// The log for scripts: any value, or a format with up to four. Not replaceable, since other threads log, too.
 struct ScriptLog {
   static void Log(Value text, Value a, Value b, Value c, Value d) {
     WriteLog(LogLevel::Log, Line(text, a, b, c, d));
@@ -66,8 +65,7 @@ class LogWriter {  // one file and the thread that fills it
       lock.unlock();
       try {
         if (!batch.empty()) Files::Append(path, batch);
-      } catch (
-          const std::exception&) {  // a full disk must not stop the game, and there is nowhere to tell it
+      } catch (const std::exception&) {  // a full disk must not stop the game, and cannot be logged
       }
       lock.lock();
     }
@@ -85,8 +83,7 @@ std::unique_ptr<LogWriter> normal, errors;
 
 std::set<std::size_t> said;  // kinds of errors
 
-// The terminal says once what only the numbers and addresses tell apart: a town that is away gives none of
-// its files, try after try.
+// Errors that differ only in numbers and URLs are printed once: an unreachable server fails for every file.
 bool IsNews(std::string_view text) {
   std::string kind;
   for (const std::string_view word : Words(text)) {

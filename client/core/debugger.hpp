@@ -3,13 +3,12 @@
 
 #include "engine/base/log.hpp"
 
-// Where the game's log goes: what LogInfo, LogWarning and LogError say. Lines carry the time and the level; a
-// background thread writes them to log.txt (when the build settings ask for it) and error.txt below the
-// game's own folder. The values of passwords, keys and tokens never get in.
+// The sink of LogInfo, LogWarning and LogError. Adds time and level; background threads write log.txt (if the
+// build settings ask for it) and error.txt in `folder`. Removes the values of passwords, keys and tokens.
 class Debugger {
  public:
-  static void Start(std::string folder, bool writeNormalLog);  // old files go
-  static void Stop();                                          // all lines are written when it returns
+  static void Start(std::string folder, bool writeNormalLog);  // clears logs
+  static void Stop();                                          // returns once all lines are written
 
  private:
   static void Write(LogLevel level, std::string_view text);

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/singleton.hpp"
 
-// The folders of the game's own files, made on first use. Forward slashes, no slash at the end.
+// The folders of the game's own files, created on first use. Forward slashes, none at the end.
 class DirContainer : public Singleton<DirContainer> {
  public:
   void init();  // makes them all
@@ -10,7 +10,7 @@ class DirContainer : public Singleton<DirContainer> {
   std::string museum();
   std::string chat();
   std::string cfg();
-  void clear();  // the cache holds temporary files, of one run each; folders in it stay
+  void clear();  // deletes files of the last run from the cache, but no folders
 
  private:
   static std::string Made(const char* name);

@@ -1,6 +1,6 @@
 #pragma once
-// What moves by one step a frame moves alike on every machine: it takes as many steps as it would have had at
-// 30 frames a second.
+// Makes movement by one step per frame independent of the frame rate: returns how many steps are due at 30
+// per second.
 class FrameSteps {
  public:
   static constexpr float kSeconds = 1 / 30.0f;

@@ -54,7 +54,7 @@ void Game::SetVERSION_LANGUAGE(std::string language) {
 void Game::OnPause(bool paused) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Activity, MA_Refresh, {paused});
   float away = paused ? 0 : static_cast<float>(Time::Real() - pausedAt);
-  if (paused) pausedAt = lastFrameAt;  // a computer that has slept says so when it wakes
+  if (paused) pausedAt = lastFrameAt;  // a sleeping computer reports it on waking
   Upstairs::GamePaused(paused, away);
   if (!paused) ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {away});
 }

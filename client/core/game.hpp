@@ -3,17 +3,17 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
-// The main object: one for the run, kept when scenes change. Routines that must outlive windows and scenes
-// run here. What happens when it is made, and when the application is paused or resumed, client/app says.
+// The main object, which exists for the whole run. Coroutines that must outlive windows and scenes run here.
+// client/app handles its creation, and pausing and resuming the application.
 class Game : public LuaBehaviour {
  public:
   static Maybe<Game> Instance() { return instance.get(); }  // none until the main scene has been loaded
 
-  // Calls the function with its parameters at the end of that many frames; below 1 at once.
+  // Calls `function` at the end of the given number of frames; below 1 at once.
   void DelayFrames(int frames, MethodCallback3 function, Args parameters = nullptr);
   void DelayTime(float seconds, MethodCallback3 function, Args arguments = nullptr);
   static void RestartGame();
-  void StartGetGPS();  // follows the place of the phone from now on
+  void StartGetGPS();  // tracks the phone's position from now on
 
   static inline ClientBuildSettings BuildSettings;
   std::string versionStr;  // of the server's version file

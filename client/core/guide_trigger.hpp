@@ -1,10 +1,10 @@
 #pragma once
 #include "client/core/client_msg_dispatcher.hpp"
 
-// What the novice guide may wait for before it shows a step.
+// Triggers that show a step of the novice guide.
 ENUM(GuideTriggerType, GTT_Immediately, GTT_OpenWindow, GTT_CloseWindow, GTT_GetServerMsg);
 
-// Windows and messages tell the guide what happened, for as long as one runs.
+// Reports windows and messages to the guide while it runs.
 class GuideTrigger : public Object {
  public:
   static bool IsGuiding();

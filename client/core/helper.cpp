@@ -160,7 +160,7 @@ bool Helper::isMobilePlatform() {
   return Device::IsPhone();
 }
 
-// A button puts its own picture back after each press, so it has to know.
+// Also sets a button's normal sprite, which it restores after each press.
 static void SetFrame(Ref<Sprite> sprite, const char* frame) {
   sprite->SetSprite(frame);
   const auto button = sprite->node->GetInParents<Button>();

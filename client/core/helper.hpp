@@ -8,10 +8,10 @@ class Sprite;
 // Small helpers that the whole game uses. Texts, codes and configuration values come from the scripts.
 class Helper : public Object {
  public:
-  // Given by the scripts
+  // Defined by scripts
   static std::string GetLanguage(int id);
   static std::string GetLanguage(std::string key);
-  static bool CheckServerErrorCode(int code);  // anything but success shows the code's text and gives false
+  static bool CheckServerErrorCode(int code);  // shows the text of an error code; true for success
   template <class Code>
     requires std::is_enum_v<Code>
   static bool CheckServerErrorCode(Code code) {
@@ -35,12 +35,12 @@ class Helper : public Object {
   static Maybe<Component> GetElement(Node* object, std::string path, std::string className);  // for scripts
   static void SetLayer(Node* object, int layer);
   static Vector2 GetClickPosition();  // of the first touch, in pixels; throws without one
-  // When the touch is on exactly that object: its place in layout units.
+  // True if `object` itself is touched; `position` is in layout units.
   static bool TryGetClickButtonPosition(Node* object, Vector2& position);
   static Maybe<Component> CopyScript(Component* source, Node* target);
 
   // Texts and numbers
-  static int GetEnumValue(std::string enumeration, std::string name);  // ignoring case; a number is itself
+  static int GetEnumValue(std::string enumeration, std::string name);  // ignoring case; numbers are parsed
   static Vector2 ParseVector2(std::string str);                        // "(1.0, 2.0)"; anything else is zero
   static Vector3 ParseVector3(std::string str);
   static float Horizontal4Mobile(float delta);
@@ -56,9 +56,9 @@ class Helper : public Object {
   static bool isMobilePlatform();
   static inline bool isTraceing = false;  // the player is led somewhere: the novice guide must not open
 
-  // Those that need the managers: client/model/helper.cpp
+  // Need managers: defined in client/model/helper.cpp
   static void OpenRoleDressing(std::shared_ptr<Item> item,
-                               MethodCallback1 callback);  // a look at what can be worn
+                               MethodCallback1 callback);  // previews a wearable item
   static void CreateDanceRoomByType(int mode);
   static bool IsSdkForeignSdk();  // any edition but the domestic one
 
@@ -85,6 +85,6 @@ class FileHelper : public Object {
   static std::uint32_t GetFileCrc(std::string path);  // 0 when it is missing or unreadable
   static std::string GetFileMd5(std::string path);    // empty when it is missing
   static std::string GetStringMd5(std::string text);
-  static void CopyFile(std::string source, std::string target);  // unless the same bytes are there; throws
+  static void CopyFile(std::string source, std::string target);  // skips identical files; may throw
   static void DeleteFile(std::string path);
 };

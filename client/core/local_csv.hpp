@@ -4,9 +4,9 @@
 #include <string_view>
 #include <vector>
 
-// A table that authors try out on the device: GB2312, three head lines, fields parted by commas. Lines with
-// fewer fields, or with a field that `read` throws at, are skipped; the log tells how many came in.
+// Reads a table that authors test on the device: GB2312, three header lines, comma-separated. Lines with
+// fewer fields, or for which `read` throws, are skipped; the log shows both counts.
 void ReadLocalCsv(const std::string& filename, std::size_t fields,
                   const std::function<void(const std::vector<std::string_view>&)>& read);
-// A field that must be a number.
+// Throws if it is no number.
 float CsvNumber(std::string_view field);

@@ -6,13 +6,13 @@
 #include "engine/base/held.hpp"
 #include "engine/graphics/texture.hpp"
 
-// Head icons and other small pictures that lie in files, by the MD5 of their bytes.
+// Cache of head icons and other small images from files, by MD5.
 class LocalTextureCache : public Singleton<LocalTextureCache> {
  public:
   Held<Texture> LoadLocalImage(std::string filepath, std::string md5);
   Held<Texture> LoadDefaultHeadIcon(int iconid);
   std::shared_ptr<Texture> GetTextureByMd5(std::string md5);
-  // Only counts; frees unused assets at times.
+  // Only frees unused assets, every 31st call.
   void CacheTexture(std::string md5, std::shared_ptr<Texture> texture);
   void CleanAllImage();
 

@@ -20,7 +20,7 @@ std::shared_ptr<ScriptFunction> LuaBehaviour::ScriptMethod(std::string_view name
 }
 
 bool LuaBehaviour::HandStepOn(LifeStep step, const Value& argument) {
-  if (step == LifeStep::Wake) MakeScriptObject();  // when a script has replaced Wake
+  if (step == LifeStep::Wake) MakeScriptObject();  // in case a script replaced Wake
   auto method = ScriptMethod(NameOf(step));
   if (!method) return false;
   const bool isFrame = step == LifeStep::Update || step == LifeStep::LateUpdate;

@@ -2,15 +2,14 @@
 #include "engine/base/held.hpp"
 #include "engine/objects/component.hpp"
 
-// The base of the game's scene components. When it names a script class, a script object stands beside it: it
-// has the component as `component` and gets each step of its life under the same name (Wake, Start, Update,
-// OnEnable ...).
+// The base of the game's scene components. If `luaClass` is set, it has a script object, which refers back to
+// it as `component` and gets its life-cycle calls by the same names (Wake, Start, Update, OnEnable ...).
 class LuaBehaviour : public Component {
  public:
   std::string luaClass;
   Held<ScriptTable> luaObj;
 
-  void Wake() override;  // a class that overrides it calls this first
+  void Wake() override;  // overrides must call this first
 
  protected:
   bool HandStepOn(LifeStep step, const Value& argument) override;

@@ -11,7 +11,7 @@
 #include "engine/script/script.hpp"
 
 CLASS(LuaManager, LuaObjectBase);
-METHODS(LuaManager, Init, Restart);  // they end the scripts, and a replacement with them
+METHODS(LuaManager, Init, Restart);  // not replaceable: they stop the scripts
 CLASS(HostCallLuaFunctions, Object);
 CLASS(LuaObjects, Object);
 
@@ -42,7 +42,7 @@ std::string PackArchive(const std::string& zip) { return Rc4Text(Lzma::Pack(zip)
 void LuaManager::BeforeRestart(std::function<void()> step) { LettingGo().push_back(std::move(step)); }
 
 bool LuaManager::Init(std::string mainScript) {
-  if (Script::IsCalling()) {  // they cannot end under their own feet
+  if (Script::IsCalling()) {  // a running script cannot stop itself
     Script::Run("require " + mainScript, "start");
     HostCallLuaFunctions::Init();
     return true;
@@ -67,7 +67,7 @@ void LuaManager::Start() {
   starting = true;
   auto failed = [self = Ref<LuaManager>(this)] {
     if (!self || !std::exchange(self->starting, false)) return;
-    World::Post([self] {  // once the error is in the log
+    World::Post([self] {  // after the error was logged
       if (self) Upstairs::ScriptsFailed();
     });
   };
@@ -144,5 +144,5 @@ void HostCallLuaFunctions::Release() {
           LuaWindowOnOpen, LuaWindowOnUpdate, DoLuaGc, SetClientConfigs, GetGameEnumName);
 }
 
-// They are held weakly, so nothing else is left to do.
+// Nothing to do: the references are weak.
 void LuaObjects::Clear() { SCRIPTED_STATIC(LuaObjects, Clear); }

@@ -11,24 +11,24 @@
 
 class ZipArchive;
 
-// The scripts of the game: their archive, which is an asset, their start, and their end.
+// Loads, starts and stops the game's scripts, from an archive among the assets.
 class LuaManager : public Singleton<LuaManager> {
  public:
   static constexpr const char* kScripts = "Install/Unpackage/Lua.bin";
   static constexpr const char* kTables = "Install/Unpackage/Data.bin";
 
-  // What must let go of the scripts before they end: handlers, timers, open windows.
+  // Adds a clean-up step for restarts: for handlers, timers, open windows.
   static void BeforeRestart(std::function<void()> step);
 
-  bool Init(std::string mainScript);  // false on any failure, which the log tells; it may be called again
-  void Start();  // the scripts take over; until StartUpdate an error restarts in repair mode
+  bool Init(std::string mainScript);  // false on any failure, which is logged; may be called again
+  void Start();                       // runs the scripts; an error before StartUpdate restarts in repair mode
   void StartUpdate();
   bool IsRunning() const;
 
-  bool LoadConfigBinFile();  // opens the archive of the tables, or opens it again
+  bool LoadConfigBinFile();  // (re)opens the archive of the tables
   std::optional<Bytes> LoadConfigFile(std::string filename);
 
-  // A fresh script environment in the same run.
+  // Restarts the scripts within the same run.
   Routine Restart();
 
  private:
@@ -36,8 +36,7 @@ class LuaManager : public Singleton<LuaManager> {
   bool starting = false;
 };
 
-// An archive of the package: enciphered with its key, LZMA-compressed, a ZIP inside. Throws when it is
-// damaged.
+// Opens a package archive: a ZIP, LZMA-compressed and encrypted with the package key. Throws if damaged.
 std::shared_ptr<ZipArchive> OpenPackedArchive(std::string bytes);
 std::string PackArchive(const std::string& zip);
 
@@ -61,13 +60,13 @@ class HostCallLuaFunctions : public Object {
   static inline Callback<void(ScriptObject window, Args pars)> LuaWindowOnOpen;
   static inline Callback<bool(ScriptObject window, float seconds)> LuaWindowOnUpdate;
 
-  static inline Callback<bool()> DoLuaGc;  // collects some of their garbage; true: there is more
+  static inline Callback<bool()> DoLuaGc;  // a garbage collection step; true if more remains
   static inline Callback<std::string(std::string codeVersion)> SetClientConfigs;  // "1" means failure
   static inline Callback<std::string(std::string enumeration, int value)> GetGameEnumName;
 };
 
-// Beside a client object may stand one of the scripts; this finds it.
+// The script objects of client objects.
 class LuaObjects : public Object {
  public:
-  static void Clear();  // of those whose script object has been collected
+  static void Clear();  // kept for scripts; does nothing
 };

@@ -6,7 +6,7 @@
 #include "engine/base/object.hpp"
 #include "engine/base/value.hpp"
 
-// The base of windows, child windows and managers: beside the client's object may stand one of the scripts.
+// The base of windows, child windows and managers, which may have a script object.
 class LuaObjectBase : public Object {
  public:
   Held<ScriptTable> luaObj;
@@ -15,5 +15,5 @@ class LuaObjectBase : public Object {
 class Singletons {
  public:
   static void Made(void (*end)());
-  static void Clear();  // tests begin with none: the last made goes first
+  static void Clear();  // for tests; destroys the newest first
 };

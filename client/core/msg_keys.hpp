@@ -1,5 +1,5 @@
 #pragma once
-// The keys of the local events: who or what it is about, and what happened.
+// Keys of local events: their subject, and what happened.
 #include "engine/base/names.hpp"
 
 ENUM(MsgHandle, MH_Loading = 0, MH_Guild, MH_Room, MH_Building, MH_SOCIAL, MH_RoleInfo, MH_Chat, MH_Shop = 8,

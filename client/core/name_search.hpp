@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/common.hpp"
 
-// Whether a name has what somebody looks for, in small or capital letters of any alphabet.
+// Searches names, ignoring case in any alphabet.
 class NameSearch : public Object {
  public:
   static bool Finds(std::string name, std::string wanted);

@@ -24,7 +24,7 @@ int lastOperation = 1;
 std::map<int, Callback<void(bool)>> dialogs;
 int lastDialog = 0;
 
-// Those who wait for the phone end with the managers: their callbacks may belong to the scripts.
+// Drops pending callbacks together with the managers, since they may belong to scripts.
 struct Waits : Singleton<Waits> {
   ~Waits() override {
     waiting.clear();

@@ -6,16 +6,16 @@
 #include "engine/base/callback.hpp"
 #include "engine/objects/component.hpp"
 
-// Everything that the client asks of the phone's host app travels as one JSON command; every answer comes
-// back as one JSON reply with the command's number. Main thread only.
+// Sends requests to the phone's host app as JSON commands; replies are JSON with the command's number. Main
+// thread only.
 class ExcuNativeInterface : public Object {
  public:
   using Reply = std::map<std::string, std::string>;
   using NativeCallBack = Callback<void(Reply)>;
 
   static void ExcuNative(std::string cmd, NativeCallBack fun = nullptr);
-  static void Excu(std::string str);    // one reply text of the host app
-  static void DonotListern(Object* o);  // drops the callbacks that wait for it
+  static void Excu(std::string str);    // handles a reply of the host
+  static void DonotListern(Object* o);  // drops the object's callbacks
 };
 
 // The object to which the host app delivers its messages.

@@ -4,7 +4,7 @@
 
 #include "engine/base/object.hpp"
 
-// The text of a command for ExcuNativeInterface, and that of one which the host may answer again and again.
+// Returns a command for ExcuNativeInterface; that of HostListener may be answered repeatedly.
 std::string HostCommand(const std::string& type, std::map<std::string, std::string> members = {});
 std::string HostListener(const std::string& type);
 

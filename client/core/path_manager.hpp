@@ -4,7 +4,7 @@
 #include "client/core/ui_names.hpp"
 #include "engine/base/object.hpp"
 
-// Where templates, pictures and scenes lie. No extension is added, nothing is checked.
+// Paths of templates, images and scenes. Adds no extension, checks nothing.
 class PathManager : public Object {
  public:
   static PathManager& Instance();

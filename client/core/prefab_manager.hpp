@@ -4,20 +4,20 @@
 // Copies of templates.
 class PrefabManager : public Object {
  public:
-  // A shown copy of the template at that path (without its ".prefab"), under its own name; none when it is
+  // Returns an active copy of the template at `path` (without ".prefab"), with its name; none if it is
   // missing.
   static Maybe<Node> Load(std::string path, Node* parent = nullptr);
   static Maybe<Node> Load(std::string name, std::string path, Node* parent);
-  // Keeps the original's local pose and active state. Without a parent it goes under the original's own.
+  // Keeps the original's local pose and active state. By default a sibling of the original.
   static Node* Instantiate(Node* original, Node* parent = nullptr);
 
-  static Node* CreateEmptyObject(std::string name, Vector3 position);  // at the top, at that place
-  // Attached: a child at its origin. Else beside it, with its position, rotation and scale.
+  static Node* CreateEmptyObject(std::string name, Vector3 position);  // a root at `position`
+  // With `attach` a child at its origin, else a sibling with the same pose and scale.
   static Node* CreateEmptyObject(std::string name, Node* transform, bool attach);
   static Node* CreateEmptyObject(std::string name, Node* parent);
 };
 
-// Copies of one template that are used again and again.
+// A pool of reusable copies of a template.
 class ObjectPool : public Object {
  public:
   ObjectPool(Node* original, Node* parent, int count);

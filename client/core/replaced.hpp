@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/base/reflect.hpp"
 
-// Whether a script stands in for one of these methods. Scripts run on the main thread only, so slow work may
-// leave that thread only while none does.
+// True if a script replaces one of these methods. Then slow work must stay on the main thread, where scripts
+// run.
 template <class Class, class... Names>
 bool ScriptsReplace(Names... methods) {
   auto* info = reflect::ClassInfo::Find(typeid(Class));

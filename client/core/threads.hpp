@@ -9,7 +9,7 @@
 
 #include "engine/base/object.hpp"
 
-// One worker thread with a queue of its own, and a queue of what its owner runs on the main thread.
+// A worker thread with a job queue, and a queue of jobs that its owner runs on the main thread.
 class OneThread : public Object {
  public:
   OneThread();
@@ -28,9 +28,8 @@ class OneThread : public Object {
   std::thread thread;
 };
 
-// Runs the action on each element, on up to 50 threads at the same time; `finish` follows on the main thread
-// a frame after all are done. What the actions share they lock themselves. A failed one is logged and counts
-// as done.
+// Runs `action` for each element, on up to 50 threads at once; `finish` follows on the main thread, a frame
+// after all are done. Actions must lock what they share. A failed one is logged and counts as done.
 void TraverseInThread(std::size_t elements, int count, std::function<void(std::size_t)> action,
                       std::function<void()> finish);
 template <class T>

@@ -23,7 +23,7 @@ void TimerManager::AddFarmeTimer(int farmeCount, TimerFinish callBack, Args pars
 }
 
 void TimerManager::DelTimer(TimerFinish callBack) {
-  std::vector<Timer> dropped;  // what they hold ends after the lock
+  std::vector<Timer> dropped;  // destroyed after unlocking
   std::scoped_lock lock(mutex);
   auto drop = [&](auto& list) {
     auto first = std::stable_partition(list.begin(), list.end(),

@@ -7,8 +7,8 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/singleton.hpp"
 
-// One-shot timers of the main thread, tested once in each update of the pump. They go by real time, which a
-// changed clock neither stalls nor speeds up. Any thread may add and drop them.
+// One-shot timers of the main thread, checked once per update. They use real time, which is independent of
+// the wall clock. Any thread may add and drop them.
 class TimerManager : public Singleton<TimerManager> {
  public:
   TimerManager();
@@ -17,7 +17,7 @@ class TimerManager : public Singleton<TimerManager> {
   void AddTimer(float waitTime, TimerFinish callBack, Args pars = nullptr);
   void AddFarmeTimer(int farmeCount, TimerFinish callBack,
                      Args pars = nullptr);  // at the (farmeCount + 1)th update
-  // Drops what is pending now; a timer that is added afterwards fires, also in the same frame.
+  // Drops its pending timers; one added afterwards fires, also in the same frame.
   void DelTimer(TimerFinish callBack);
   void Update();
 

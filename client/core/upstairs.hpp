@@ -1,5 +1,5 @@
 #pragma once
-// All that lower floors ask of higher ones. The bodies stand in client/app/upstairs.cpp.
+// Functions of higher layers that lower layers call. Defined in client/app/upstairs.cpp.
 #include <string>
 #include <vector>
 
@@ -23,7 +23,7 @@ void GamePaused(bool paused, float secondsAway);
 void GameEnded();
 
 // Resources
-std::string BundleFile(const std::string& path);  // its place in the game's own folder
+std::string BundleFile(const std::string& path);  // path within the game's own folder
 void UnloadUnusedAssets();
 void ChooseFont(const std::string& language);
 
@@ -31,7 +31,7 @@ void ChooseFont(const std::string& language);
 void SelfRiches(int& gold, int& diamond, int& tili);
 bool IsGaming();  // a round, a wedding or a replay runs
 bool HasStarReward(int id);
-void OfferTopUp();  // of diamonds, to a player who has too few
+void OfferTopUp();  // offers diamonds if the player has too few
 void OfferGold(MethodCallback1 changed);
 
 // Other players
@@ -45,7 +45,7 @@ bool SignsInByPlatform();
 void WhenSwitchedOff(const std::string& editions, int index, MethodCallback1 action);
 void QuitApp();  // with the platform's reports
 
-// Places
+// Scenes
 void ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture);
 void AddWorkLead(Args steps);          // as WorkLeadPack takes them
 void SceneClick(Vector2 screenPoint);  // past all windows
@@ -53,7 +53,7 @@ void SceneDrag(Vector2 delta);
 void ScenePress(bool down);
 
 // Windows
-Maybe<Object> FindWindow(const std::string& name);  // none before it has been made
+Maybe<Object> FindWindow(const std::string& name);  // none until created
 
 // Other features
 void FetchAdverts();

@@ -2,12 +2,11 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
-// For a component to run. The function is called with its parameters, once.
+// Coroutines for components: call `function` once, with `parameters`.
 Routine AfterFrames(int frames, MethodCallback3 function, Args parameters);  // at the end of the last
 Routine AfterSeconds(float seconds, MethodCallback3 function, Args parameters);
 
-// Calls back at once and then every so many seconds, with 0, 1, 2 ... and itself. Shown again, it starts from
-// 0.
+// Calls back at once, then every `period` seconds, with 0, 1, 2 ... and itself. Restarts when shown again.
 class RepeatActionDone : public Component {
  public:
   using Action = Callback<void(int, RepeatActionDone*)>;

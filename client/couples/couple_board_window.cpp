@@ -99,7 +99,7 @@ void CoupleBoardWindow::Play(const std::string& clip, float fade) {
 void CoupleBoardWindow::OnOpen(Args pars) {
   SCRIPTED(CoupleBoardWindow, OnOpen, pars);
   if (RoleDressingWindow::ComesBefore(pars)) return void(UIManager::CloseWindow(Name(), true));
-  UIManager::CloseWindow("RoleBoardWindow", true);  // before the same camera
+  UIManager::CloseWindow("RoleBoardWindow", true);  // uses the same camera
   for (auto& value : pars) {
     if (value.Is<LoversTreeMgr::Couple>()) m_Data = value.To<LoversTreeMgr::Couple>();
     if (value.Is<int>()) bottomCenter = value.To<int>();
@@ -172,7 +172,7 @@ void CoupleBoardWindow::CoupleChange(Args pars) {
   const auto couple = pars.Get<LoversTreeMgr::Couple>(0);
   const bool isAnother = !m_Data || m_Data->coupleid != couple->coupleid;
   m_Data = couple;
-  param = {couple};  // whoever opens it again sees this one
+  param = {couple};  // reopening shows this couple
   ShowBoth();
   if (isAnother) ShowBabies();
 }

@@ -5,8 +5,8 @@
 #include "client/world/avatar/role.hpp"
 #include "engine/base/held.hpp"
 
-// A couple side by side, to be turned. Opened with its record, or with that of the wedding hall; a number is
-// the place of the board. MH_RoleCamera brings another couple, or a throne to try.
+// Shows a couple that can be turned. Opened with its record, or that of the wedding hall; a number sets the
+// board's place. MH_RoleCamera sets another couple, or a throne to try.
 class CoupleBoardWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -14,7 +14,7 @@ class CoupleBoardWindow : public UIWindow {
   void OnClose() override;
   void OnDrag(Value dir);
   void CoupleChange(Args pars);
-  void ShowBaozuo(Args pars);  // [the throne, how they sit on it]
+  void ShowBaozuo(Args pars);  // [throne, clip of sitting on it]
   void ShowBabies();           // at most two
   void ClearBabies();
   void onCoupleInfoRes(const Bytes& ms);
@@ -29,6 +29,6 @@ class CoupleBoardWindow : public UIWindow {
  private:
   void ShowBoth();
   void Play(const std::string& clip, float fade);
-  int asked = 0;      // whose record is awaited
-  int babyCalls = 0;  // only those of the last call come
+  int asked = 0;      // awaited couple's id
+  int babyCalls = 0;  // ignores babies of earlier calls
 };

@@ -33,7 +33,7 @@ constexpr int kFrom = 9096, kYearsAgo = 9097;
 constexpr int kPlain = 0, kFine = 1;
 constexpr float kNewsStays = 3;  // seconds
 
-// The largest unit that the age fills; one that has begun counts.
+// The age in its largest full unit, rounded up.
 std::string Age(int seconds) {
   using namespace Spans;
   const auto [age, text] = InOneUnit(seconds, {{365 * kDay, kYearsAgo},
@@ -48,7 +48,7 @@ std::string Age(int seconds) {
 void ConfessReCheckWindow::OnInit() {
   SCRIPTED(ConfessReCheckWindow, OnInit);
   UIWindow::OnInit();
-  Listen<CS_PacketCoupleConfessionRes>([this](const Bytes& stream) {  // the manager tells what became of it
+  Listen<CS_PacketCoupleConfessionRes>([this](const Bytes& stream) {  // LoversTreeMgr shows the result
     const auto result = Message::Read<CS_PacketCoupleConfessionRes>(stream)->res;
     const bool isToHer = result == ret_error_code::ERROR_COUPLE_CONFESSION_NOTICE;
     if (!isToHer && isSent) onCloseClick();
@@ -206,7 +206,7 @@ void MyRecvLoveLetter::ElementLoveLetter::update() {
   write("LabelTitle", Format(Helper::GetLanguage(kFrom), letter.nick));
   write("LabelContent", letter.content);
   TimedText::Show(root->Need("LabelTime")->Need<Label>(), [known = _curConfessInfo] {
-    LoversTreeMgr::Ins().coufessInfo();  // which lets them grow older
+    LoversTreeMgr::Ins().coufessInfo();  // updates the letters' ages
     return Age(known->sec);
   });
 }
@@ -288,7 +288,7 @@ void MyRecvLoveLetter::OnConfessListRes(const Bytes& ms) {
   Fill();
 }
 
-// The answer may be to a letter that a rose has brought, while another one is read here.
+// The answer may be to another letter than the one shown here.
 void MyRecvLoveLetter::onReplyRes(const Bytes& ms) {
   SCRIPTED(MyRecvLoveLetter, onReplyRes, ms);
   auto answer = Message::Read<CS_PacketCoupleReplynRes>(ms);

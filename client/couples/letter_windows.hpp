@@ -3,7 +3,7 @@
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
 
-// Writes a love letter, and stays until the server has answered. Opened with [the reader].
+// Writes a love letter, and stays open until the server answers. Opened with [recipient].
 class ConfessReCheckWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -19,7 +19,7 @@ class ConfessReCheckWindow : public UIWindow {
   bool isSent = false;
 };
 
-// Two have become lovers. Opened with [the news]; closes by itself.
+// Announces a new couple. Opened with [text]; closes by itself.
 class ConfessOKJumpWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -44,21 +44,21 @@ class LetterWindow : public UIWindow {
   void Answer(bool accept);
 };
 
-// The letter that a rose has brought. Opened with [sender, nick, text, kind].
+// A letter delivered by a rose. Opened with [sender, nick, text, kind].
 class RecvConfessionWindow : public LetterWindow {
  public:
   void OnOpen(Args pars) override;
   void OnCloseClick1();
-  void onReplyRes(const Bytes& ms);  // for scripts that listen to it: leads to the tree after a yes
+  void onReplyRes(const Bytes& ms);  // for scripts: opens the tree after an acceptance
 
  protected:
   void OnAnswered() override { OnCloseClick1(); }
 };
 
-// All letters that wait for an answer, and the one that is read.
+// Lists unanswered letters, and shows the selected one.
 class MyRecvLoveLetter : public LetterWindow {
  public:
-  // Its list's parameters are the letters and the tap.
+  // List parameters: the letters and a tap callback.
   class ElementLoveLetter : public TableView::ElementBase {
    public:
     using Click = Callback<void(std::shared_ptr<Qm::ConfessInfo>)>;

@@ -1,4 +1,4 @@
-// The closest couples. The one that is chosen stands beside the list.
+// The closest couples. The selected one is shown beside the list.
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -14,7 +14,7 @@ using namespace Qm;
 class LoversTreeRank : public UIWindow {
  public:
   using elementClick = OnIntChange;
-  class Element : public TableView::ElementBase {  // its list's parameter hears of a tap
+  class Element : public TableView::ElementBase {  // list parameter: a tap callback
    public:
     static inline int selslot = 0;
     void setObject(Node* o) override;
@@ -36,7 +36,7 @@ class LoversTreeRank : public UIWindow {
   void onRankingRes(const Bytes& ms);
   void OnCoupleInfoRes(const Bytes& ms);
 
-  // Once a row has been chosen, the next opening comes back to it.
+  // After a row was selected, the next opening returns to it.
   static inline bool holdpos = false;
   static inline TableView::Progress curPos;
   static inline int curselect = 0;
@@ -45,7 +45,7 @@ class LoversTreeRank : public UIWindow {
  private:
   std::unique_ptr<TableView::TableScrollView<Element>> tableScrollView;
   std::map<int, LoversTreeMgr::Couple> _dic;
-  int _preid = -1;  // who was asked for last
+  int _preid = -1;  // last requested couple
 };
 CLASS(LoversTreeRank, UIWindow);
 FIELDS(LoversTreeRank, holdpos, curPos, curselect, _curcoupleid);
@@ -138,7 +138,7 @@ void LoversTreeRank::OnOpen(Args pars) {
     _preid = -1;
     LoversTreeMgr::Ins().SendCoupleRankListReq(Ranking().empty());
     SetUI();
-    GetChild(kView + "/Container/no")->SetActive(false);  // nobody knows yet
+    GetChild(kView + "/Container/no")->SetActive(false);  // not known yet
   });
 }
 
@@ -146,7 +146,7 @@ void LoversTreeRank::OnClose() {
   SCRIPTED(LoversTreeRank, OnClose);
   LetGo(tableScrollView);
   const bool isOnAPage = !UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("PersonalWindow");
-  if (!isOnAPage) {  // which has its own by now
+  if (!isOnAPage) {  // that page has its own
     LoversTreeMgr::Ins().CloseCoupleNameBoard();
     LoversTreeMgr::Ins().closeAvatar();
   }
@@ -159,7 +159,7 @@ void LoversTreeRank::SetUI() {
   if (!tableScrollView) return;
   auto closeness = [](auto& line) { return std::pair(line->closelevel, line->closelexp); };
   std::ranges::stable_sort(Ranking(), std::greater(), closeness);
-  const auto place = curPos;  // the choice of a row saves the list's own
+  const auto place = curPos;  // selecting a row overwrites it
   const int row = holdpos ? curselect : 0;
   tableScrollView->setData(static_cast<int>(Ranking().size()),
                            {elementClick(this, &LoversTreeRank::onElementClick)});
@@ -214,13 +214,13 @@ void LoversTreeRank::onLookClick() {
   for (auto line : Ranking()) {
     if (line->coupleid != _curcoupleid) continue;
     UIManager::CloseWindow(Name(), true);
-    _curcoupleid = 0;  // the next answer about them is for the page
+    _curcoupleid = 0;  // the next answer is for the page
     PersonalDetail::curSelectType = PersonalDetail::kCoupleTab;
     return SocialSystemMgr::Ins().GoLookPlayer(line->usersn);
   }
 }
 
-// The couple manager has the new list by now.
+// LoversTreeMgr already has the new list.
 void LoversTreeRank::onRankingRes(const Bytes& ms) {
   SCRIPTED(LoversTreeRank, onRankingRes, ms);
   if (Message::Read<CS_PacketRankInfoRes>(ms)->type == RANK_TYPE::RANK_TYPE_COUPLE) SetUI();

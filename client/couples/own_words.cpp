@@ -11,7 +11,7 @@ using namespace Qm;
 
 namespace {
 
-// The server hears all three, and takes what does not only repeat.
+// Sends all three fields, with flags for unchanged ones.
 void Change(const std::function<void(CS_PacketCoupleModifyReq&)>& change) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
@@ -48,7 +48,7 @@ OwnWords::OwnWords() {
   });
   Listen<CS_PacketCoupleInfoRes>({this, &OwnWords::Compare});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) { hasNewLine |= news.Get<bool>(1, false); });
-  Listen(MH_RESET, MA_RESET, [this](Args) { hasNewLine = true; });  // she signs in anew
+  Listen(MH_RESET, MA_RESET, [this](Args) { hasNewLine = true; });  // signing in again
 }
 
 void OwnWords::Send(InputField& written) {
@@ -73,7 +73,7 @@ void OwnWords::Wear(int ring) {
   Change([&](auto& request) { request.ring = ring, request.samering = false; });
 }
 
-// The record tells whether they have arrived, or the partner has written others.
+// The record shows if the text arrived, or the partner has written another.
 void OwnWords::Compare(const Bytes& record) {
   const auto couple = Message::Read<CS_PacketCoupleInfoRes>(record)->coupleinfo;
   if (!couple || couple->coupleid != writtenBy.second || writtenBy != Us()) return;

@@ -3,21 +3,21 @@
 
 class InputField;
 
-// What the couple says of itself, each in a request that leaves alone what the partner has made of the
-// others. Words that went with the line are sent again on the next one, also when their window is gone by
-// then, but never over what the partner has written since. Refused ones stand in their line, to be mended.
+// Changes the couple's motto, name or ring by separate requests, so that the partner's changes to the others
+// stay. A motto lost with the connection is sent again after reconnecting, even if its window is closed, but
+// never over a newer one by the partner. A refused motto stays in its input field.
 class OwnWords : public Singleton<OwnWords>, public Ears {
  public:
   OwnWords();
   void Send(InputField& written);                            // which then shows what is sent
-  std::string LatestAfter(const std::string& notice) const;  // what she has written since, or the same
+  std::string LatestAfter(const std::string& notice) const;  // the player's newer text, or `notice`
   static void Rename(const std::string& name);
   static void Wear(int ring);
 
  private:
   void Compare(const Bytes& record);
   std::pair<int, int> writtenBy;    // the player and the couple
-  std::vector<std::string> drafts;  // until one is taken: what the server may have, the latest last
-  std::int64_t latest = 0;          // the number of their request
+  std::vector<std::string> drafts;  // texts the server may have, latest last; cleared when accepted
+  std::int64_t latest = 0;          // number of the last request
   bool hasNewLine = false, isRefused = false;  // since they were sent
 };

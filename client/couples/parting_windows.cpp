@@ -1,4 +1,4 @@
-// The two ways to part, and the letter that goes with the quick one.
+// The two ways to separate, and the letter for the forced one.
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
@@ -19,7 +19,7 @@ class SeparateWindow : public UIWindow {
 };
 CLASS(SeparateWindow, UIWindow);
 
-// Opened with whether the player leaves without asking. The scripts send it.
+// Opened with true for a forced separation. Scripts send the letter.
 class SeparateLetter : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -1,4 +1,4 @@
-// The personal page's tab with a player's couple. While it is open, both stand where the player stood.
+// The personal page's tab with a player's couple. While open, it shows both avatars instead of one.
 #include "client/config/data_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/couples/own_words.hpp"
@@ -36,7 +36,7 @@ class PersonalCouple : public ChildWindow {
   void OnClickGaoBai();
   void OnClickBuy();
   void OnClickLookCoupleInfo();
-  void ShowPlayer();  // alone again; the scripts know where he stands
+  void ShowPlayer();  // alone again; in Lua
 
   bool isMine = false, sendCoupleInfoOnce = false;
   Held<RoleData> m_Data;
@@ -54,8 +54,8 @@ class PersonalCouple : public ChildWindow {
                    int level, int icon, const std::string& url, const std::string& md5);
   void ShowCloseness();
   void ShowBoard();
-  int lookedFor = 0;       // whose page was asked for
-  std::string shownWords;  // before the player has changed them
+  int lookedFor = 0;       // requested player
+  std::string shownWords;  // before the player's edits
 };
 CLASS(PersonalCouple, ChildWindow);
 CONSTRUCTOR(PersonalCouple, Node*);
@@ -134,7 +134,7 @@ void PersonalCouple::RefreshUI() {
   if (HasCouple() && m_CoupleInfo) ShowBoard();
 }
 
-// Nobody tells when two others marry, part or grow closer.
+// Polls: changes of other couples are not notified.
 void PersonalCouple::FollowOthers() {
   if (!m_Data || isMine) return;
   const bool haveParted = !HasCouple() && m_CoupleInfo;
@@ -167,7 +167,7 @@ void PersonalCouple::OnCoupleInfoRes(const Bytes& stream) {
   if (!before || !LookAlike(*before, *couple)) ShowBoard();
 }
 
-// What is shown
+// Display
 
 void PersonalCouple::ShowPanel(const std::string& which) {
   for (auto* panel : {"CoupleData", "NoCouple", "OtherNoCouple"}) GetChild(panel)->SetActive(panel == which);
@@ -209,7 +209,7 @@ void PersonalCouple::SetUI() {
     ShowPanel(isMine ? "NoCouple" : "OtherNoCouple");
     const bool isSingle = !RoleManager::Instance().SelfData()->CoupleID;
     Node *letter = GetChild(kSingle + "ButtonGaoBai"), *shop = GetChild(kSingle + "ButtonBuy");
-    letter->SetActive(isSingle);  // others may write no love letters
+    letter->SetActive(isSingle);  // only singles write love letters
     const Vector3 place = letter->LocalPosition();
     return shop->SetLocalPosition({isSingle ? -place.x : 0, place.y, place.z});
   }
@@ -220,7 +220,7 @@ void PersonalCouple::SetUI() {
               couple.maleurl, couple.malemd5);
   ShowPartner("head2", "shou", couple.femalesn, couple.femalenick, couple.femalelevel, couple.femaleicon,
               couple.femaleurl, couple.femalemd5);
-  // Without a ring, a pale one stands there.
+  // Without a ring, shows a pale one.
   constexpr float kPale = 0.35f;
   auto ring = GetChildComponent<Image>(kFacts + "ring/RingIcon");
   ItemPicture::Show(
@@ -233,7 +233,7 @@ void PersonalCouple::SetUI() {
         couple.rank ? Format(Helper::GetLanguage(kPlace), couple.rank) : Helper::GetLanguage(kNoPlace));
   if (isMine) {
     m_InputCoupleManifesto->SetPlaceholder(Helper::GetLanguage(kWordsHint));
-    const auto own = LoversTreeMgr::Ins().coupleInfo;  // has heard of the latest
+    const auto own = LoversTreeMgr::Ins().coupleInfo;  // is up to date
     Follow(*m_InputCoupleManifesto, shownWords,
            OwnWords::Instance().LatestAfter((own ? *own : couple).notice));
     OnManifestoChange();
@@ -243,7 +243,7 @@ void PersonalCouple::SetUI() {
   }
 }
 
-// The own words: they are sent with Return, or when the tab closes.
+// The own motto: sent with Return, or when the tab closes.
 
 void PersonalCouple::OnManifestoChange() {
   SCRIPTED(PersonalCouple, OnManifestoChange);
@@ -256,19 +256,19 @@ void PersonalCouple::OnManifestoSubmit() {
   shownWords = m_InputCoupleManifesto->Value();
 }
 
-// The server has taken them, or refused them; or the two have parted.
+// The server accepted or refused the motto, or the couple separated.
 void PersonalCouple::OnCoupleChange(Args pars) {
   const auto tag = pars.Get<UITag>(0, UITag::ALL);
   if (!isMine || !m_CoupleInfo || (tag != UITag::Modify && tag != UITag::ALL)) return;
   if (!LoversTreeMgr::Ins().coupleInfo) {
     m_CoupleInfo = nullptr;
-    shownWords = m_InputCoupleManifesto->Value();  // none of them is for the next couple
+    shownWords = m_InputCoupleManifesto->Value();  // not for the next couple
     ShowPlayer();
   }
   SetUI();
 }
 
-// Ways from here
+// Navigation
 
 void PersonalCouple::onRingClick() {
   SCRIPTED(PersonalCouple, onRingClick);
@@ -301,7 +301,7 @@ void PersonalCouple::OnClickLookCoupleInfo() {
   Client::Send<CS_PacketUserinfoDetailReq>([&](auto& request) { request.targetsn = m_PartnerId; });
 }
 
-// Others ask for players' details, too.
+// Answers may be to other windows.
 void PersonalCouple::onUserInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalCouple, onUserInfoRes, stream);
   if (!lookedFor) return;

@@ -10,7 +10,7 @@
 
 using namespace Qm;
 
-// Stays until the server has taken the words. Opened with the ring.
+// Stays open until the server accepts. Opened with [ring].
 class CoupleProposeWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -33,7 +33,7 @@ class CoupleProposeWindow : public UIWindow {
 CLASS(CoupleProposeWindow, UIWindow);
 FIELDS(CoupleProposeWindow, _ringId);
 
-// What both see of one with fireworks: their names, and the ring. It ends when the two part.
+// Base for both sides of a proposal with fireworks: names and ring. Closes if they separate.
 class ProposalBoard : public UIWindow {
  public:
   void OnInit() override;
@@ -56,7 +56,7 @@ class ProposalBoard : public UIWindow {
 CLASS(ProposalBoard, UIWindow);
 FIELDS(ProposalBoard, _ringId, name1Lab, name2Lab, countLab, blessLab, itemTex, diamondGO, goldGO);
 
-// Opened with [the ring], or for a moment with [the ring, a name, another].
+// Opened with [ring], or briefly with [ring, name, name] for others.
 class CoupleProposeWaitingWindow : public ProposalBoard {
  public:
   void OnOpen(Args pars) override;
@@ -79,11 +79,11 @@ class CoupleProposeSelectWindow : public ProposalBoard {
   void onCoupleMarriageReplyRes(const Bytes& ms) override;
 
  protected:
-  bool IsOver() override;  // also when the answer's result was lost with the line
+  bool IsOver() override;  // also if the result was lost on disconnecting
 };
 CLASS(CoupleProposeSelectWindow, ProposalBoard);
 
-// Tells of a proposal that has been waiting.
+// Notifies of a waiting proposal.
 class ProposedTipWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -121,7 +121,7 @@ void CoupleProposeWindow::OnOpen(Args pars) {
   OnTap("Mask/Background/OKTwo", {this, &CoupleProposeWindow::onOK2Click});
 }
 
-// Not while the partner's own proposal waits. A refusal asks for the record again.
+// Does nothing while the partner's proposal waits. A refusal reloads the record.
 void CoupleProposeWindow::sendCoupleReq(int type) {
   SCRIPTED(CoupleProposeWindow, sendCoupleReq, type);
   auto couple = LoversTreeMgr::Ins().coupleInfo;
@@ -152,7 +152,7 @@ void CoupleProposeWindow::onOKClick() {
   sendCoupleReq(kPlain);
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {UITag::Ring});
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
-  if (!couple || couple->appmarriagesn != RoleManager::Instance().UID()) GoToAnswer();  // the partner asks
+  if (!couple || couple->appmarriagesn != RoleManager::Instance().UID()) GoToAnswer();  // partner proposed
 }
 
 void CoupleProposeWindow::onOK2Click() {
@@ -212,11 +212,11 @@ void ProposalBoard::ShowRing(int ring) {
   goldGO->SetActive(offer->Sale && offer->CostType != CostType::Diamond);
 }
 
-// Whoever has proposed
+// The proposer
 
 void CoupleProposeWaitingWindow::OnOpen(Args pars) {
   SCRIPTED(CoupleProposeWaitingWindow, OnOpen, pars);
-  constexpr float kStays = 8;  // seconds, when it tells of others
+  constexpr float kStays = 8;  // seconds, for others' proposals
   constexpr int kWithNames = 3;
   UIWindow::OnOpen(pars);
   failGO = GetChild("Mask/Fail");
@@ -260,7 +260,7 @@ void CoupleProposeWaitingWindow::onCoupleMarriageReplyRes(const Bytes& ms) {
   GetChildComponent<EffectTarget>("Mask/Fail/Tex2")->ShowEffect(0);
 }
 
-// Whoever answers
+// The partner
 
 void CoupleProposeSelectWindow::OnOpen(Args pars) {
   SCRIPTED(CoupleProposeSelectWindow, OnOpen, pars);
@@ -286,7 +286,7 @@ void CoupleProposeSelectWindow::onNoClick() {
   LoversTreeMgr::Ins().AnswerProposal(false);
 }
 
-// The couple manager tells why an answer was refused.
+// LoversTreeMgr shows why an answer was refused.
 void CoupleProposeSelectWindow::onCoupleMarriageReplyRes(const Bytes& ms) {
   SCRIPTED(CoupleProposeSelectWindow, onCoupleMarriageReplyRes, ms);
   if (Message::Read<CS_PacketCoupleMarriageReplyRes>(ms)->res == ret_error_code{}) onCloseClick();

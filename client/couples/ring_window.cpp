@@ -1,4 +1,4 @@
-// The rings of a couple: one is bought, then it is proposed with or, after the wedding, worn.
+// A couple's rings: bought, then used to propose or, after the wedding, worn.
 #include "client/core/texts.hpp"
 #include "client/couples/own_words.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
@@ -17,12 +17,12 @@ using namespace Qm;
 
 ENUM(RingClick, Buy, Use, Ring);  // Ring: tries it on
 
-// Beside the couple, so that a ring can be tried on. Opened with nothing to propose, and with 1 to change.
+// Shown beside the couple, to try rings on. Opened with nothing to propose, with 1 to change rings.
 class CoupleChangeRingWindow : public UIWindow {
  public:
   using ClickType = RingClick;
   using elementClick = Callback<void(int, ClickType)>;
-  class Element : public TableView::ElementBase {  // its list's parameters: the click, and the window's kind
+  class Element : public TableView::ElementBase {  // list parameters: click callback, window's kind
    public:
     void setObject(Node* o) override;
     void update() override;
@@ -54,7 +54,7 @@ FIELDS(CoupleChangeRingWindow, _dlgtype);
 ALSO_KNOWN_AS(RingClick, "CoupleChangeRingWindow.ClickType");
 CLASS(CoupleChangeRingWindow::Element, TableView::ElementBase);
 
-// A row for scripts that show rings elsewhere. They fill it, and say what its buttons do.
+// A row for scripts that show rings elsewhere. They fill it and handle its buttons.
 class RingItem : public LuaObjectBase {
  public:
   explicit RingItem(Node* go);
@@ -166,7 +166,7 @@ void CoupleChangeRingWindow::UpdateUI() {
                           {elementClick(this, &CoupleChangeRingWindow::OnRingClick), _dlgtype});
 }
 
-// The couple takes off what it has tried on, if it still stands below the tree.
+// Resets a ring on trial, if the couple is still shown below the tree.
 void CoupleChangeRingWindow::OnClose() {
   SCRIPTED(CoupleChangeRingWindow, OnClose);
   if (UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("CoupleBoardWindow"))

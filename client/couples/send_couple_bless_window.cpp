@@ -6,7 +6,7 @@
 
 using namespace Qm;
 
-// Wishes a couple well, and stays until the server has taken the words. Opened with [the couple, the price].
+// Sends a blessing to a couple, and stays open until the server accepts. Opened with [couple, price].
 class SendCoupleBlessWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -25,7 +25,7 @@ FIELDS(SendCoupleBlessWindow, _coupleid, _cost);
 void SendCoupleBlessWindow::OnInit() {
   SCRIPTED(SendCoupleBlessWindow, OnInit);
   UIWindow::OnInit();
-  Listen<CS_PacketBlessRes>([this](const Bytes& stream) {  // the manager tells why not
+  Listen<CS_PacketBlessRes>([this](const Bytes& stream) {  // the manager shows errors
     if (isSent && Message::Read<CS_PacketBlessRes>(stream)->res == ret_error_code{}) onNOClick();
   });
 }

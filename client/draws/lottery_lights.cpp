@@ -1,4 +1,4 @@
-// How the lottery's board shows what has been drawn.
+// Animates a draw's result on the lottery board.
 #include "client/draws/lottery_window.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/world/avatar/role.hpp"

@@ -15,7 +15,7 @@ class LotteryHorseLampMsg : public Object {
   std::string _msg;
 };
 
-// The lottery's winners pass by, one after the other.
+// Scrolls the lottery's winners, one at a time.
 class LotteryHorseLamp : public LuaBehaviour {
  public:
   void Wake() override;
@@ -26,8 +26,8 @@ class LotteryHorseLamp : public LuaBehaviour {
   void Reset();
 
   static inline Ref<LotteryHorseLamp> ins;
-  Ref<Label> label;    // the running line is a copy of it,
-  Ref<Widget> widget;  // below this
+  Ref<Label> label;    // template of the running line
+  Ref<Widget> widget;  // its parent
   int PIXEL_PS = 120;
   std::vector<Ref<Label>> mLabels;
   std::vector<std::shared_ptr<LotteryHorseLampMsg>> m_HorseLampMsgList;

@@ -110,7 +110,7 @@ void LotteryWindow::InitElement() {
   OnTap("Mask/TopLeft/Return", {this, &LotteryWindow::OnCloseWindow});
   ShowUsable(KnowsPrizes() && !IsLotterying);
   AskWhileOpen::EachDay(Root, [this] {
-    if (!IsLotterying) RequestLotteryInfo();  // else it asks at its end, or would tell the prize
+    if (!IsLotterying) RequestLotteryInfo();  // not during a draw: it would reveal the prize
   });
   TryOnSuit();
 }
@@ -126,7 +126,7 @@ void LotteryWindow::Hear(const Bytes& ms) {
   if (!isMadeUp) return OnLotteryRes(ms);
   OnRePosEffect({});
   TopUI::Instance().ShowTip(Helper::GetLanguage("lottery_in_bag"), 2);
-  hasLostAnswer = true;  // the winners' list knows it
+  hasLostAnswer = true;  // look it up in the winners
   RequestLotteryInfo();
 }
 
@@ -155,7 +155,7 @@ void LotteryWindow::OnLotteryInfoRes(const Bytes& ms) {
   LotteryPath->node->SetActive(true);
 }
 
-// What she has won since the winners were read last.
+// Shows prizes won since the winners were last read.
 void LotteryWindow::ShowLost(const std::vector<std::shared_ptr<LotteryLog>>& winners) {
   const auto isOwn = [](auto& win) { return win->usersn == Me().ID; };
   const auto last = std::ranges::find_if(LotteryLogLst, isOwn);
@@ -231,7 +231,7 @@ void LotteryWindow::UpdateRight() {
   });
 }
 
-// Until then nobody can know whether a draw is free.
+// Until then it is unknown whether a draw is free.
 bool LotteryWindow::KnowsPrizes() const { return !ShowIds.empty(); }
 
 void LotteryWindow::OnClickOne() {

@@ -32,12 +32,12 @@ class LotteryWindow : public UIWindow {
   void OnClickLotteryShop();
   void OnClickShowTips(Node* go);
   void OnRefreshJiFen(Args pars);
-  void OnRePosEffect(Args pars);  // a draw has been seen
+  void OnRePosEffect(Args pars);  // a draw was shown
   void OnRetResolve(Args pars);   // raised by scripts
   void OnLotteryInfoRefresh(Args pars);
   void OnTryOnSuit(Args pars);
 
-  // Given by the scripts
+  // Implemented in Lua
   void TryOnSuit();
   void UpdateLeft();  // the cells
   void OnLotteryRes(const Bytes& ms);
@@ -58,7 +58,7 @@ class LotteryWindow : public UIWindow {
   std::vector<Ref<Node>> LotteryInfoGos;
   std::vector<std::shared_ptr<Qm::LotteryLog>> LotteryLogLst;
   std::vector<int> ShowIds, ShowNums;
-  std::vector<int> LotteryJackPot, RewardIds, RewardNums;  // of the draw: cells, things, counts
+  std::vector<int> LotteryJackPot, RewardIds, RewardNums;  // of the draw: cells, items, counts
   std::vector<int> TryOnSuitIdLst, LotteryItemIds;
   bool Isboy = false, IsLotterying = false, IsFive = false, IsRepeating = false;
 
@@ -75,5 +75,5 @@ class LotteryWindow : public UIWindow {
   void Hear(const Bytes& ms);
   Payment payment;
   bool hasLostAnswer = false;
-  std::vector<int> petsBefore;  // a draw: the prizes that she had as pets already
+  std::vector<int> petsBefore;  // prizes of the draw that were already owned pets
 };

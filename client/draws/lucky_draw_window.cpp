@@ -11,7 +11,7 @@
 
 using namespace Qm;
 
-// Three reels and a lever. The scripts ask the server, and drive the reels.
+// Three reels and a lever. Lua sends the requests and drives the reels.
 class LuckyDrawWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -19,8 +19,8 @@ class LuckyDrawWindow : public UIWindow {
   void OnTabChange();
   void OnDragBar();             // one spin
   void OnClickOK();             // five
-  bool CanPay(int spins);       // or says what is lacking
-  void RequestSpin(int spins);  // given by the scripts
+  bool CanPay(int spins);       // else shows a tip
+  void RequestSpin(int spins);  // in Lua
   void BeginTurn();
   void OnSelectOne(Args pars);
   void OnSelectTwo(Args pars);
@@ -203,7 +203,7 @@ void LuckyDrawWindow::FillReward() {
   for (auto& reel : {One, Two, Three}) reel->ResetIdList(std::vector(Ids.size(), rewardIds.at(next++)), -1);
 }
 
-// A miss shows three different things, as far as the reels have them.
+// A miss shows three different items, if the reels have enough.
 void LuckyDrawWindow::AddVirtualReward() {
   SCRIPTED(LuckyDrawWindow, AddVirtualReward);
   constexpr std::size_t kReels = 3;

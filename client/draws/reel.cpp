@@ -77,7 +77,7 @@ bool LotteryRollBorad::Step() {
   if (std::abs(m_RollSpeed) > m_MiniSpeed) {
     m_RollSpeed -= std::copysign(m_SlowDownSpeed, m_RollSpeed);
     CheckSpeed();
-  } else {  // a step may carry it past an entry: that one counts, too
+  } else {  // a step may pass an entry: stop there, too
     stops = std::abs(std::round(m_RollPos) - m_RollPos) < kSnapsWithin ||
             std::floor(before) != std::floor(m_RollPos);
     if (stops) m_RollPos = std::round(m_RollPos);

@@ -3,12 +3,12 @@
 #include "client/core/frame_steps.hpp"
 #include "engine/objects/node.hpp"
 
-// A drum of things, seen from the side. It spins, slows down, and stops on whichever entry it reaches.
+// A reel of items, seen from the side. It spins, slows down, and stops at the next entry.
 class LotteryRollBorad : public Object {
  public:
   void Init(Node* go, MethodCallback3 callBack);  // called with [the centre entry, its index] at a stop
   void SetIdList(std::vector<int> Ids, int select);
-  void ResetIdList(std::vector<int> Ids, int idx);  // fills all entries but that one
+  void ResetIdList(std::vector<int> Ids, int idx);  // fills all entries but `idx`
   void FillItem(Node* go, int id);
   void BeginRoll(Vector2 dir);
   bool Update(float time);  // false when it has stopped

@@ -4,8 +4,8 @@
 #include "engine/base/nested_names.hpp"
 #include "engine/widgets/list_rows.hpp"
 
-// The spotlight: all is dark but a hole over one control. A tap there goes on to the next step, and then to
-// the control.
+// The spotlight: darkens all but a hole over one control. A tap there advances the guide, then clicks the
+// control.
 class Guide2Window : public UIWindow {
  public:
   enum SelectMode { Finger = 1, Rectangular, Circle };
@@ -60,13 +60,13 @@ void Guide2Window::OnOpen(Args pars) {
   StartUpdate();
 }
 
-// The hole stays on a control that slides in, is made anew, or moves with the screen's size.
+// Keeps the hole on a control that moves, is recreated, or shifts with the screen's size.
 bool Guide2Window::OnUpdate(float seconds) {
   SCRIPTED(Guide2Window, OnUpdate, seconds);
   if (!guide || !Root) return false;
   const bool isAsked =
       std::ranges::any_of(kQuestions, [](const char* window) { return World::Find(window); });
-  GetChild(kBoard)->SetActive(!isAsked);  // it is drawn over all windows, and would hide the question
+  GetChild(kBoard)->SetActive(!isAsked);  // drawn above all windows, it would hide the question
   Node* target = targetGO && targetGO->IsActive() ? targetGO.get() : World::Find(guide->target).get();
   if (target && (target != targetGO.get() || GuideParts::ScreenPointOf(target) != shownAt ||
                  InterfaceRoot::Size() != shownIn))
@@ -90,7 +90,7 @@ void Guide2Window::setItems() {
   const int mode =
       widget && (guide->parma1 == Rectangular || guide->parma1 == Circle) ? guide->parma1 : Finger;
   const int arrow = guide->parma2 >= UP && guide->parma2 <= UP_RIGHT ? guide->parma2 : RIGHT;
-  ListRows::Name(GetChild(kHole), guide->target);  // a second tap on the last control is none on this one
+  ListRows::Name(GetChild(kHole), guide->target);  // ignores a double tap on the last control
   shownAt = GuideParts::ScreenPointOf(targetGO.get());
   shownIn = InterfaceRoot::Size();
   GetChildComponent<Label>(kBubble + "/lab_content")->SetText(guide->content);
@@ -170,7 +170,7 @@ void Guide2Window::setArrowDirection(int direction) {
 
 void Guide2Window::onBtnHoleClicked() {
   SCRIPTED(Guide2Window, onBtnHoleClicked);
-  if (!guide || !targetGO) return;  // pressed already, or the control has gone: the manager sees to that
+  if (!guide || !targetGO) return;  // already pressed, or the control is gone: see GuideManager
   GetChildComponent<Button>(kHole)->SetIsEnabled(false);
   GetChild(kFinger)->SetActive(false);
   guide = nullptr;

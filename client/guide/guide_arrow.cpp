@@ -1,9 +1,9 @@
-// The weak guide: an arrow with a few words beside a control, which stands in nobody's way.
+// The weak guide: an arrow with a few words beside a control; it blocks no input.
 #include "client/guide/guide_parts.hpp"
 #include "engine/base/time.hpp"
 #include "engine/graphics/screen.hpp"
 
-// On the control: tells the arrow when it goes.
+// Notifies the arrow when its control hides.
 class GuideArrowTarget : public LuaBehaviour {
  public:
   void OnDisable() override {
@@ -40,7 +40,7 @@ FIELDS(GuideArrow, hasSendClose);
 
 void GuideArrow::SetInfo(Node* go, std::string str) {
   SCRIPTED(GuideArrow, SetInfo, go, str);
-  constexpr double kReadingSeconds = 8;  // then only the arrow stays: the words lie over the scene
+  constexpr double kReadingSeconds = 8;  // then the words hide, since they cover the scene
   hasSendClose = false;
   wordsUntil = Time::Game() + kReadingSeconds;
   target = go;
@@ -64,7 +64,7 @@ void GuideArrow::ComeToFront() {
   node->Need<Panel>()->SetDepth(depth + 1);
 }
 
-// It lies on the side of the control that has more room, with its words on the screen.
+// Puts it on the side of the control with more room; the words stay on the screen.
 void GuideArrow::Update() {
   constexpr float kToArrow = 34, kToWords = 100;
   if (!target) return;

@@ -1,5 +1,5 @@
 #pragma once
-// What the guide's windows and its arrow share.
+// Shared by the guide's windows and its arrow.
 #include "client/config/rows/guides.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "engine/objects/node.hpp"
@@ -8,11 +8,11 @@ class AudioSource;
 
 namespace GuideParts {
 using Step = std::shared_ptr<Qm::NoviceGuide>;
-constexpr float kDeafSeconds = 1;  // so that a tap meant for the step before skips nothing
+constexpr float kDeafSeconds = 1;  // ignores taps meant for the step before
 
-Vector2 ScreenPointOf(Node* target);                     // of a control's middle, or of a thing in the scene
+Vector2 ScreenPointOf(Node* target);                     // of a control's centre, or of a scene object
 Vector3 LocalPointOf(Vector2 screenPoint, Node* space);  // in a node of the interface
-float KeptOnScreen(float x, float width, Node* space);   // the middle of something so wide, in that node
+float KeptOnScreen(float x, float width, Node* space);   // `x`: centre of a box of this width in `space`
 void GiveVoice(AudioSource& source);                     // leads it through the mixer
 void Answer(Args answer = {});
 }  // namespace GuideParts

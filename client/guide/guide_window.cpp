@@ -10,7 +10,7 @@
 class GuideMaskWindow : public UIWindow {};
 CLASS(GuideMaskWindow, UIWindow);
 
-// Her picture slides in, her words type themselves, and a tap anywhere goes on.
+// The guide's picture slides in, her text is typed out, and any tap continues.
 class GuideWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -197,7 +197,7 @@ class GuideStartWindow : public UIWindow {
   void OnInit() override;
   void OnOpen(Args pars) override;
   void OnShowGuide(Args pars);
-  void setContent();  // the scripts'
+  void setContent();  // in Lua
   void onBtnSingClicked();
   void onBtnDanceClicked();
 

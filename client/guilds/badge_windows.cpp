@@ -1,5 +1,5 @@
-// The guild's badges: one of each kind, which is unlocked and improved, and one that is worn. A founder
-// chooses the first one here.
+// The guild's badges: one per kind, to unlock and improve, and one to display. Founders choose the first one
+// here.
 #include "client/config/data_manager.hpp"
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
@@ -24,7 +24,7 @@ enum Language {
   kPayable = 2475,
   kSoFar = 5003
 };
-constexpr int kGuildLevel = 1;  // the kind that grows with it
+constexpr int kGuildLevel = 1;  // badge kind that follows it
 constexpr int kFirstBadge = 1001;
 const Color kShown(1, 1, 1, 1), kLocked(0, 0, 0, 0.35f);
 
@@ -135,7 +135,7 @@ class GuildIconWindow : public UIWindow {
   void TellIcon() {
     ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetIcon, {Guild().icon});
     GameNetHandler::Instance().GetSelfUserInfoReq();
-    GuildManager::Instance().MyInfoReq();  // its points, and its picture in the window behind
+    GuildManager::Instance().MyInfoReq();  // updates its points, and the badge in GuildWindow
   }
   std::vector<std::unique_ptr<GuildIconInfo>> iconInfoList;
 };
@@ -206,7 +206,7 @@ class GuildIconDetailWindow : public UIWindow {
     auto answer = Message::Read<CS_PacketGuildIconRes>(ms);
     payment.End();
     if (!Helper::CheckServerErrorCode(answer->res)) return;
-    if (!answer->guildicon) {  // made up: the window behind has not heard it
+    if (!answer->guildicon) {  // simulated: the other window did not get it
       answer->guildicon = nextGuildBadgeCfg->id;
       if (const auto all = UIManager::GetWindow<GuildIconWindow>())
         all->onGuildIconOpenRes(Bytes(answer->Encode()));
@@ -220,7 +220,7 @@ class GuildIconDetailWindow : public UIWindow {
   }
   int iconId = 0;
   Held<GuildBadge> guildBadgeCfg;
-  Held<GuildBadge> nextGuildBadgeCfg;  // what the second button gets; none at the best level
+  Held<GuildBadge> nextGuildBadgeCfg;  // the second button's target; none at the top level
 
  private:
   void Write(const std::string& path, const std::string& text) {

@@ -24,7 +24,7 @@ class CreateGuildWindow : public UIWindow {
   void selectIcon(Args pars);
   void onGuildCreateRes(const Bytes& ms);
 
-  int iconIndex = 1;  // until a badge has been chosen: the first one
+  int iconIndex = 1;  // default badge
 
  private:
   InputField& NameInput() {
@@ -52,7 +52,7 @@ std::string WithoutBlanks(std::string name) {
 void CreateGuildWindow::OnInit() {
   SCRIPTED(CreateGuildWindow, OnInit);
   Listen<CS_PacketGuildCreateRes>({this, &CreateGuildWindow::onGuildCreateRes});
-  Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // the answer went with the line
+  Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // the answer was lost
     if (GuildManager::Instance().SelfGuildId) onBtnCancelClicked();
   });
   Listen(MH_Guild, MA_SetIcon, {this, &CreateGuildWindow::selectIcon});
@@ -63,7 +63,7 @@ void CreateGuildWindow::OnOpen(Args pars) {
   OnTap("Mask/Board/Bottom/btn_ensure", {this, &CreateGuildWindow::onBtnEnsureClicked});
   OnTap("Mask/Board/Bottom/btn_cancel", {this, &CreateGuildWindow::onBtnCancelClicked});
   OnTap("Mask/Board/Information/btn_icon", {this, &CreateGuildWindow::onBtnIconClicked});
-  NameInput().SetCharacterLimit(static_cast<int>(2 * kLongestName));  // with its blanks
+  NameInput().SetCharacterLimit(static_cast<int>(2 * kLongestName));  // with spaces
   NameInput().SetChange({this, &CreateGuildWindow::onInputChange});
   NameInput().SetValue(Helper::GetLanguage(kNameToWrite));
   NoticeInput().SetValue("");
@@ -84,13 +84,13 @@ void CreateGuildWindow::selectIcon(Args pars) {
   GuildEmblem::Show(GetChildComponent<Image>("Mask/Board/Information/btn_icon/tex_icon"), iconIndex);
 }
 
-// Its blanks go when the guild is founded, so they take no room from its letters.
+// Spaces are removed on founding, so they do not count towards the limit.
 void CreateGuildWindow::onInputChange() {
   SCRIPTED(CreateGuildWindow, onInputChange);
   std::string name = NameInput().Value();
   while (Units(WithoutBlanks(name)) > kLongestName) name = CutWhole(name, Units(name) - 1);
   NameInput().SetValue(name);
-  const bool isFull = Units(WithoutBlanks(name)) == kLongestName;  // no letter pushes out the last one
+  const bool isFull = Units(WithoutBlanks(name)) == kLongestName;  // blocks further letters
   NameInput().SetCharacterLimit(static_cast<int>(isFull ? Units(name) : 2 * kLongestName));
 }
 
@@ -123,7 +123,7 @@ void CreateGuildWindow::onBtnIconClicked() {
 void CreateGuildWindow::onGuildCreateRes(const Bytes& ms) {
   SCRIPTED(CreateGuildWindow, onGuildCreateRes, ms);
   auto answer = Message::Read<CS_PacketGuildCreateRes>(ms);
-  if (!Helper::CheckServerErrorCode(answer->res)) return;  // the player reads why, and may try again
+  if (!Helper::CheckServerErrorCode(answer->res)) return;  // shows why; may be retried
   GuildManager::Instance().SelfGuildId = answer->guildinfo->guildid;
   ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Refresh, {"createGuild"});
   AliCollection::Instance().Pop(kReport);

@@ -3,16 +3,16 @@
 #include "client/core/callbacks.hpp"
 #include "client/protocol/enums.hpp"
 
-// Duties in a guild, and what they allow, for its windows. The server checks each right again.
+// Guild duties and their rights, for the windows. The server checks each right again.
 namespace Duties {
 
 constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY::GUILD_DUTY_CP,
                kPlain = Qm::GUILDDUTY::GUILD_DUTY_NORMAL;
 
-Qm::GUILDDUTY Above(Qm::GUILDDUTY duty);  // the deputy comes after the highest of the others, then the head
+Qm::GUILDDUTY Above(Qm::GUILDDUTY duty);  // above the highest normal duty: the deputy, then the head
 Qm::GUILDDUTY Below(Qm::GUILDDUTY duty);
 
-bool May(bool Qm::GuildRight::* right);  // tells the player when not
+bool May(bool Qm::GuildRight::* right);  // shows a tip if not
 void SendAppointment(int usersn, Qm::GUILDDUTY duty);
 void AskToExpel(int usersn, const std::string& nick);
 

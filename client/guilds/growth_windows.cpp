@@ -1,4 +1,4 @@
-// What members give to their guild, and what it gets for that: room for more of them, and better gifts.
+// Members' contributions to their guild, and the benefits: more member places and better gifts.
 #include "client/config/data_manager.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
@@ -15,12 +15,12 @@ namespace {
 enum Language { kHolds = 2341, kGift = 2342, kOfGuild = 3002 };
 }  // namespace
 
-// One way to give: a price in gold (0) or diamonds (1), and what it is worth. The scripts use it.
+// One way to contribute: a price in gold (0) or diamonds (1), and its value. Used by scripts.
 class GuildContributionInfo : public ChildWindow {
  public:
   explicit GuildContributionInfo(Node* root) : ChildWindow(root) {}
   void setup(int playerValue, int guildValue, int tokenType, int tokenValue);
-  bool OnClick();  // false: the player cannot pay it, and has been told
+  bool OnClick();  // false if the player cannot pay, which is shown
   int getPlayerValue();
   int getGuildValue();
   int tokenType = 0, tokenValue = 0, playerValue = 0, guildValue = 0;
@@ -53,19 +53,17 @@ int GuildContributionInfo::getGuildValue() {
   return guildValue;
 }
 
-// Buys room for several steps at once. The server sells one step for each request, so each waits for the
-// last.
+// Buys several steps of member places. The server sells one step per request, so they are sent in turn.
 class GuildExpansionWindow : public UIWindow {
  public:
   void OnInit() override {
     SCRIPTED(GuildExpansionWindow, OnInit);
     Listen<CS_PacketGuildEnlargeRes>({this, &GuildExpansionWindow::onGuildEnlargeRes});
-    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // others buy room, too, and the next costs more
+    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // purchases by others change the price
       if (!awaited) Offer();
     });
     Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-      if (awaited && news.Get<bool>(1, false))
-        onBtnCancelClicked();  // the page behind tells what has been paid
+      if (awaited && news.Get<bool>(1, false)) onBtnCancelClicked();  // the page below shows what was bought
     });
   }
   void OnOpen(Args pars) override {
@@ -101,9 +99,9 @@ class GuildExpansionWindow : public UIWindow {
   }
   void onGuildEnlargeRes(const Bytes& ms) {
     SCRIPTED(GuildExpansionWindow, onGuildEnlargeRes, ms);
-    if (!awaited) return Offer();  // another window has bought some
+    if (!awaited) return Offer();  // bought in another window
     if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res != ret_error_code{}) {
-      WaitFor(0);  // the manager has told the player why not
+      WaitFor(0);  // the manager has shown why
       return Offer();
     }
     if (awaited > 1)
@@ -125,7 +123,7 @@ class GuildExpansionWindow : public UIWindow {
     number = std::max(std::min(number + more, maxValue), minValue);
     refreshCost();
   }
-  // The next of so many steps, while all of them cost what the player was shown.
+  // Buys the next of `steps` steps, if their total price is still as shown.
   void Buy(int steps) {
     auto& guild = GuildManager::Instance();
     const int price = guild.EnlargePrice();
@@ -147,7 +145,7 @@ class GuildExpansionWindow : public UIWindow {
 CLASS(GuildExpansionWindow, UIWindow);
 FIELDS(GuildExpansionWindow, minValue, maxValue, number, expandCost);
 
-// One of the gifts for the daily sign-in, and what opens it.
+// A gift for the daily sign-in, and what unlocks it.
 class GuildGiftReviewInfo : public ChildWindow {
  public:
   explicit GuildGiftReviewInfo(Node* root) : ChildWindow(root) {}

@@ -6,7 +6,7 @@
 
 class GuildEmblem : public Object {
  public:
-  static void Show(Image* image, int badge);  // hides it when there is no such badge
+  static void Show(Image* image, int badge);  // hides it for an unknown badge
 };
 
 // A guild in a list, with the buttons to apply and to withdraw.
@@ -14,7 +14,7 @@ class GuildInfo : public ChildWindow {
  public:
   explicit GuildInfo(Node* root);
   void SetData(std::shared_ptr<Qm::GuildLiteInfo> data, int rank);
-  void setActiveGO(bool isActive);  // it is chosen
+  void setActiveGO(bool isActive);  // selected
   void showApplyBtn(bool showApply);
   void onApplyButtonClicked();
   void onUnapplyButtonClicked();
@@ -27,7 +27,7 @@ class GuildMemberInfo : public ChildWindow {
  public:
   explicit GuildMemberInfo(Node* root) : ChildWindow(root) {}
   void SetData(std::shared_ptr<Qm::GuildMemberInfo> data);
-  void setActiveGO(bool isActive);  // he is there
+  void setActiveGO(bool isActive);  // online
 
   Held<Qm::GuildMemberInfo> Data;
 };

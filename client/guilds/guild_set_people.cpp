@@ -1,4 +1,4 @@
-// The people in GuildSetWindow: members, those who want to join, and those who can be invited.
+// The player lists of GuildSetWindow: members, applicants and invitable players.
 #include "client/guilds/duties.hpp"
 #include "client/guilds/guild_set_window.hpp"
 #include "client/guilds/guild_window.hpp"
@@ -73,7 +73,7 @@ void GuildSetWindow::KeepPlaces() {
   if (showapplication) applicationpos = tableview->GetProgress();
 }
 
-// GuildWindow brings the settings back when it opens again.
+// GuildWindow reopens the settings when it opens again.
 void GuildSetWindow::OnClickMenuBtnLook(Value number) {
   SCRIPTED(GuildSetWindow, OnClickMenuBtnLook, number);
   SocialSystemMgr::Ins().GoLookPlayer(number.To<int>());
@@ -187,7 +187,7 @@ void GuildSetMemberInfo::onBtn2Clicked() {
     SendAppointment(Data->usersn, Below(Data->duty));
 }
 
-// Who wants to join
+// Applicants
 
 void GuildSetWindow::ShowRedDot() {
   GetChild("Mask/Board/Left/Buttons/tog_application/RedDot")
@@ -227,7 +227,7 @@ void GuildSetWindow::OnBtnGuildApplicationInfoClicked(Node* row, InvitationUserI
 void GuildSetWindow::onGuildAcpRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onGuildAcpRes, ms);
   auto answer = Message::Read<CS_PacketGuildAcpRes>(ms);
-  const bool isGone = answer->res == ret_error_code::ERROR_GUILD_ACP_NO_APP;  // he has joined another one
+  const bool isGone = answer->res == ret_error_code::ERROR_GUILD_ACP_NO_APP;  // joined another guild
   if (!Helper::CheckServerErrorCode(answer->res) && !isGone) return;
   GuildManager::Instance().removeCandidate(answer->targetsn);
   RefreshApplications();
@@ -235,7 +235,7 @@ void GuildSetWindow::onGuildAcpRes(const Bytes& ms) {
   GuildManager::Instance().MyInfoReq();
 }
 
-// Whom to invite
+// Invitations
 
 void GuildSetWindow::OfferFriends() {
   friends = GuildPeople::FreeFriends();

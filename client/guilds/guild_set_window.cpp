@@ -46,7 +46,7 @@ void GuildSetWindow::OnInit() {
   Listen<CS_PacketGuildNotcieRes>({this, &GuildSetWindow::onGuildNotice});
   Listen(MH_Guild, MA_SetName, {this, &GuildSetWindow::setGuildName});
   Listen(MH_Guild, MA_SetIcon, {this, &GuildSetWindow::selectIcon});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // an answer went with the line
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // an answer was lost
     if (news.Get<bool>(1, false) && !(receiveOks[kApproval] && receiveOks[kNotice])) saveModify();
   });
 }
@@ -89,7 +89,7 @@ void GuildSetWindow::onTogsChange() {
     showMembers();
     auto list = GetChildComponent<ScrollView>("Mask/Board/Member/member_list");
     list->ResetPosition();
-    if (showmember) {  // the player comes back to where he was
+    if (showmember) {  // restores the scroll position
       list->MoveBy({0, memberviewposy - list->node->LocalPosition().y});
       list->RestrictWithinBounds(true);
     }
@@ -97,7 +97,7 @@ void GuildSetWindow::onTogsChange() {
     showApplications();
     if (showapplication) tableview->SetProgress(applicationpos);
   } else if (chosen == kInvitations) {
-    OfferFriends();  // until the others are known, too
+    OfferFriends();  // until the full list arrives
     showCandidates();
     GetChildComponent<ScrollView>("Mask/Board/Invite/candidate_list")->ResetPosition();
     GameNetHandler::Instance().GetUserListReq();
@@ -121,7 +121,7 @@ void GuildSetWindow::onBtnCloseClicked() {
 
 void GuildSetWindow::saveModify() {
   SCRIPTED(GuildSetWindow, saveModify);
-  receiveOks = {true, true};  // what the player has put back after a refusal is settled, too
+  receiveOks = {true, true};  // changes undone after a refusal count as settled
   if (GuildManager::Instance().SelfGuildId) {
     const bool isOpen = joinExamineTog->Value();
     if (guildRightCfg->nochecked && isOpen == Guild().needacp) {
@@ -157,7 +157,7 @@ void GuildSetWindow::onModifyNoticeRes(const Bytes& ms) {
 void GuildSetWindow::Settle(Change change, ret_error_code result) {
   if (receiveOks[change]) return;  // another window's change
   if (!Helper::CheckServerErrorCode(result)) {
-    // Who has lost the right meanwhile could never close the window otherwise.
+    // Otherwise, a player who has lost the right could never close the window.
     if (result == ret_error_code::ERROR_GUILD_MODIFY_NO_DUTY) showModify();
     return;
   }
@@ -190,8 +190,8 @@ void GuildSetWindow::showModify() {
   selectIcon({guild.icon});
 }
 
-// Else closing would take back what another officer has changed meanwhile. The player's duty may change, too:
-// what he can no longer save is as the guild has it.
+// Otherwise closing would revert another officer's changes. The player's duty may change, too: settings
+// without the right to save show the guild's state.
 void GuildSetWindow::FollowOthers() {
   guildRightCfg = GuildManager::RightsOf(GuildManager::Instance().Duty);
   const bool mayWrite = guildRightCfg->notice, mayOpen = guildRightCfg->nochecked;
@@ -246,13 +246,13 @@ void GuildSetWindow::onBtnExpandGuildClicked() {
              auto& manager = GuildManager::Instance();
              if (price == manager.EnlargePrice())
                manager.Enlarge(price);
-             else if (self)  // a late answer has changed it
+             else if (self)  // the price has changed
                self->onBtnExpandGuildClicked();
            });
 }
 
 void GuildSetWindow::onGuildEnlargeRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onGuildEnlargeRes, ms);
-  // The manager has told of a refusal.
+  // The manager shows errors.
   if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res == ret_error_code{}) ShowMemberCount();
 }

@@ -6,8 +6,8 @@
 class GuildSetMemberInfo;
 class GuildInviteInfoNew;
 
-// The settings of the player's guild, in four tabs: what it says of itself, its members, who wants to join,
-// and whom to invite. It lies over GuildWindow. Changes are sent when the player closes it.
+// The settings of the player's guild, in four tabs: profile, members, applicants and invitations. Shown over
+// GuildWindow. Changes are sent when the player closes it.
 class GuildSetWindow : public UIWindow {
  public:
   struct InviteUser {
@@ -61,7 +61,7 @@ class GuildSetWindow : public UIWindow {
   void OnInvite(Candidate user);
   void onGuildInviteRes(const Bytes& ms);
 
-  // The tab that comes back with the window, and where its list stood.
+  // The tab to reopen, and its list's scroll position.
   static inline bool showmember = false, showapplication = false, showinvite = false;
   static inline float memberviewposy = 0, memberviewclipy = 0;
   static inline TableView::Progress applicationpos;
@@ -87,11 +87,11 @@ class GuildSetWindow : public UIWindow {
   void ShowRedDot();
   void OpenMenu(Node* row, int usersn);
   void KeepPlaces();
-  void RefreshApplications();  // where the list stands
+  void RefreshApplications();  // keeps the position
   void OfferFriends();
 
-  std::array<bool, kChanges> receiveOks{true, true};  // the server has agreed, or had nothing to agree to
-  std::string shownNotice;  // this and the next as they were before the player changed them
+  std::array<bool, kChanges> receiveOks{true, true};  // confirmed by the server, or unchanged
+  std::string shownNotice;                            // this and the next: values before the player's changes
   bool isShownOpen = false;
   std::vector<Ref<Toggle>> togs;
   std::vector<Ref<Node>> panelGOs;
@@ -100,22 +100,22 @@ class GuildSetWindow : public UIWindow {
   std::map<Node*, std::unique_ptr<InvitationUserInfo>> applicationRows;
   Held<TableView::ScrollList> tableview;
   std::vector<std::shared_ptr<Qm::FriendInfo>> friends;
-  bool isKnown = false;  // who else can be invited
+  bool isKnown = false;  // the list has arrived
   GuildPeople::Invitations invitations;
 };
 
-// A member, with what the player may do about him.
+// A member, with the player's actions.
 class GuildSetMemberInfo : public ChildWindow {
  public:
   explicit GuildSetMemberInfo(Node* root);
   void SetData(GuildSetWindow::Person data);
   void onBtn1Clicked();  // up
-  void onBtn2Clicked();  // down, or out
+  void onBtn2Clicked();  // down or kick
 
   Held<Qm::GuildMemberInfo> Data;
 };
 
-// One who can be invited.
+// An invitable player.
 class GuildInviteInfoNew : public ChildWindow {
  public:
   using OnInvite = Callback<void(GuildSetWindow::Candidate)>;

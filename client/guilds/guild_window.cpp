@@ -80,7 +80,7 @@ void GuildWindow::OnOpen(Args pars) {
   BindOwnGuild();
   checkPanel2Show();
   const bool isMember = GuildManager::Instance().SelfGuildId != 0;
-  if (const int other = isMember ? kAll : kApplied; pars.Get<int>(0, kTabs) == other)  // she comes back to it
+  if (const int other = isMember ? kAll : kApplied; pars.Get<int>(0, kTabs) == other)  // reopens that tab
     CallBack111({other});
   AskWhileOpen::Again(Root, {this, &GuildWindow::sendGuildListRequest});
   TopUI::Instance().HideAll();
@@ -129,10 +129,10 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
     TopUI::Instance().ShowTip(Texts::kNoGuild);
     return CallBack111({int(kAll)});
   }
-  param = {static_cast<int>(chosen)};  // whoever comes back finds it open
+  param = {static_cast<int>(chosen)};  // reopens with this tab
   for (int i = 0; i < kTabs; ++i)
     GetChild(At(Format("TopGuildButtons/{0}/Unactive", kTabNames[i])))->SetActive(i != chosen);
-  // The page of the own guild lies at the left, the lists at the right.
+  // The own guild's page is on the left, the lists on the right.
   Node* page = GetChild(At(chosen == kOwn ? "MyGuildActive/LeftPage" : "AllGuildActive/RightPage"));
   GetChildComponent<Widget>(At("TopGuildButtons"))->SetAnchorTargets(page, nullptr, nullptr, nullptr);
   GetChild(At("AllGuildActive"))->SetActive(chosen != kOwn);
@@ -147,12 +147,12 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
     myguildtableslot = 0;
     if (!otherGuilds) return ask(&GuildWindow::sendGuildListRequest);
     refreshGuildInfoBtns();
-    if (!chosenGuild) ChooseFirst();  // the list has come while another tab was open
+    if (!chosenGuild) ChooseFirst();  // the list arrived while another tab was open
     return;
   }
   const bool isOld = !members || std::exchange(forceRefresh, false);
   EnableWhatNeedsDetails();
-  if (GuildManager::Instance().KnowsMyGuild()) showMyGuild();  // while the news is on its way
+  if (GuildManager::Instance().KnowsMyGuild()) showMyGuild();  // until the update arrives
   if (isOld) ask(&GuildWindow::sendGuildMyInfoRequest);
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_GUILD);
 }
@@ -200,7 +200,7 @@ void GuildWindow::onGuildListRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildListRes, ms);
   auto guilds = Message::Read<CS_PacketGuildListRes>(ms)->guildinfo;
   Sort(guilds, [this](auto& one, auto& other) { return guildSort(one, other); });
-  std::map<int, int> seenAt;  // there each stays; the new ones follow
+  std::map<int, int> seenAt;  // keeps positions; new ones follow
   if (otherGuilds)
     for (auto& guild : *otherGuilds) seenAt.emplace(guild->guildid, static_cast<int>(seenAt.size()));
   std::ranges::stable_sort(guilds, {}, [&](auto& guild) {
@@ -327,7 +327,7 @@ void GuildWindow::onGuildAppRes(const Bytes& ms) {
     return refreshGuildInfoBtns();
   }
   TopUI::Instance().ShowTip(kHasApplied);
-  if (!wanted) return sendGuildMyAppListRequest();  // he has applied in the battle's ranking
+  if (!wanted) return sendGuildMyAppListRequest();  // applied in the battle's ranking
   if (HasApplied(wanted) || !otherGuilds) return;
   const auto found = std::ranges::find(*otherGuilds, wanted, &GuildLiteInfo::guildid);
   if (found != otherGuilds->end()) otherAppliedGuilds.push_back(*found);
@@ -338,7 +338,7 @@ void GuildWindow::onGuildCancelAppRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildCancelAppRes, ms);
   auto answer = Message::Read<CS_PacketGuildCancelMyAppListRes>(ms);
   sentApplied = nullptr;
-  if (!Helper::CheckServerErrorCode(answer->res)) return sendGuildMyAppListRequest();  // it has decided
+  if (!Helper::CheckServerErrorCode(answer->res)) return sendGuildMyAppListRequest();  // was decided
   std::erase_if(otherAppliedGuilds, [&](auto& guild) { return guild->guildid == answer->guildid; });
   refreshGuildInfoBtns();
   if (GetChild(At(kAppliedList))->IsActive()) showMyAppList();
@@ -395,11 +395,11 @@ void GuildWindow::ApplyFor(int guildId) {
   Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guildId; });
 }
 
-// A whole name is as good as the number. When it is a part, those that have it come first in the list.
+// A full name works like the id. For a partial name, matching guilds are listed first.
 void GuildWindow::onGuildSearchRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildSearchRes, ms);
   auto found = Message::Read<CS_PacketGuildSearchRes>(ms)->guildinfo;
-  if (!GetChild(At(kSearch))->IsActive()) return;  // he has gone on
+  if (!GetChild(At(kSearch))->IsActive()) return;  // search closed
   if (found.empty()) {
     Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_APP_NO_GUILD);
     return;

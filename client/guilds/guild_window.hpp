@@ -4,7 +4,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// All guilds, the player's own one, and those that he has applied for.
+// All guilds, the player's own, and pending applications.
 class GuildWindow : public UIWindow {
  public:
   enum Tab { kAll, kOwn, kApplied, kTabs };
@@ -27,7 +27,7 @@ class GuildWindow : public UIWindow {
   void sendGuildInfoRequest(int guildId);
   void sendGuildMyInfoRequest();
   void onGuildListRes(const Bytes& ms);
-  int guildSort(Guild one, Guild other);  // below 0: the first one stands above the other
+  int guildSort(Guild one, Guild other);  // negative: `one` comes first
   void onGuildSearchRes(const Bytes& ms);
   void onGuildInfoRes(const Bytes& ms);
   void onGuildAppRes(const Bytes& ms);
@@ -78,22 +78,22 @@ class GuildWindow : public UIWindow {
   void onAddFriendRes(const Bytes& ms);
   int memberSort(Member one, Member other);  // by `myguildtableslot`
 
-  static inline bool settingopen = false;  // the settings come back with this window
-  static inline bool holdviewpos = false;  // the next refresh leaves the list where it is
+  static inline bool settingopen = false;  // reopen the settings with this window
+  static inline bool holdviewpos = false;  // the next refresh keeps the scroll position
   static inline TableView::Progress memberviewpos;
 
   Held<std::vector<Guild>> otherGuilds;                  // none until the first answer
-  std::vector<std::shared_ptr<GuildInfo>> allGuildList;  // its rows, as far as they exist
+  std::vector<std::shared_ptr<GuildInfo>> allGuildList;  // existing rows of the list
   std::unordered_map<Ref<Node>, std::shared_ptr<GuildInfo>> guildsDict;
   std::vector<Guild> otherAppliedGuilds;
-  Held<std::vector<Member>> members;  // likewise
+  Held<std::vector<Member>> members;  // as above
   Held<Qm::GuildMemberInfo> currentMember;
   int myguildtableslot = 0;  // how members are sorted
   int searchSentGuildId = 0;
   bool forceRefresh = false, needCheckPanel = false;
 
  private:
-  static inline int settingsOf = 0;  // whose settings come back: another player may have signed in
+  static inline int settingsOf = 0;  // owner of `settingopen`: the account may have changed
   static std::string At(const std::string& path) { return "Mask/Bottom/" + path; }
   void SetText(const std::string& path, const std::string& text);
   void BindOwnGuild();
@@ -112,8 +112,8 @@ class GuildWindow : public UIWindow {
   std::vector<std::unique_ptr<GuildInfo>> myAppliedGuildList;
   Held<TableView::ScrollList> guildscrollview;
   int chosenGuild = 0;
-  bool appliesWhenFound = false;        // the button does, Return only looks for it
-  Held<Qm::GuildLiteInfo> sentApplied;  // whose answer is awaited
+  bool appliesWhenFound = false;        // true for the button; Return only searches
+  Held<Qm::GuildLiteInfo> sentApplied;  // with a pending answer
   std::map<Node*, std::unique_ptr<GuildMemberInfo>> memberRows;
   Held<TableView::ScrollList> memberscrollview;
 };

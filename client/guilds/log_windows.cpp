@@ -1,4 +1,4 @@
-// What has happened in the player's guild, and what each member has given.
+// The log of the player's guild, and each member's contributions.
 #include "client/config/data_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
@@ -28,7 +28,7 @@ std::pair<int, std::string> AgeOf(int seconds) {
   return {age, unit == Texts::kDays ? UnitOfDays(age) : Helper::GetLanguage(unit)};
 }
 
-// The text of what has happened; the next one says when.
+// The event's text id; the next id has its time.
 int TextOf(GUILD_OPER what) {
   using enum GUILD_OPER;
   switch (what) {
@@ -112,13 +112,13 @@ class GuildLogWindow : public UIWindow {
  public:
   void OnInit() override {
     SCRIPTED(GuildLogWindow, OnInit);
-    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // the manager has the new lines by now
+    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // the manager is updated by now
       if (!lines.empty()) showLogs();
     });
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildLogWindow, OnOpen, pars);
-    lines.clear();  // each opening has its own
+    lines.clear();  // new for each opening
     for (auto* button : {"Mask/Board/Background/btn_close", "Mask/Board/btn_ok"})
       OnTap(button, {this, &GuildLogWindow::onBtnCloseClicked});
     showLogs();

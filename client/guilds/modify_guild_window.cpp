@@ -12,11 +12,11 @@
 
 using namespace Qm;
 
-// What the guild says of itself: its notice, and for the head its name and whether it asks newcomers to wait.
-// Each goes in a request of its own, and the window closes when the server has taken them all.
+// Edits the guild's notice, its name and, for the head, whether applicants need approval. Each is sent in its
+// own request, and the window closes once the server has accepted all.
 class ModifyGuildWindow : public UIWindow {
  public:
-  // The price is a charter; who has none pays for it on the spot.
+  // Costs a renaming charter, or its price without one.
   static void AskToRename(std::string name, MethodCallback1 yes);
 
   void OnInit() override;
@@ -34,10 +34,10 @@ class ModifyGuildWindow : public UIWindow {
 
   Ref<Label> guildIdLab;
   int iconIndex = 1;
-  // As they were last confirmed. An empty name or notice is not on its way.
+  // Values last sent. An empty name or notice is not pending.
   std::string sentGuildName, sentNotice;
   bool sentNeedAcp = false;
-  std::string oldName;  // before the player has changed it
+  std::string oldName;  // before the player's change
 
  private:
   static std::string Info(const std::string& path) { return "Mask/Board/Information/" + path; }
@@ -114,7 +114,7 @@ void ModifyGuildWindow::OnOpen(Args pars) {
   selectIcon({guild.icon});
 }
 
-// Else OK would take back what another officer has changed meanwhile.
+// Otherwise OK would revert another officer's changes.
 void ModifyGuildWindow::FollowOthers() {
   GetChild(Info(kFlag))->SetActive(GuildManager::Instance().Duty == Duties::kHead);
   Follow(Input(kName), oldName, Guild().name);

@@ -4,9 +4,9 @@
 #include "client/protocol/messages/pets.hpp"
 #include "client/protocol/messages/shop.hpp"
 
-// Asks for a name. Opened with [title, hint, callback, the name so far]; the callback gets [true, the name]
-// or [false]. It is a guild's, a pet's or the player's own; a guild's is only its own when the server agrees,
-// and this window, though closed, hears of it. Other windows rename the guild, too, and hear of theirs.
+// Asks for the name of a guild, a pet or the player. Opened with [title, hint, callback, current name]; the
+// callback gets [true, new name] or [false]. For guilds, this window handles the server's answer even after
+// closing; other windows that rename the guild handle their own.
 class ModifyNameWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -15,7 +15,7 @@ class ModifyNameWindow : public UIWindow {
   void onBtnCancelClicked();
   void onModifyNameRes(const Bytes& ms);
 
-  std::string sentName;  // the guild's, while its answer is awaited
+  std::string sentName;  // a guild's pending name
 
  private:
   struct Renaming {
@@ -25,7 +25,7 @@ class ModifyNameWindow : public UIWindow {
   void HearWhetherItIsTaken();
   void Answer(Args answer);
   MethodCallback3 m_CallBack;
-  Renaming last;  // until it is taken: one that was refused, or went with the line, is offered again
+  Renaming last;  // until accepted: a refused or lost name is offered again
 };
 
 CLASS(ModifyNameWindow, UIWindow);
@@ -37,7 +37,7 @@ void ModifyNameWindow::OnInit() {
   HearWhetherItIsTaken<Qm::CS_PacketGuildModifyNameRes>();
   HearWhetherItIsTaken<Qm::CS_PacketPetRenameRes>();
   HearWhetherItIsTaken<Qm::CS_PacketChangeNickRes>();
-  Listen(MH_RESET, MA_RESET, [this](Args) { last = {}; });  // another account may come
+  Listen(MH_RESET, MA_RESET, [this](Args) { last = {}; });  // the account may change
 }
 
 template <class Reply>

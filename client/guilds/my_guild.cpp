@@ -1,4 +1,4 @@
-// The player's own guild in GuildWindow: its members, and what the player may do there.
+// The player's own guild in GuildWindow: its members, and the player's actions.
 #include "client/config/data_manager.hpp"
 #include "client/guilds/duties.hpp"
 #include "client/guilds/guild_window.hpp"
@@ -60,7 +60,7 @@ void GuildWindow::BindOwnGuild() {
       {kTitle + "gxtablebtn", &GuildWindow::onGxTableBtnClick},
       {kTitle + "statetablebtn", &GuildWindow::onStateTableBtnClick}};
   for (auto& [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
-  OnTap(At(kPage + "Right/Info/guild_info/Row"), [] {  // it has room for the beginning only
+  OnTap(At(kPage + "Right/Info/guild_info/Row"), [] {  // the row shows only the beginning
     const auto& manager = GuildManager::Instance();
     if (manager.KnowsMyGuild() && !manager.MyGuild().notice.empty())
       Box::Tell("guild_notice", WithoutMarkup(manager.MyGuild().notice));
@@ -71,7 +71,7 @@ void GuildWindow::BindOwnGuild() {
       ->SetActive(RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_GUILD));
 }
 
-// Disables the buttons whose windows show the guild's details until these have come.
+// Disables the buttons that need the guild's details until these have arrived.
 void GuildWindow::EnableWhatNeedsDetails() {
   for (auto& path : {kPage + "Right/icon/btn_icon", kButtons + "btn_setting", kButtons + "btn_invite",
                      kButtons + "btn_quit"})
@@ -88,7 +88,7 @@ void GuildWindow::showMyGuild() {
   ShowWhetherSomebodyWaits();
 }
 
-// The server lists applicants only for those who may take them in.
+// The server sends applicants only to members who may accept them.
 void GuildWindow::ShowWhetherSomebodyWaits() {
   GetChild(At(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(!GuildManager::Instance().candidates.empty());
@@ -141,7 +141,7 @@ void GuildWindow::refreshMemberList() {
   if (!members) return;
   Sort(*members, [this](auto& one, auto& other) { return memberSort(one, other); });
   const TableView::ElementBase::Action fill(this, &GuildWindow::setMemberInfo);
-  const bool isNew = !memberscrollview->totalcellnum;  // else it stands where the player has scrolled it
+  const bool isNew = !memberscrollview->totalcellnum;  // else keeps the scroll position
   memberscrollview->Refill(static_cast<int>(members->size()), {fill});
   if (std::exchange(holdviewpos, false) && isNew) memberscrollview->SetProgress(memberviewpos);
 }
@@ -166,13 +166,13 @@ void GuildWindow::ShowArrows(const char* column, bool isSecond) {
   }
 }
 
-// The first click on a column sorts one way, the next the other way.
+// Clicking a column again reverses its order.
 void GuildWindow::SortBy(int first, const char* column) {
   const bool isSecond = myguildtableslot == first;
   myguildtableslot = isSecond ? first + 1 : first;
   ShowArrows(column, isSecond);
-  memberscrollview->setData(0);  // another order begins at the top,
-  holdviewpos = false;           // also after a tap on a member
+  memberscrollview->setData(0);  // a new order starts at the top
+  holdviewpos = false;           // even after a tap on a member
   refreshMemberList();
 }
 
@@ -230,7 +230,7 @@ void GuildWindow::AskToAppoint(int question, GUILDDUTY duty) {
   Box::Ask("guild_mine",
            Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
            [usersn = currentMember->usersn, before = currentMember->duty, duty] {
-             // Another officer may have been quicker: a promotion must not take a higher duty back.
+             // Another officer may have acted first: a promotion must not undo a higher duty.
              const auto& all = GuildManager::Instance().members;
              const auto now = std::ranges::find(all, usersn, &Qm::GuildMemberInfo::usersn);
              if (now == all.end() || (*now)->duty == before) return SendAppointment(usersn, duty);
@@ -342,7 +342,7 @@ void GuildWindow::onGuildKickRes(const Bytes& ms) {
 void GuildWindow::onGuildAppointmentRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildAppointmentRes, ms);
   auto answer = Message::Read<CS_PacketGuildAppointMentRes>(ms);
-  const bool isTold = UIManager::GetWindow("GuildSetWindow") != nullptr;  // it lies above, and says why not
+  const bool isTold = UIManager::GetWindow("GuildSetWindow") != nullptr;  // the window above shows errors
   if (isTold ? answer->res != ret_error_code{} : !Helper::CheckServerErrorCode(answer->res)) return;
   if (!members) return;
   for (auto& member : *members) {

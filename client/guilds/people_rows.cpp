@@ -32,7 +32,7 @@ std::vector<std::shared_ptr<UserListInfo>> GuildPeople::FreePlayers(const Bytes&
 
 GuildPeople::Invitations::Invitations() {
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (news.Get<bool>(1, false)) asked.clear();  // their answers, too
+    if (news.Get<bool>(1, false)) asked.clear();  // answers are lost
   });
 }
 
@@ -44,7 +44,7 @@ void GuildPeople::Invitations::Send(int usersn) {
 
 GuildPeople::Invitations::Answered GuildPeople::Invitations::Take(const Bytes& answer) {
   const auto result = Message::Read<CS_PacketGuildInviteRes>(answer)->res;
-  // An invitation for the player himself is no answer.
+  // Ignores invitations to the own player.
   if (result == ret_error_code::ERROR_GUILD_INVITE_NOTICE || asked.empty()) return {};
   const int usersn = asked.front();
   asked.pop_front();

@@ -1,5 +1,5 @@
 #pragma once
-// What the guild's lists of players share: who can be invited, who has been, and a row.
+// Shared by the guild's player lists: invitable players, sent invitations, and a row.
 #include "client/pieces/player_row.hpp"
 #include "client/protocol/records/friends.hpp"
 #include "client/protocol/records/guilds.hpp"
@@ -12,17 +12,16 @@
 
 namespace GuildPeople {
 
-// Who is there, is in no guild, and has the level for one.
+// Online, without a guild, and with the required level.
 std::vector<std::shared_ptr<Qm::FriendInfo>> FreeFriends();
 std::vector<std::shared_ptr<Qm::UserListInfo>> FreePlayers(const Bytes& userList);
 
-// Whom a window has invited. The answers come in the order of the requests, and name nobody.
+// A window's sent invitations. Answers come in request order, without a player number.
 class Invitations : public Ears {
  public:
   Invitations();
   void Send(int usersn);
-  // Who leaves the list, if anybody: he is invited, or has joined a guild meanwhile. The player reads why
-  // not.
+  // The player to remove from the list, if any: invited, or in a guild by now. Errors are shown.
   struct Answered {
     int usersn = 0;
     bool isInvited = false;
@@ -36,7 +35,7 @@ class Invitations : public Ears {
 
 }  // namespace GuildPeople
 
-// One who waits to be taken in.
+// An applicant.
 class InvitationUserInfo : public ChildWindow {
  public:
   explicit InvitationUserInfo(Node* root);

@@ -1,4 +1,4 @@
-// Who wants to join, and whom to ask: rows of players with buttons or ticks.
+// Applicants and invitable players: rows with buttons or check boxes.
 #include "client/guilds/people_rows.hpp"
 #include "client/model/friends/friend_texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
@@ -20,7 +20,7 @@ class GuildApplicationWindow : public UIWindow {
     SCRIPTED(GuildApplicationWindow, OnInit);
     Listen<CS_PacketGuildAcpRes>({this, &GuildApplicationWindow::onGuildAcpRes});
     Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {
-      if (Waiting() != shown) checkApplications();  // it also comes when a member does
+      if (Waiting() != shown) checkApplications();  // also sent when a member joins
     });
   }
   void OnOpen(Args pars) override {
@@ -47,7 +47,7 @@ class GuildApplicationWindow : public UIWindow {
   void onGuildAcpRes(const Bytes& ms) {
     SCRIPTED(GuildApplicationWindow, onGuildAcpRes, ms);
     auto answer = Message::Read<CS_PacketGuildAcpRes>(ms);
-    const bool isGone = answer->res == ret_error_code::ERROR_GUILD_ACP_NO_APP;  // he has joined another one
+    const bool isGone = answer->res == ret_error_code::ERROR_GUILD_ACP_NO_APP;  // joined another guild
     if (!Helper::CheckServerErrorCode(answer->res) && !isGone) return;
     GuildManager::Instance().removeCandidate(answer->targetsn);
     checkApplications();
@@ -69,7 +69,7 @@ class GuildApplicationWindow : public UIWindow {
 };
 CLASS(GuildApplicationWindow, UIWindow);
 
-// One who can be asked to join.
+// An invitable player.
 class GuildInviteInfo : public ChildWindow {
  public:
   using OnSelectPlayer = Callback<void(int, bool)>;
@@ -79,7 +79,7 @@ class GuildInviteInfo : public ChildWindow {
   enum Kind { kFriend, kPlayer };  // a FriendInfo, a UserListInfo
   void SetData(int type, Value data, bool isChosen, OnSelectPlayer chosen) {
     SCRIPTED(GuildInviteInfo, SetData, type, data, isChosen, chosen);
-    _onSelect = nullptr;  // the row belonged to somebody else
+    _onSelect = nullptr;  // the row is reused
     GetChildComponent<Toggle>("tog_select")->SetValue(isChosen);
     Node* content = GetChild("Content");
     if (type == kFriend) {
@@ -164,7 +164,7 @@ class GuildInviteWindow : public UIWindow {
       if (row->getSelectStatus()) chosen.push_back(row->ID);
     if (guild.curuser + std::ssize(chosen) > guild.maxuser) return TopUI::Instance().ShowTip(kNoRoom);
     if (chosen.empty()) return;
-    SecondTaps::Ignore();  // the next one would only be refused as this one is
+    SecondTaps::Ignore();  // a repeat would only be refused
     for (int usersn : chosen) invitations.Send(usersn);
     TopUI::Instance().ShowTip(Texts::kInvitationsAreOnTheirWay);
   }
@@ -200,7 +200,7 @@ class GuildInviteWindow : public UIWindow {
     GetChild("Mask/Board/NoFriends")->SetActive(people.empty() && ShowsFriends());
     ShowButton();
   }
-  void ShowButton() {  // it asks those who are ticked in the open list
+  void ShowButton() {  // needs a tick in the open list
     GetChildComponent<Button>("Mask/Board/Bottom/btn_ensure")
         ->SetIsEnabled(std::ranges::any_of(itemInfoList, &GuildInviteInfo::getSelectStatus,
                                            [](auto& row) -> GuildInviteInfo& { return *row; }));
@@ -208,7 +208,7 @@ class GuildInviteWindow : public UIWindow {
   std::vector<std::unique_ptr<GuildInviteInfo>> itemInfoList;
   std::vector<std::shared_ptr<FriendInfo>> friends;
   std::vector<std::shared_ptr<UserListInfo>> candidates;
-  bool isKnown = false;  // who is a candidate
+  bool isKnown = false;  // list received
   std::optional<GuildInviteInfo::Kind> listed;
   std::vector<int> selectedUsers;
   GuildPeople::Invitations invitations;

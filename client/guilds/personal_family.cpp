@@ -38,7 +38,7 @@ class PersonalFamily : public ChildWindow {
     if (isMine) return setMineUI();
     const auto guild = mData->GuildInfo;
     if (!guild || !guild->guildid) return ShowPanel("OtherNoFamily");
-    // She may have another guild, or be somebody else, by the time the finger leaves the button.
+    // The guild or the player may have changed by the time the button is released.
     ListRows::Name(GetChild("HasFamily/familyinfo/icon/ButtonAdd"), std::to_string(guild->guildid));
     Fill({guild->icon, guild->guildname, guild->shaikhnick, guild->cur_cnt, guild->max_cnt, guild->guildduty,
           guild->guild_level, guild->guild_exp, guild->notice},
@@ -65,7 +65,7 @@ class PersonalFamily : public ChildWindow {
   void OnGuildAppRes(const Bytes& ms) {
     SCRIPTED(PersonalFamily, OnGuildAppRes, ms);
     const auto answer = Message::Read<CS_PacketGuildAppRes>(ms);
-    if (answer->guildinfo) return;  // it has taken him in, and welcomes him
+    if (answer->guildinfo) return;  // accepted at once; welcomed elsewhere
     if (answer->res == ret_error_code{} || answer->res == ret_error_code::ERROR_GUILD_APP_APPING)
       TopUI::Instance().ShowTip(Texts::kHasApplied);
   }
@@ -78,7 +78,7 @@ class PersonalFamily : public ChildWindow {
     SCRIPTED(PersonalFamily, ClickAddToFamily);
     constexpr int kLowest = 15, kTooLow = 181;
     if (RoleManager::Instance().SelfData()->Level < kLowest) return TopUI::Instance().ShowTip(kTooLow);
-    SecondTaps::Ignore();  // she has applied, or is in it already
+    SecondTaps::Ignore();  // applied, or already a member
     Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = mData->GuildInfo->guildid; });
   }
 
@@ -86,7 +86,7 @@ class PersonalFamily : public ChildWindow {
   bool isMine = false, sendGuildInfoOnce = false;
 
  private:
-  bool isKnown = false;  // the own guild, or that there is none
+  bool isKnown = false;  // own guild state received
   struct Facts {
     int icon;
     std::string name, head;

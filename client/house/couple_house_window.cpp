@@ -52,7 +52,7 @@ bool IsCloseEnoughForABaby() {
   return self && self->CoupleLv >= Helper::GetGlobalConfig("ADOPT_LEVEL");
 }
 
-// A touch box of the furniture lies below its object.
+// The touched box may be a child of the furniture.
 bool Holds(const Ref<Node>& furniture, const Node* hit) {
   for (; hit; hit = hit->Parent())
     if (furniture && hit == furniture.get()) return true;
@@ -61,7 +61,7 @@ bool Holds(const Ref<Node>& furniture, const Node* hit) {
 
 }  // namespace
 
-// Its life
+// Setup
 
 void CoupleHouseWindow::OnInit() {
   SCRIPTED(CoupleHouseWindow, OnInit);
@@ -69,7 +69,7 @@ void CoupleHouseWindow::OnInit() {
   Listen(MH_Baby, MA_RefreshBaby, {this, &CoupleHouseWindow::UpdateBaby});
   Listen(MH_Baby, MA_RedDot, {this, &CoupleHouseWindow::UpdateRedDot});
   Listen(MH_Baby, MA_Refresh, {this, &CoupleHouseWindow::UpdateUI});
-  Listen(MH_RoleInfo, MA_Refresh, [this](Args) {  // the two may get closer at home, too
+  Listen(MH_RoleInfo, MA_Refresh, [this](Args) {  // the couple may level up at home
     if (adoptLayer && adoptLayer->IsActive() && IsCloseEnoughForABaby()) UpdateBaby({});
   });
 }
@@ -92,7 +92,7 @@ void CoupleHouseWindow::OnOpen(Args pars) {
       ->SetText(Format(Helper::GetLanguage(kAdoptLevel), Helper::GetGlobalConfig("ADOPT_LEVEL")));
   touchStates.clear();
   UpdateBaby({});
-  if (!IsOpen()) return;  // the choice of a baby has taken its place
+  if (!IsOpen()) return;  // replaced by BabyAdoptWindow
   UpdateRedDot({});
   UpdateUI({});
   StartUpdate();
@@ -177,7 +177,7 @@ void CoupleHouseWindow::FindFurniture() {
   _MaterialHighLight = Material::Load("Texture/Materials/bed 1.mat");
 }
 
-// What it shows
+// Display
 
 void CoupleHouseWindow::OnGetBabyInfo(const Bytes& ms) {
   SCRIPTED(CoupleHouseWindow, OnGetBabyInfo, ms);
@@ -265,7 +265,7 @@ void CoupleHouseWindow::Choose(GENDER gender) {
   Ref<Baby> before = House()->CurrentBaby();
   House()->ChangeSelect(gender);
   UpdateBabyInfo();
-  if (CoupleHouse::isCloseUp && House()->CurrentBaby() != before.get()) {  // it is the other one's turn
+  if (CoupleHouse::isCloseUp && House()->CurrentBaby() != before.get()) {  // switch to the other baby
     if (before) before->Stop(false);
     OnFeedClicked();
   }
@@ -281,7 +281,7 @@ void CoupleHouseWindow::OnBabySelectFemale() {
   Choose(GENDER::GENDER_FEMALE);
 }
 
-// The feeding window undoes all this.
+// Undone by BabyFeedWindow.
 void CoupleHouseWindow::OnFeedClicked() {
   SCRIPTED(CoupleHouseWindow, OnFeedClicked);
   Baby* baby = House() ? House()->CurrentBaby() : nullptr;
@@ -317,7 +317,7 @@ void CoupleHouseWindow::OnOutClicked() {
   SCRIPTED(CoupleHouseWindow, OnOutClicked);
   auto baby = House() ? House()->CurrentBabyData() : nullptr;
   if (!baby || (baby->usersn && baby->usersn != Self())) return;
-  toTakeOut = baby->id;  // the partner may go out with it while she is asked, and the other one be chosen
+  toTakeOut = baby->id;  // kept, since the selection may change during the question
   UIManager::OpenWindow("BabyOutConfirmWindow", {OnBoolChange(this, &CoupleHouseWindow::OnTakeOutConfirmed)});
 }
 void CoupleHouseWindow::OnTakeOutConfirmed(bool yes) {
@@ -358,7 +358,7 @@ void CoupleHouseWindow::MoveBar() {
   const bool isThere = opens ? width >= kCellWidth : width <= 0;
   const float cell = _bottomrightgrid->cellWidth = isThere ? (opens ? kCellWidth : 0) : width;
   bar->SetLocalPosition({isThere ? (opens ? kGridOpen : kGridClosed) : place.x - step, place.y, place.z});
-  // The grid would take each step for others in these places, and a finger that follows would not be heard.
+  // Not by the grid, which would treat each step as new entries and ignore the current touch.
   for (int i = 0; auto* entry : _bottomrightgrid->ChildList())
     entry->SetLocalPosition({cell * static_cast<float>(i++), 0, entry->LocalPosition().z});
   if (isThere) EndBar(opens);

@@ -5,11 +5,11 @@
 
 class Stick;
 
-// What the finger that touches a point of the screen has come down on.
+// What a finger has touched first: nothing, interface or scene.
 ENUM(LocalTouchState, TOUCH_NONE, TOUCH_UI, TOUCH_EMPTY);
 
-// Over the couple's house: how the chosen baby is, what can be done for it, and a stick to walk with. A tap
-// on a chair or on the bed lights it up, and the player's avatar goes there.
+// The controls of the couple's house: the chosen baby's state and care, and a stick to walk. A tap on a chair
+// or the bed highlights it and sends the avatar there.
 class CoupleHouseWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -22,7 +22,7 @@ class CoupleHouseWindow : public UIWindow {
   void UpdateBaby(Args pars);
   void UpdateRedDot(Args pars);
   void UpdateUI(Args pars);
-  void UpdateBabyInfo();  // the scripts show the chosen baby
+  void UpdateBabyInfo();  // in Lua: shows the chosen baby
 
   void OnReturnClicked();
   void OnAdoptClicked();
@@ -62,7 +62,7 @@ class CoupleHouseWindow : public UIWindow {
   std::vector<Ref<Node>> yizi;
   Ref<Node> bed;
   Held<Material> _MaterialNormal, _MaterialHighLight;
-  int hidestate = 1;  // of the bar of buttons: 1 open, -1 closed, 2 and -2 on the way there
+  int hidestate = 1;                           // button bar: 1 open, -1 closed, 2 opening, -2 closing
   std::map<int, LocalTouchState> touchStates;  // by finger
   Ref<Node> m_CurrentHitObj;
 

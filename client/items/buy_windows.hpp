@@ -1,10 +1,10 @@
 #pragma once
-// Buying one thing where it is needed, outside the shop.
+// Boxes to buy a single item outside the shop.
 #include "client/items/item_box.hpp"
 #include "client/pieces/payment.hpp"
 #include "engine/base/held.hpp"
 
-// Opened with [ShopItem]: up to a hundred of it. It closes when they are bought.
+// Opened with [ShopItem]. Buys up to a hundred, then closes.
 class ItemBuyWindow : public ItemBox {
  public:
   void OnInit() override;
@@ -17,8 +17,8 @@ class ItemBuyWindow : public ItemBox {
   std::int64_t Most() const override { return 100; }
 };
 
-// Opened with [Item, callback or none] and perhaps the board's x. It closes, and calls back, when the goods
-// are in the bag.
+// Opened with [Item, callback or none], and optionally the board's x. Closes, and calls back, once the item
+// is in the bag.
 class ItemTip2 : public ItemBox {
  public:
   void OnInit() override;
@@ -34,7 +34,7 @@ class ItemTip2 : public ItemBox {
   bool isBought = false;
 };
 
-// Opened with [item code]: a room prop in one of three packs. The scripts set it up.
+// Opened with [item code]. Buys a room prop in one of three packs. Set up in Lua.
 class BuyPropWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -45,7 +45,7 @@ class BuyPropWindow : public UIWindow {
   void onShopBuyRes(const Bytes& ms);
 
   int itemCode = 0, currentIndex = 0;
-  std::vector<int> globalCfgs;  // the sizes of the packs
+  std::vector<int> globalCfgs;  // pack sizes
   Held<ShopItem> shopItem;
   Held<Item> item;
 

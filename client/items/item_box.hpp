@@ -4,8 +4,8 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// What the boxes about one thing share: its picture and name, how many, and what they cost. The template's
-// part is content/ui/items/item_box.tmpl.
+// Base of boxes for a single item: picture, name, count and price. The template's part is
+// content/ui/items/item_box.tmpl.
 class ItemBox : public UIWindow {
  public:
   void OnInit() override;
@@ -22,8 +22,8 @@ class ItemBox : public UIWindow {
   virtual std::int64_t Most() const { return INT32_MAX; }
   static std::string Info(const std::string& path) { return "Mask/Board/Information/" + path; }
   void SetText(const std::string& path, const std::string& text);
-  void ShowItem(const char* sentence);  // the name of the label for it
-  // Who buys takes so many packs, and who uses them up on the spot so many pieces.
+  void ShowItem(const char* sentence);  // `sentence`: the tip's label
+  // When buying, `currentNum` counts packs; SendBox overrides it to count pieces.
   virtual std::int64_t Pieces() const { return currentNum * (shopItem ? shopItem->Pieces() : 1); }
   std::int64_t Price() const;
 };

@@ -30,7 +30,7 @@ void ShowRewardWindow::OnOpen(Args pars) {
   }
   try {
     m_Callback = pars.Get<MethodCallback1>(IsFive ? 2 : 1, nullptr);
-  } catch (const std::exception&) {  // whatever else stands there counts as none
+  } catch (const std::exception&) {  // any other type counts as none
     m_Callback = nullptr;
   }
   InitUI();
@@ -45,7 +45,7 @@ void ShowRewardWindow::InitUI() {
 void ShowRewardWindow::FillReward() {
   SCRIPTED(ShowRewardWindow, FillReward);
   IsFive ? FillFive() : FillSignal();
-  constexpr std::size_t kInView = 10;  // they stand in the middle
+  constexpr std::size_t kInView = 10;  // fit without scrolling
   if ((IsFive ? RewardIds.size() : RewardDic.size()) > kInView)
     GetChildComponent<ScrollView>("Mask/Sign/Right/Board/DragablePanel")->ResetPosition();
 }

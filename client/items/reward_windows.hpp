@@ -1,5 +1,5 @@
 #pragma once
-// What the player has just been given, or has made of fragments.
+// Windows for received rewards and for fragments.
 #include "client/model/items/item.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
@@ -28,7 +28,7 @@ class ShowRewardWindow : public UIWindow {
   std::vector<Ref<Node>> RewardGoList;
 };
 
-// Opened with [item code]: what fragments have become. The scripts fill it.
+// Opened with [code of the item made from fragments]. Filled in Lua.
 class FragmentSynthesisWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -41,7 +41,7 @@ class FragmentSynthesisWindow : public UIWindow {
   Held<Item> item;
 };
 
-// Opened with [the fragment's code]. The scripts fill it.
+// Opened with [the fragment's code]. Filled in Lua.
 class FragmentItemTipWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -5,12 +5,12 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// One prop: to buy, to switch on and off, or, if it lifts the room in the list, to use and count down.
+// One prop: with buttons to buy it and switch it on or off, or, for a room-top prop, to use it.
 class UsePropInfo : public ChildWindow {
  public:
   explicit UsePropInfo(Node* root);
   void Destroy() override;
-  void SetData(int itemId);  // by the scripts
+  void SetData(int itemId);  // in Lua
   void changeStatus(bool inUse);
   void changeBtnsByNum();
   void Update();
@@ -18,7 +18,7 @@ class UsePropInfo : public ChildWindow {
   void OnBtnUseClicked();
   void SendItemUseReq(bool b);
   void onItemEquipRes(const Bytes& ms);
-  void onItemUseRes(const Bytes& ms);  // by the scripts
+  void onItemUseRes(const Bytes& ms);  // in Lua
   void OnUpdateInfoRes(const Bytes& ms);
   bool IsRoomTop() const;
 
@@ -33,7 +33,7 @@ class UsePropInfo : public ChildWindow {
   void ShowDescription();
 };
 
-// The props for the rounds of a room. Opened with [] or [what to call when it closes].
+// The props for the rounds of a room. Opened with [] or [callback for closing].
 class UsePropWindow : public UIWindow {
  public:
   void OnInit() override;

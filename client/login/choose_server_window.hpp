@@ -3,8 +3,8 @@
 #include "client/core/callbacks.hpp"
 #include "client/ui/ui_window.hpp"
 
-// All game servers: the first tab shows those that the player knows and new ones, the others eight each.
-// Opens with [the chosen server, a callback that learns the new choice].
+// All game servers: the first tab shows played and new ones, the others eight each. Opened with [chosen
+// server, callback for the new choice].
 class ChooseServerWindow : public UIWindow {
  public:
   void OnInit() override;

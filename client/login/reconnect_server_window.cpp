@@ -51,7 +51,7 @@ void ReconnectServerWindow::Try() {
 
 void ReconnectServerWindow::OnAnswer(Args answer) {
   SCRIPTED(ReconnectServerWindow, OnAnswer, answer);
-  if (answer.Get<bool>(0))  // the platform's sign-in window is still open, and entering is left to the caller
+  if (answer.Get<bool>(0))  // platform accounts leave entering the game to the caller
     GameNetHandler::Instance().EnterGameReq(Settings::GetInt("SERVERID"));
   trying = false;
   wait = pause;
@@ -62,13 +62,13 @@ void ReconnectServerWindow::OnAnswer(Args answer) {
                                                           : Helper::GetLanguage("reconnect_refused"));
 }
 
-// The server knows the player and says no: another try would end the same way. Without a line nothing that
-// the game asks now and then goes out in nobody's name.
+// The server refused the sign-in: retrying is useless. Disconnects, so that periodic requests are not sent
+// while signed out.
 void ReconnectServerWindow::Refused(const std::string& why) {
   refused = true;
   Client::Instance().tcpClient->Close();
   GetChild("Board/Now")->SetActive(false);
-  const auto signIn = GetChild("Board/SignIn");  // alone, so in the middle
+  const auto signIn = GetChild("Board/SignIn");  // centre the only button
   signIn->SetLocalPosition({0, signIn->LocalPosition().y, 0});
   Tell(why);
 }
@@ -82,7 +82,7 @@ bool ReconnectServerWindow::OnUpdate(float seconds) {
   }
   bool hasNetwork = NetworkHelper::GetNetWorkType() != NetworkHelper::NT_NONE;
   const bool isBack = !std::exchange(hadNetwork, hasNetwork) && hasNetwork;
-  if (isBack) pause = kFirstPause;  // also after a try that is under way and fails
+  if (isBack) pause = kFirstPause;  // also if the current try fails
   if (trying || refused) return false;
   wait -= seconds;
   if (isBack || (hasNetwork && wait <= 0))

@@ -2,9 +2,8 @@
 #include "client/core/callbacks.hpp"
 #include "client/ui/ui_window.hpp"
 
-// Shown while the line is lost. It signs in again by itself, with growing pauses, and at once when the device
-// has a network again. Whatever was open stays as it is. Opens with [true] before the game, where no server
-// is entered yet.
+// Shown while disconnected. Signs in again automatically, with growing pauses, and at once when the network
+// returns. Other windows stay open. Opened with [true] before the game, when no server is entered yet.
 class ReconnectServerWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -17,7 +16,7 @@ class ReconnectServerWindow : public UIWindow {
   void EnterGameRes(const Bytes& stream);
 
   static constexpr float kFirstPause = 1, kLongestPause = 30;  // seconds
-  static constexpr float kReadable = 1;  // so that whoever tapped in vain sees why, however fast the new line
+  static constexpr float kReadable = 1;  // minimum time shown, so that players can read it
 
  private:
   void Tell(const std::string& note);

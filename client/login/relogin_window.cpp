@@ -35,7 +35,7 @@ void ReloginWindow::Send(Mode mode, const std::string& username, const std::stri
     handler.LoginAutoRegisterReq();
   else
     handler.LoginRegisterReq(username, passwd);
-  AnswerWatch::Instance().Await<CS_PacketLoginLoginRes>(nobodyAnswers);  // which follows a registration, too
+  AnswerWatch::Instance().Await<CS_PacketLoginLoginRes>(nobodyAnswers);  // also the answer to a registration
 }
 
 void ReloginWindow::LoginKeyRes(const Bytes& stream) {
@@ -66,7 +66,7 @@ void ReloginWindow::EnterGameRes(const Bytes& stream) {
 
 void ReloginWindow::NobodyAnswers() {
   SCRIPTED(ReloginWindow, NobodyAnswers);
-  Client::Instance().tcpClient->Close();  // a late answer would meet the next player
+  Client::Instance().tcpClient->Close();  // a late answer could hit the next sign-in
   if (!callback) TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
   Leave({false});
 }

@@ -2,10 +2,10 @@
 #include "client/core/callbacks.hpp"
 #include "client/ui/ui_window.hpp"
 
-// Makes the connection anew and sends over it what it was given: a registration, a sign-in, or a sign-in that
-// leads back into the game. It opens with [mode, server, user name, password, callback, account kind or the
-// platform's reply]; the scripts do the opening. The callback learns [false] when nobody has answered,
-// [false, reply] when the server has refused, and of a platform's account [true, last server].
+// Reconnects and sends the given request: a registration, a sign-in, or a sign-in that also enters the game.
+// Opened with [mode, server, user name, password, callback, account kind or the platform's reply]; OnOpen is
+// in Lua. The callback gets [false] without an answer, [false, reply] if the server refused, and for a
+// platform's account [true, last server].
 class ReloginWindow : public UIWindow {
  public:
   enum class Mode { Register, Login, Enter };
@@ -21,17 +21,17 @@ class ReloginWindow : public UIWindow {
   void EnterGameRes(const Bytes& stream);
   void NobodyAnswers();
 
-  // Over the line that stands. A registration without a name is a guest's.
+  // Uses the open connection. Registering without a name creates a guest.
   static void Send(Mode mode, const std::string& username, const std::string& passwd, const std::string& json,
                    MethodCallback1 nobodyAnswers);
-  static void StepAside();  // a slow sign-in goes on, but out of the way of another
+  static void StepAside();  // hides a slow sign-in, to allow another
 
  private:
   void Leave(Args answer);
 };
 
-// Covers the sign-in while the server is asked over the line that stands, so that nobody taps again. It
-// closes by itself when nothing is awaited any more.
+// Blocks the sign-in while a request is sent over the open connection. Closes itself once no answer is
+// awaited.
 class ConnectServerWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -27,7 +27,7 @@ namespace {
 
 constexpr const char* kAccountKind = "yybLoginType";
 
-// The player says which kind of account signs in.
+// True if the player must choose an account kind.
 bool HasChooser() {
   const std::string kind = Settings::GetText(kAccountKind);
   return sdkhelper::Instance().sdk() == "yyb" && kind != "qq" && kind != "wx";
@@ -62,8 +62,7 @@ void SdkFirstWindow::OnOpen(Args pars) {
   Routines::Start(this, LoadSwitches(), "LoadSwitches");
 }
 
-// The switches decide what the screen shows, so they come first. Without them all that ask for one find it
-// off.
+// Loads the feature switches first, since they decide what the screen shows. If that fails, all are off.
 Routine SdkFirstWindow::LoadSwitches() {
   SCRIPTED_ROUTINE(SdkFirstWindow, LoadSwitches);
   auto& configs = ClientConfigs::Instance();
@@ -96,15 +95,14 @@ void SdkFirstWindow::SignIn() {
   if (HasChooser())
     return void(UIManager::OpenWindow("yybLoginWindow",
                                       {callback, OnBoolChange(this, &SdkFirstWindow::ShowStartEffect)}));
-  constexpr float kPatience = 10;  // seconds; some platforms say nothing when she turns back there
+  constexpr float kPatience = 10;  // seconds; some platforms do not report a cancelled sign-in
   TimerManager::Instance().DelTimer({this, &SdkFirstWindow::AllowAnother});
   TimerManager::Instance().AddTimer(kPatience, {this, &SdkFirstWindow::AllowAnother});
   UIManager::CloseWindow("ReloginWindow");
   UIManager::OpenWindow("ReloginWindow", {1, 0, "", "", callback, Settings::GetText(kAccountKind)});
 }
 
-// Only the platform may keep silent for good: once it has replied, the server is called, and that ends by
-// itself.
+// Only the platform may never answer: once it has, the server is contacted, which has its own timeout.
 void SdkFirstWindow::AllowAnother(Args) {
   const auto& line = *Client::Instance().tcpClient;
   if (line.IsConnecting() || line.IsConnected()) return;

@@ -5,7 +5,7 @@
 #include "client/model/session/server_list.hpp"
 #include "engine/base/math.hpp"
 
-// How a server's state is shown: a coloured point, lighter on dark plates, and a word.
+// Display of a server's state: colour, lighter on dark plates, and word.
 Color ColorOf(const ServerItem& server, bool onDark);
 std::string WordOf(const ServerItem& server);
 bool CanEnter(const ServerItem& server);

@@ -22,11 +22,11 @@ CLASS(RegisterAccountWindow, UIWindow);
 namespace {
 
 void TellSilence() {
-  Client::Instance().tcpClient->Close();  // a late answer would meet the next player
+  Client::Instance().tcpClient->Close();  // a late answer could hit the next sign-in
   TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
 }
 
-// Over the connection that stands, or over a new one.
+// Uses the open connection, or makes a new one.
 void SignIn(ReloginWindow::Mode mode, const std::string& user, const std::string& password) {
   if (!Client::Instance().tcpClient->IsConnected())
     return void(UIManager::OpenWindow("ReloginWindow", {static_cast<int>(mode), 0, user, password, {}, ""}));
@@ -34,13 +34,13 @@ void SignIn(ReloginWindow::Mode mode, const std::string& user, const std::string
   UIManager::OpenWindow("ConnectServerWindow");
 }
 
-// Who has signed in here last; a guest has no name.
+// Stores the last account; a guest has no name.
 void Remember(std::string_view account) {
   Settings::SetInt("GUEST", account.empty());
   if (!account.empty()) Settings::SetText("USERNAME", std::string(account));
 }
 
-// She may write at once; on a phone the keyboard would lie over the other ways in.
+// Focuses the field; on phones the keyboard would hide other options.
 void Begin(Found<InputField> field) {
   if (!Device::IsPhone()) field->SetFocus(true);
 }
@@ -82,7 +82,7 @@ void LoginWindow::OnOpen(Args pars) {
   auto dress = [&](const char* button, const char* look) {
     GetChildComponent<UIButton>(button)->SetLook(look);
   };
-  dress("Board/Guest", account.empty() ? "button_sun" : "button_plain");  // a guest would begin anew
+  dress("Board/Guest", account.empty() ? "button_sun" : "button_plain");  // a guest would start over
   dress("Board/SignIn", account.empty() ? "button_lagoon" : "button_sun");
   if (guest.empty()) Begin(Field(account.empty() ? "Account" : "Password"));
 }
@@ -100,7 +100,7 @@ Found<InputField> LoginWindow::Field(const char* name) {
 void LoginWindow::ShowPassword() {
   auto field = Field("Password");
   field->kind = field->kind == InputKind::Password ? InputKind::Standard : InputKind::Password;
-  field->SetPlaceholder(field->Placeholder());  // draws it anew
+  field->SetPlaceholder(field->Placeholder());  // redraws it
 }
 
 void LoginWindow::OnSignIn() {
@@ -176,7 +176,7 @@ void RegisterAccountWindow::OnCreate() {
     return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
   if (password != Written("Again"))
     return TopUI::Instance().ShowTip(Helper::GetLanguage("passwords_differ"), 1.5f);
-  if (AnswerWatch::Instance().IsWaiting()) return;  // or its own name would be taken
+  if (AnswerWatch::Instance().IsWaiting()) return;  // a resend finds the name taken
   SignIn(ReloginWindow::Mode::Register, name, password);
 }
 

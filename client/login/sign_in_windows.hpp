@@ -22,7 +22,7 @@ class LoginWindow : public UIWindow {
   void EnterGameRes(const Bytes& stream);
 
  private:
-  void ShowForm();  // in place of the welcome for a guest who has been here
+  void ShowForm();  // replaces the welcome for returning guests
   void ShowPassword();
   Found<InputField> Field(const char* name);
   bool asGuest = false;

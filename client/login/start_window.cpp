@@ -33,7 +33,7 @@ void StartWindow::OnOpen(Args pars) {
   SCRIPTED(StartWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   wantsToStart = false;
-  UIManager::CloseWindow("ConnectServerWindow");  // nobody need wait for the list
+  UIManager::CloseWindow("ConnectServerWindow");  // do not wait for the list
   int last = pars.Get(0, 0);
   server = last ? last : Settings::GetInt("SERVERID");
   AllowStart(true);
@@ -127,7 +127,7 @@ void StartWindow::OnChoose() {
   wantsToStart = false;
   if (!EnsureLine()) return;
   UIManager::OpenWindow("ChooseServerWindow", {server, OnIntChange(this, &StartWindow::OnChosen)});
-  AwaitServers();  // it asks anew
+  AwaitServers();  // asks again
 }
 
 void StartWindow::OnChosen(int serverId) {
@@ -150,7 +150,7 @@ void StartWindow::EnterGameRes(const Bytes& stream) {
     AllowStart(true);
 }
 
-// Whoever enters a server chooses no other meanwhile: that question would end the wait for the answer.
+// Disables both while entering: requesting the server list would end the wait for the answer.
 void StartWindow::AllowStart(bool on) {
   for (auto* button : {"Start", "Server"}) GetChildComponent<Button>(button)->SetIsEnabled(on);
 }

@@ -11,7 +11,7 @@ class StartWindow : public UIWindow {
   void ShowServer(int serverId);
   virtual void OnStart();
   virtual void OnChoose();
-  virtual void OnChosen(int serverId);  // in the choice of servers
+  virtual void OnChosen(int serverId);  // in ChooseServerWindow
   virtual void OnSignOut();
   void LoginLoginRes(const Bytes& stream);
   virtual void onGsListRes(const Bytes& stream);
@@ -19,7 +19,7 @@ class StartWindow : public UIWindow {
 
  protected:
   void AllowStart(bool on);
-  virtual bool EnsureLine();  // false while one is being made
+  virtual bool EnsureLine();  // false while connecting
   int server = 0;
 
  private:
@@ -27,14 +27,14 @@ class StartWindow : public UIWindow {
   void AwaitServers();
   void NobodyAnswers();
   bool awaitsServers = false;
-  bool wantsToStart = false;  // as soon as the line is back, or the servers are known
+  bool wantsToStart = false;  // start once connected, or once the servers are known
 };
 
 // For game accounts. Opens with [the server to start on].
 class FirstWindow : public StartWindow {};
 
-// For accounts of the phone's platform: it also signs in, unasked only when the program has just started.
-// Later whoever stands here was signed out, thrown out or banned, and taps when she wants back in.
+// For accounts of the phone's platform. Also signs in, but automatically only at program start: later the
+// player was signed out, kicked or banned, and must tap to return.
 class SdkFirstWindow : public StartWindow {
  public:
   void OnInit() override;
@@ -51,11 +51,11 @@ class SdkFirstWindow : public StartWindow {
   void OnSignOut() override;
   void LoginOutRes(ExcuNativeInterface::Reply cmd);
   void EnterGameRes(const Bytes& stream) override;
-  bool EnsureLine() override;  // the sign-in makes it
+  bool EnsureLine() override;  // the sign-in connects
   void OnSelfUserInfo(const Bytes& stream);
 
  private:
-  bool IsReadyFor(Callback<void()> tapped);  // false: it signs in first, and then goes on
+  bool IsReadyFor(Callback<void()> tapped);  // false: signs in first, then calls `tapped`
   void AllowAnother(Args = nullptr);
   bool isSignedIn = false;
   Callback<void()> wanted;

@@ -2,8 +2,8 @@
 #include "client/core/callbacks.hpp"
 #include "client/ui/ui_window.hpp"
 
-// The choice between an edition's two kinds of account. Opens with [who hears of the sign-in, the switch of
-// the start screen's button].
+// Chooses between one edition's two account kinds. Opened with [sign-in callback, callback that shows the
+// start button].
 class yybLoginWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -11,7 +11,7 @@ class yybLoginWindow : public UIWindow {
   void onQQClick(Node* button);
   void onWXClick(Node* button);
   void show(bool s);  // both buttons
-  void AddWait();     // they come back by themselves when nothing is heard
+  void AddWait();     // shows them again after a timeout
   void WaitShow(Args pars);
   void LoginFail();
 

@@ -35,7 +35,7 @@ class CommentAndHotLogWindow : public UIWindow {
   Ref<Toggle> CommentTog, HotTog;
   std::uint64_t mediaId = 0;
   MEDIA_RECORD_TYPE CurMediaType = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
-  std::vector<Ref<Node>> CommentLogGoLst, HotLogGoLst;  // rows, used again
+  std::vector<Ref<Node>> CommentLogGoLst, HotLogGoLst;  // recycled rows
   std::vector<std::shared_ptr<MediaComment>> MediaCommentLst;
 };
 
@@ -67,7 +67,7 @@ void CommentAndHotLogWindow::OnOpen(Args pars) {
   AskWhileOpen::Again(Root, {this, &CommentAndHotLogWindow::RequestMediaLog});
 }
 
-// The tabs report their state on their first frame, and that asks for the first list.
+// The tabs report their state in their first frame, which requests the first list.
 void CommentAndHotLogWindow::InitElement() {
   SCRIPTED(CommentAndHotLogWindow, InitElement);
   const std::string view = "Mask/Board/Scroll View/";

@@ -8,8 +8,8 @@
 
 using namespace Qm;
 
-// What others have done with an upload: comments, praise, or the flowers and eggs that recordings get. Opened
-// with its record. Its owner may delete comments.
+// The reactions to an upload: comments, and praise or, for recordings, flowers and eggs. Opened with its
+// record. The owner may delete comments.
 class CommentAndPraiseLogWindow : public MediaLogWindow {
  public:
   void OnInit() override;
@@ -122,7 +122,7 @@ void CommentAndPraiseLogWindow::InitElement() {
   OnSwithLog();
 }
 
-// The others keep their place, out of view.
+// Others stay active, off-screen.
 void CommentAndPraiseLogWindow::OnSwithLog() {
   SCRIPTED(CommentAndPraiseLogWindow, OnSwithLog);
   constexpr float kAway = 2048;
@@ -218,7 +218,7 @@ void CommentAndPraiseLogWindow::updatehotCell(int slot, PraiseRecord* cell) {
 
 // Deleting comments
 
-// The row of a template's own button is named after its comment.
+// The row containing the button is named by comment id.
 void CommentAndPraiseLogWindow::OnClickDelLog(Node* go) {
   SCRIPTED(CommentAndPraiseLogWindow, OnClickDelLog, go);
   const auto id = ToNumber<std::int64_t>(go->Parent()->name);

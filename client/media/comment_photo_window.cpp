@@ -9,7 +9,7 @@
 
 using namespace Qm;
 
-// The comments on an upload, and the player's own. Opened with its media id.
+// Comments on an upload, with an input field. Opened with its media id.
 class CommentPhotoWindow : public MediaLogWindow {
  public:
   void OnInit() override;
@@ -32,10 +32,10 @@ FIELDS(CommentPhotoWindow, privateInput);
 
 void CommentPhotoWindow::OnInit() {
   SCRIPTED(CommentPhotoWindow, OnInit);
-  Comments::Instance();  // hears each answer first
+  Comments::Instance();  // gets each answer first
   Listen<CS_PacketEvaluateMediaRes>({this, &CommentPhotoWindow::OnSendCommentRes});
   Listen<CS_PacketMediaRecordRes>({this, &CommentPhotoWindow::OnGotMediaLogRes});
-  Listen(MH_Chat, MA_Refresh, [this](Args) {  // the line was lost, and what was on its way is back
+  Listen(MH_Chat, MA_Refresh, [this](Args) {  // disconnected: restores the unsent text
     if (privateInput) ShowDraft();
   });
   UIWindow::OnInit();
@@ -73,7 +73,7 @@ void CommentPhotoWindow::OnClickSendComment() {
   const std::string words = ChatManager::Instance().ValidateText(privateInput->Value());
   if (Trim(words).empty()) return TopUI::Instance().ShowTip(kNothingWritten);
   if (!Comments::Instance().Send(words, [&](auto& request) { request.mediaid = mediaId; })) return;
-  SecondTaps::Ignore();  // it means the words that have gone
+  SecondTaps::Ignore();  // a second tap meant the sent text
   privateInput->SetValue("");
 }
 
@@ -81,12 +81,12 @@ void CommentPhotoWindow::ShowDraft() {
   privateInput->SetValue(Drafts::Instance().Of(Comments::DraftOf(mediaId)));
 }
 
-// What else is said about uploads comes here, too. Refusals are told by the page behind, or here without one.
+// Also called for other reactions to uploads. The page behind shows refusals.
 void CommentPhotoWindow::OnSendCommentRes(const Bytes& stream) {
   SCRIPTED(CommentPhotoWindow, OnSendCommentRes, stream);
   constexpr int kSent = 2315;
   auto answer = Message::Read<CS_PacketEvaluateMediaRes>(stream);
-  if (privateInput && answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) ShowDraft();  // a refused one is back
+  if (privateInput && answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) ShowDraft();  // refused text is back
   if (!reViewScrollView || answer->res != ret_error_code::ERROR_NONE || answer->mediaid != mediaId ||
       answer->type != EVALUATE_TYPE::EVALUATE_COMMENT)
     return;

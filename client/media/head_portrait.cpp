@@ -7,8 +7,8 @@
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// The player's own face, name and experience on a main screen: the ways to his page and to the VIP levels.
-// Its template says which of the parts it has.
+// The player's portrait, name and experience on a main screen, with links to the personal page and the VIP
+// levels. Parts may be missing in a template.
 class HeadPortrait : public LuaBehaviour, public Ears {
  public:
   void Wake() override;
@@ -34,8 +34,7 @@ void HeadPortrait::Wake() {
   headButton->onClick.Add({this, &HeadPortrait::OnClickHeadPortrait});
   if (vipBtn) vipBtn->onClick.Add({this, &HeadPortrait::onBtnVipClicked});
   Listen(MH_RoleInfo, MA_Refresh, [this](Args) { OnRefresh(); });
-  Listen<Qm::CS_PacketUserinfoSelfRes>(
-      [this](const Bytes&) { ShowFace(); });  // with the hair that is worn now
+  Listen<Qm::CS_PacketUserinfoSelfRes>([this](const Bytes&) { ShowFace(); });  // the hair may have changed
 }
 
 void HeadPortrait::OnEnable() {

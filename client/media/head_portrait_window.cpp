@@ -3,7 +3,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
 
-// A picture of the player's own as his head icon.
+// Sets an own picture as the head icon.
 class HeadPortraitWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -70,7 +70,7 @@ void HeadPortraitWindow::getPhoto(std::string path) {
   PictureUpload::Start(path, Qm::MEDIA_TYPE::MEDIA_HEADICON, {this, &HeadPortraitWindow::MineFileUpFinish});
 }
 
-// Also after the window has closed.
+// Also runs after closing.
 void HeadPortraitWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(HeadPortraitWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kRefused), info));

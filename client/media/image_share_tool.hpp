@@ -2,7 +2,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/media/media_upload.hpp"
 
-// Uploads a picture to the share service, and tells its address. It lives for one picture.
+// Uploads a picture to the share service, and returns its URL. One instance per picture.
 class ImageShareTool : public LuaBehaviour {
  public:
   static ImageShareTool* getInstance();

@@ -1,13 +1,12 @@
 #pragma once
 #include "client/protocol/records/media.hpp"
 
-// What others say about a player's photos and recordings grows while she has them before her.
+// Updates reaction counts of a player's photos and recordings while they are shown.
 namespace MediaCounts {
 
 using List = std::vector<std::shared_ptr<Qm::MEDIA_INFO>>;
 
-// The records on show take the counts of the latest ones. False when these are of other media: then the list
-// has to be drawn anew.
+// Copies the counts of `latest` to `shown`. False if the media differ: then the list must be rebuilt.
 bool Take(const List& shown, const List& latest);
 
 }  // namespace MediaCounts

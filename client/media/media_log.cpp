@@ -28,7 +28,7 @@ CONSTRUCTOR(MediaLogWindow::CalcHeight, Widget*);
 
 namespace {
 
-// A widget's own sides, as its template has tied them.
+// Accesses a widget's anchor offsets.
 struct Sides : Widget {
   static float Above(const Widget& widget) { return OffsetOf(widget.*(&Sides::top)); }
   static float Below(const Widget& widget) { return -OffsetOf(widget.*(&Sides::bottom)); }
@@ -37,7 +37,7 @@ struct Sides : Widget {
   static float OffsetOf(const Anchor& side) { return side.set ? side.offset : 0; }
 };
 
-// Seen by nobody, it keeps the place free in which another label shows it.
+// An invisible spacer for a name that another label shows.
 std::string Unseen(const std::string& name) { return Format("[00]{0}[-a]", name); }
 
 }  // namespace

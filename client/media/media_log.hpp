@@ -8,8 +8,8 @@
 class Label;
 class Widget;
 
-// What the windows share that list what players have said about one upload: the comments, the newest first. A
-// list asks for its next page at its end.
+// Base of windows that list the comments on an upload, newest first. A list requests its next page when
+// scrolled to its end.
 class MediaLogWindow : public ListWindow {
  public:
   using Record = std::shared_ptr<Qm::MediaComment>;
@@ -20,13 +20,13 @@ class MediaLogWindow : public ListWindow {
   class CalcHeight;
   class Log;
 
-  static std::string GetTimeText(int seconds);  // how long ago that was, since 1970
+  static std::string GetTimeText(int seconds);  // age of a time since 1970
 
   void OnClose() override;
 
   void RequestReViewLog(int page);
   void reViewScrollToEnd();
-  void setreViewScrollView(bool save);  // its place in the list
+  void setreViewScrollView(bool save);  // save: keeps position
   int GetreViewCellHeight(int slot);
   std::string getreViewContent(Record info);
   void updatereViewCell(int slot, PraiseRecord* cell);
@@ -37,13 +37,13 @@ class MediaLogWindow : public ListWindow {
 
  protected:
   void ListComments();                                                   // into "Mask/Board/pinglun"
-  void AskAgain();                                                       // for the pages that have not come
+  void AskAgain();                                                       // requests missing pages
   virtual std::vector<Log*> Logs() { return {reViewScrollView.get()}; }  // while it is open
-  virtual bool HasPens() { return false; }  // the comments name the pens they were written with
+  virtual bool HasPens() { return false; }                               // comments contain their pen's id
   virtual bool MayDelete() { return false; }
 };
 
-// One row. It is as high as its words need.
+// One row, as high as its text.
 class MediaLogWindow::PraiseRecord : public TableView::ElementBase {
  public:
   using Fill = Callback<void(int, PraiseRecord*)>;  // its list's first parameter
@@ -67,7 +67,7 @@ class MediaLogWindow::ReViewRecord : public PraiseRecord {
   Ref<Node> _del;
 };
 
-// How high a row is with these words. Its original, which stays hidden, is tied to its label.
+// Measures a row's height for a text, with the hidden template, anchored to its label.
 class MediaLogWindow::CalcHeight : public Object {
  public:
   explicit CalcHeight(Widget* root);
@@ -89,7 +89,7 @@ class MediaLogWindow::Log : public TableView::ScrollList {
   Log(MediaLogWindow* window, const std::string& panel, Qm::MEDIA_RECORD_TYPE type, Steps steps);
   const Record& At(int slot) const { return pages.data().at(static_cast<std::size_t>(slot)); }
   void Request(int page);
-  void AskAgain();                                       // for the page that has not come
+  void AskAgain();                                       // requests the missing page
   bool Take(const Qm::CS_PacketMediaRecordRes& answer);  // false: it is for another list
   void Show(Args cells, bool keepPosition);
   int HeightOf(int slot, const std::function<std::string(Record)>& words);

@@ -95,7 +95,7 @@ void PhotoItem::OnAddClick() {
 void PhotoItem::OnClickDelete() {
   SCRIPTED(PhotoItem, OnClickDelete);
   constexpr int kAskDelete = 262;
-  // By her answer the album may have been listed anew.
+  // The album may be rebuilt before the answer.
   Box::Ask("photo_album", kAskDelete, [row = shared_from_this()](bool yes) { row->ClickPhotoCallback(yes); },
            {"delete"});
 }
@@ -177,7 +177,7 @@ void PersonalPhoto::UpdataUI() {
 
 void PersonalPhoto::SendMediaInfoReqOnce() {
   SCRIPTED(PersonalPhoto, SendMediaInfoReqOnce);
-  UpdateList();  // of another player, until the answer comes
+  UpdateList();  // clears the last player's list meanwhile
   if (!std::exchange(sendmsgOnce, true) || !isKnown) SendMediaInfoReq();
 }
 
@@ -199,7 +199,7 @@ void PersonalPhoto::OnMediaInfoRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketGetMediaInfoRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res) || answer->type != MEDIA_TYPE::MEDIA_PHOTO || !mData) return;
   if (std::ranges::any_of(answer->info, [&](auto& info) { return info->usersn != mData->ID; }))
-    return;  // of the player who was shown before
+    return;  // of the previous player
   if (std::exchange(isKnown, true) && MediaCounts::Take(mediainfoList, answer->info)) {
     UpdateAllPhoto();
     for (auto& info : mediainfoList) ShowInViewer(info);

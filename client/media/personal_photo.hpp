@@ -24,7 +24,7 @@ class PhotoItem : public ChildWindow, public std::enable_shared_from_this<PhotoI
   Ref<Label> praiseNumLabel, commentNumLab;
   Ref<Node> praiseButton, photoButton, delButton, addButton;
   Held<Texture> photoTexture;
-  Held<Qm::MEDIA_INFO> mediaInfo;  // none for the cell that adds one
+  Held<Qm::MEDIA_INFO> mediaInfo;  // none for the add button
   bool isMine;
 };
 
@@ -63,6 +63,6 @@ class PersonalPhoto : public ChildWindow {
 
  private:
   void AskForCounts();
-  bool isKnown = false;             // the album has come
-  std::set<std::uint64_t> leaving;  // photos that the service deletes, or has: the list may show them still
+  bool isKnown = false;             // album received
+  std::set<std::uint64_t> leaving;  // photos deleted or being deleted, maybe still listed
 };

@@ -13,8 +13,7 @@
 
 using namespace Qm;
 
-// The personal page's tab with the recordings that a player has shared. On the own page come those that lie
-// on this device.
+// The personal page's tab with a player's shared recordings. The own page adds those on this device.
 class PersonalVideo : public ChildWindow {
  public:
   explicit PersonalVideo(Node* root);
@@ -42,15 +41,15 @@ class PersonalVideo : public ChildWindow {
   Ref<Grid> mGrid;
   Ref<Label> mLabMgr;
   Held<RoleData> mData;
-  std::vector<Ref<Node>> vedioItemGoLst;                     // cells, used again
-  std::vector<std::shared_ptr<MyMedia_Info>> mediainfoList;  // what is shared first, the oldest first
+  std::vector<Ref<Node>> vedioItemGoLst;                     // recycled cells
+  std::vector<std::shared_ptr<MyMedia_Info>> mediainfoList;  // shared first, then oldest first
   std::vector<std::shared_ptr<VideoItem>> videoItemLst;
 
  private:
   void AskForCounts();
   bool TakeCounts(const MediaCounts::List& latest);
   void Remove(const std::string& md5, bool withFile);
-  bool isKnown = false;  // the list has come
+  bool isKnown = false;  // list received
 };
 
 CLASS(PersonalVideo, ChildWindow);
@@ -124,7 +123,7 @@ void PersonalVideo::UpdataUI() {
 
 void PersonalVideo::SendMediaInfoReqOnce() {
   SCRIPTED(PersonalVideo, SendMediaInfoReqOnce);
-  UpdateList();  // of another player, until the answer comes
+  UpdateList();  // clears the last player's list meanwhile
   if (!std::exchange(sendmsgOnce, true) || !isKnown) SendMediaInfoReq();
 }
 
@@ -210,14 +209,14 @@ void PersonalVideo::UpdateList() {
   if (!wasShown) mScrollView->ResetPosition();
 }
 
-// What has become of a recording
+// Results of uploads and deletes
 
 void PersonalVideo::OnMediaTakeOutRes(const Bytes& stream) {
   SCRIPTED(PersonalVideo, OnMediaTakeOutRes, stream);
   if (Helper::CheckServerErrorCode(Message::Read<CS_PacketMediaTakeOutRes>(stream)->res))
     SendMediaInfoReq();
   else
-    UpdateList();  // the button is back
+    UpdateList();  // shows the button
 }
 
 void PersonalVideo::OnDelVideoRes(Args pars) {

@@ -29,11 +29,11 @@ const std::string kView = "Mask/PhotoView/", kCorner = kView + "BottomRight/";
 void PhotoViewWindow::OnInit() {
   SCRIPTED(PhotoViewWindow, OnInit);
   Listen<CS_PacketMediaCommentCloseRes>({this, &PhotoViewWindow::OnCloseCommentRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // also when she has left the photo since
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // even if the photo was closed since
     if (!news.Get<bool>(1, false)) return;
     for (auto& [photo, wish] : unanswered) AskToClose(wish);
   });
-  Listen(MH_RESET, MA_RESET, [this](Args) { unanswered.clear(); });  // somebody else may sign in
+  Listen(MH_RESET, MA_RESET, [this](Args) { unanswered.clear(); });  // the account may change
   UIWindow::OnInit();
 }
 
@@ -182,7 +182,7 @@ void PhotoViewWindow::DelPhotoCallback(bool yes) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonPhoto, {PersonalPhoto::ReqDel, mediaInfo});
 }
 
-// Wearing it
+// Head icon
 
 void PhotoViewWindow::HeadIconClick() {
   SCRIPTED(PhotoViewWindow, HeadIconClick);
@@ -207,7 +207,7 @@ void PhotoViewWindow::getPhoto(std::string path) {
     PictureUpload::Start(path, MEDIA_TYPE::MEDIA_HEADICON, {this, &PhotoViewWindow::MineFileUpFinish});
 }
 
-// Also after the window has closed.
+// Also runs after closing.
 void PhotoViewWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(PhotoViewWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));

@@ -6,8 +6,8 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// A photo of an album, as large as the screen allows. Opened with [its record, its picture]; the owner may
-// delete it, wear it as his head icon and close it for comments, and others may praise it.
+// A photo of an album, as large as fits the screen. Opened with [record, picture]; the owner may delete it,
+// use it as head icon and disable comments, others may praise it.
 class PhotoViewWindow : public UIWindow {
  public:
   static void OpenComments(const Held<Qm::MEDIA_INFO>& info, bool isOwn);
@@ -41,7 +41,7 @@ class PhotoViewWindow : public UIWindow {
   Ref<Toggle> closeCommentTog;
 
  private:
-  // Whether comments are closed, as she wished last: it goes out when what was asked before has its answer.
+  // The player's last choice whether comments are closed; sent once the previous request is answered.
   struct Wish {
     Held<Qm::MEDIA_INFO> photo;
     bool asked = false, closed = false;

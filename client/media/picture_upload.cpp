@@ -68,6 +68,6 @@ bool PictureUpload::WearAsHead(const std::string& md5, const MediaPost::Keys& ex
   self->HeadIconUrl = url->second;
   ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonIcon);
   Client::Send<Qm::CS_PacketUpdateHeader>();
-  GameNetHandler::Instance().GetSelfUserInfoReq();  // one that is on its way still has the former picture
+  GameNetHandler::Instance().GetSelfUserInfoReq();  // a pending one still has the old picture
   return true;
 }

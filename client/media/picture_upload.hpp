@@ -1,5 +1,5 @@
 #pragma once
-// What the windows share that let a player upload a picture of his own.
+// Shared by the windows for uploading own pictures.
 #include "client/core/native.hpp"
 #include "client/model/media/media_upload.hpp"
 
@@ -12,16 +12,16 @@ std::string Folder();
 void Ask(const std::string& command, ExcuNativeInterface::NativeCallBack reply);
 void StopAsking(Object* asker);
 
-// The file that the phone has delivered, no larger than that; empty, and the player knows, when it is none.
+// Returns the picture file delivered by the phone, scaled to `largestSide`; empty, with a tip, if invalid.
 std::string Delivered(const ExcuNativeInterface::Reply& reply, int largestSide);
 
-// Shows its progress. `finished` is given the job.
+// Uploads, with progress. `finished` gets the job.
 void Start(const std::string& file, Qm::MEDIA_TYPE type, MediaPost::Finished finished);
 
-// Keeps the uploaded file under the name by which the photo folder finds it. Gives its MD5.
+// Stores the uploaded file under its name in the photo folder. Returns its MD5.
 std::string Keep(const Value& job);
 
-// The uploaded picture is the player's head icon from now on; false when the service has told no address.
+// Sets the uploaded picture as the player's head icon; false if the service returned no URL.
 bool WearAsHead(const std::string& md5, const MediaPost::Keys& extra);
 
 }  // namespace PictureUpload

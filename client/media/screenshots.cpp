@@ -1,4 +1,4 @@
-// Pictures of the game's own screen, which the player keeps as files.
+// Screenshots that the player can keep as files.
 #include "client/core/dir_container.hpp"
 #include "client/core/game.hpp"
 #include "client/media/image_share_tool.hpp"
@@ -10,29 +10,29 @@
 #include "engine/device/files.hpp"
 #include "engine/widgets/interface.hpp"
 
-// Takes them; the scripts say when.
+// Takes them, triggered by scripts.
 class Screenshots : public Object {
  public:
   static void Take();
-  static std::shared_ptr<Texture> Of(Widget* part, std::shared_ptr<Texture> shot);  // what it shows there
-  // Among the player's own files. Gives the file; when it cannot be written, he reads so, and it gives "".
+  static std::shared_ptr<Texture> Of(Widget* part, std::shared_ptr<Texture> shot);  // the part's section
+  // Saves to the player's own files. Returns the path, or "" with a tip if that fails.
   static std::string Keep(std::shared_ptr<Texture> picture);
 };
 
-// What two windows share that show a picture of the screen. They are opened with it.
+// Base of two windows that show a screenshot. Opened with it.
 class PictureWindow : public UIWindow {
  public:
   void OnClose() override;
 
  protected:
-  std::string Show(Args pars);  // the player's own file; empty when there is none
+  std::string Show(Args pars);  // returns the saved file; empty if that failed
   static void Offer(const std::string& place);
 
  private:
-  std::vector<TopName> overlay;  // that it hides
+  std::vector<TopName> overlay;  // hidden parts
 };
 
-// A picture of a result, and then where it lies.
+// Shows a result's screenshot, to share it.
 class GameResultTakePhotoWindow : public PictureWindow {
  public:
   void OnOpen(Args pars) override;
@@ -40,7 +40,7 @@ class GameResultTakePhotoWindow : public PictureWindow {
   void UpFinish(std::string path);
 };
 
-// A picture of the world, which is uploaded for sharing.
+// A screenshot of the world, uploaded for sharing.
 class TakePhotoWindow : public PictureWindow {
  public:
   void OnOpen(Args pars) override;
@@ -66,7 +66,7 @@ bool HasLogo() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
 std::string WorkingCopy() {
   return DirContainer::Instance().cache() + "/test.jpg";
-}  // for what shares it at once
+}  // for sharing it at once
 
 // "2026-12-26 22.20.05.jpg", and " 2.jpg" for another one in that second.
 std::string Write(const Picture& picture) {

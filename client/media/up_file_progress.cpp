@@ -1,6 +1,6 @@
 #include "client/model/media/media_upload.hpp"
 
-// Shows how far one upload is, and lets the player give it up. The upload opens and closes it.
+// Shows an upload's progress, and lets the player cancel it. The upload opens and closes it.
 class UpFileProgress : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -1,8 +1,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// The player's own face where he may change it. Its buttons are the scripts'
-// (content/scripts/media/head.lua).
+// The player's portrait, where it can be changed. Its buttons are scripted (content/scripts/media/head.lua).
 class UploadHeadPortrait : public LuaBehaviour {
  public:
   void Wake() override;

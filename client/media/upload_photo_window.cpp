@@ -5,7 +5,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
 
-// A new photo for the player's album.
+// Adds a photo to the player's album.
 class UploadPhotoWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -65,7 +65,7 @@ void UploadPhotoWindow::GetPhotoPath(std::string path) {
   PictureUpload::Start(path, Qm::MEDIA_TYPE::MEDIA_PHOTO, {this, &UploadPhotoWindow::MineFileUpFinish});
 }
 
-// Also after the window has closed.
+// Also runs after closing.
 void UploadPhotoWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(UploadPhotoWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));

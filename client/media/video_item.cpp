@@ -70,7 +70,7 @@ void VideoItem::setModeBg(GAMEMODE mode) {
                                                     {GAMEMODE::SINGLE_GAMEMODE_KSONG, "pic_biaoqian_red"}};
   if (tags.contains(mode)) modebg->SetSprite(tags.at(mode));
   const int number = static_cast<int>(mode);
-  const bool isKnown = tags.contains(static_cast<GAMEMODE>(number % kModesInFamily));  // it is others' word
+  const bool isKnown = tags.contains(static_cast<GAMEMODE>(number % kModesInFamily));  // untrusted input
   modename->SetText(isKnown ? Helper::GetLanguage(kNames + number) : "");
 }
 

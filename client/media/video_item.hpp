@@ -6,12 +6,12 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// One recording on a player's page: on the own page it may lie on this device alone. It tells what has become
-// of it with the events of MH_PersonVideo.
+// One recording on a player's page; on the own page it may be local only. Reports uploads and deletions with
+// MH_PersonVideo events.
 class VideoItem : public ChildWindow {
  public:
   VideoItem() : ChildWindow(nullptr) {}
-  void setObject(Node* root, std::shared_ptr<MyMedia_Info> info, bool isMgr, bool isMine);  // again and again
+  void setObject(Node* root, std::shared_ptr<MyMedia_Info> info, bool isMgr, bool isMine);  // reusable
   void setModeBg(Qm::GAMEMODE mode);
 
   void OnPlayClick();

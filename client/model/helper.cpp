@@ -1,4 +1,4 @@
-// Those of the helpers that need the managers.
+// The helpers that need managers.
 #include "client/core/helper.hpp"
 
 #include "client/config/client_configs.hpp"

@@ -27,13 +27,13 @@ AddTempMsgHandle* AddTempMsgHandle::AddUserInfoMsg(int usersn, MethodCallback2 c
 AddTempMsgHandle* AddTempMsgHandle::Ask(const std::shared_ptr<Message>& request, MethodCallback2 callback) {
   auto* wait = new AddTempMsgHandle;
   wait->callback = std::move(callback);
-  wait->ids = Frames::ReadIds(request->Encode());  // the answer travels under the same
+  wait->ids = Frames::ReadIds(request->Encode());  // the answer has the same ids
   wait->Listen();
   TimerManager::Instance().AddTimer(kSeconds, {wait, &AddTempMsgHandle::OnTimeOut});
   if (Numbered::IsWanted()) {
     wait->paidAt = Time::Real();
     wait->newLine = {MH_Reconnect, MA_Refresh,
-                     [wait](Args news) {  // it brings no answer to this, but to the next
+                     [wait](Args news) {  // after a reconnect no answer will come
                        if (news.Get<bool>(1, false)) wait->Finish({});
                      }};
     wait->signOut = {MH_RESET, MA_RESET, [wait](Args) { wait->Recover(); }};
@@ -75,8 +75,8 @@ void AddTempMsgHandle::OnAnswer(const Bytes& stream) {
 bool AddTempMsgHandle::IsAboutPlayer(const Bytes& stream) {
   auto answer = Message::Read<Qm::CS_PacketUserinfoDetailRes>(stream);
   if (answer->baseinfo) return answer->baseinfo->usersn == player;
-  // Nobody has this number. Answers come in the order of the requests, so this one is for the oldest, which
-  // hears it first; the others listen anew, from the next message on.
+  // No such player. Answers come in the order of requests, so this one is for the oldest, whose handler runs
+  // first; the others re-register, to get only later ones.
   for (auto* other : AskingForPlayers())
     if (other != this) other->Listen();
   return true;

@@ -4,16 +4,15 @@
 #include "client/net/frames.hpp"
 #include "client/net/msg_dispatcher.hpp"
 
-// Asks something of the server and waits for the one answer. The callback runs exactly once: with the
-// answer's bytes, or with none after ten seconds. For what costs something it waits while the answer may
-// come.
+// Sends a request and waits for its answer. The callback runs exactly once: with the answer's bytes, or with
+// none after ten seconds. A paid request waits for as long as an answer may come.
 class AddTempMsgHandle : public Object {
  public:
   static AddTempMsgHandle* AddMsg(const std::shared_ptr<Message>& request, MethodCallback2 callback);
-  // The details of one player; answers about others don't count.
+  // Requests a player's details; ignores answers about others.
   static AddTempMsgHandle* AddUserInfoMsg(int usersn, MethodCallback2 callback);
 
-  void Recover();  // no longer wanted: the callback is not called
+  void Recover();  // cancels the wait: the callback is not called
   void OnDestroy() override;
 
   static constexpr float kSeconds = 10;

@@ -9,7 +9,7 @@ METHODS(Answers, MayStillCome);
 namespace {
 
 double lastHeard = 0;
-std::deque<double> pings;     // on their way
+std::deque<double> pings;     // unanswered
 double lastAnsweredPing = 0;  // when it was sent
 
 template <class Ping>

@@ -1,17 +1,17 @@
 #pragma once
 #include "client/net/frames.hpp"
 
-// What the game server says. It answers in the order of the requests, so once a ping is answered, no answer
-// to an earlier request will come.
+// Tracks the server's answers. They come in the order of requests, so after the answer to a ping, none to an
+// earlier request will come.
 struct Answers {
-  static double LastHeard();  // when anything came, by Time::Real
+  static double LastHeard();  // last message, by Time::Real
 
-  // Whether an answer to what was asked then, by Time::Real, is still on its way. While that is unknown, a
-  // ping finds it out.
+  // True if a request sent at `asked`, by Time::Real, may still be answered. Sends a ping to find out, if
+  // needed.
   static bool MayStillCome(double asked);
 
-  // What the channel tells.
+  // Called by PBChannel.
   static void NoteSent(Frames::Ids message);
   static void NoteHeard(Frames::Ids message);
-  static void Forget();  // a new line brings no old answers
+  static void Forget();  // for a new connection
 };

@@ -1,8 +1,8 @@
 #pragma once
 #include "client/net/frames.hpp"
 
-// Notes what is asked of the server while it lives, for whoever tells the player himself that answers are
-// late. Of the rest `others` hears.
+// Records requests sent during its lifetime, for code that shows late answers itself. `others` is notified of
+// all other requests.
 class Asking {
  public:
   Asking() : before(std::exchange(now, this)) {}

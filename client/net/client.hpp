@@ -15,7 +15,7 @@ class Client : public Singleton<Client> {
 
   std::uint32_t ServerTime() const;  // seconds since 1970, UTC, by the server's clock
   void SetServerTime(std::uint32_t time);
-  // Days, like the guilds' weeks, go by the clocks on the server's walls; the device's, until it tells them.
+  // The server's local time, by which days and weeks begin; the device's until the server sends it.
   WallClocks Clocks() const;
   int ServerDay(std::uint32_t time) const;  // since 1970
   std::int64_t Midnight(int daysLater) const;
@@ -39,5 +39,5 @@ class Client : public Singleton<Client> {
  private:
   float sincePing = 0;
   bool hasTouched = false, wasSilent = false;  // since the last ping, and before it
-  std::int64_t startedAt = 0;                  // the server's clock when this program's stood at 0
+  std::int64_t startedAt = 0;                  // server time when Time::Real was 0
 };

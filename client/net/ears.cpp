@@ -6,7 +6,7 @@ Ears::Ears() = default;
 Ears::~Ears() = default;
 
 void Ears::Listen(Qm::PacketID id1, Qm::PacketID2 id2, Qm::HandleMsgCallback handler) {
-  // A script may end the others here.
+  // This may clear `messages`.
   Qm::MsgListening begun(Client::Dispatcher(), id1, id2, std::move(handler));
   messages.push_back(std::move(begun));
 }
@@ -15,7 +15,7 @@ void Ears::Listen(MsgHandle handle, MsgAction action, ClinetMessage handler) {
   events.emplace_back(handle, action, std::move(handler));
 }
 
-void Ears::StopListening() {  // a script may lead here again while they end
+void Ears::StopListening() {  // may be re-entered by scripts meanwhile
   const auto lastMessages = std::exchange(messages, {});
   const auto lastEvents = std::exchange(events, {});
 }

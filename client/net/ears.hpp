@@ -2,8 +2,8 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/net/msg_dispatcher.hpp"
 
-// The second base of whoever hears the server or local events, be it a window, a manager or a component. What
-// it listens to ends with it. Who came first hears first.
+// Second base of windows, managers and components that listen to the server or to local events. Unregisters
+// in the destructor. Handlers run in order of registration.
 class Ears {
  public:
   template <class Reply>
@@ -16,7 +16,7 @@ class Ears {
  protected:
   Ears();
   ~Ears();
-  void StopListening();  // sooner: to all of it
+  void StopListening();  // unregisters all
 
  private:
   std::vector<Qm::MsgListening> messages;

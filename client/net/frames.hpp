@@ -4,14 +4,14 @@
 #include <string>
 #include <string_view>
 
-// How messages travel, in both directions: 2 bytes with the length of all (low byte first), then the body
-// under RC4. The client puts a count of its messages, one byte, behind each body.
+// The frame of a message, in both directions: 2 bytes of total length (little-endian), then the body,
+// encrypted with RC4. The client appends one byte to each body, a message counter.
 namespace Frames {
 
 inline constexpr std::size_t kHead = 2, kMost = 0xffff;
 
 std::size_t Length(const char* head);
-// Nothing when the message is too long to travel.
+// None if the message is too long.
 std::optional<std::string> Pack(std::string body, std::string_view key);
 void Decipher(std::string& body, std::string_view key);
 
@@ -23,6 +23,6 @@ struct Ids {  // of a message's header
   }
 };
 Ids ReadIds(std::string_view body);              // throws for damaged bytes
-std::string NumberInFront(std::int64_t number);  // of the rest of the body; 0 for none
+std::string NumberInFront(std::int64_t number);  // to prepend to the body; empty for 0
 
 }  // namespace Frames

@@ -55,8 +55,7 @@ void MsgDispatcher::Dispatch(PacketID id1, PacketID2 id2, const Bytes& stream) {
 
 namespace {
 
-// Whoever listens may be gone while a script's `Unregister` has left its handler in the list: this one is
-// deaf then.
+// Disables a handler whose owner is gone, in case a script's `Unregister` left it in the list.
 const Bytes kLastCall;
 
 HandleMsgCallback UntilLastCall(HandleMsgCallback handler) {
@@ -69,7 +68,7 @@ HandleMsgCallback UntilLastCall(HandleMsgCallback handler) {
 }  // namespace
 
 MsgListening::MsgListening(MsgDispatcher& to, PacketID family, PacketID2 message, HandleMsgCallback callback)
-    : MsgListening() {  // from here on it ends, also when a script's `Register` fails
+    : MsgListening() {  // so that the destructor runs even if `Register` throws
   dispatcher = &to;
   id1 = family;
   id2 = message;

@@ -3,16 +3,16 @@
 
 namespace Qm {
 
-// Takes the bytes of a whole message; each handler reads its own class from them.
+// Gets the bytes of a whole message, and decodes them itself.
 using HandleMsgCallback = Callback<void(const Bytes&)>;
 
-// Gives each message to all who registered for its pair of ids, in the order in which they came: managers,
-// which register when the game starts, are up to date before a window redraws. Main thread only.
+// Passes each message to the handlers of its two ids, in order of registration: managers, which register at
+// the start, are up to date before a window redraws. Main thread only.
 class MsgDispatcher : public Object {
  public:
   void Register(PacketID id1, PacketID2 id2, HandleMsgCallback handler);
   void Unregister(PacketID id1, PacketID2 id2, HandleMsgCallback handler);
-  // One that fails ends only itself; one that is removed meanwhile is skipped.
+  // A failing handler stops no other; one removed meanwhile is skipped.
   void Dispatch(PacketID id1, PacketID2 id2, const Bytes& stream);
 
   template <class Message>
@@ -26,10 +26,10 @@ class MsgDispatcher : public Object {
     bool removed = false;
   };
   using List = std::vector<std::shared_ptr<Handler>>;
-  std::unordered_map<std::uint32_t, std::shared_ptr<const List>> lists;  // a list is replaced, never changed
+  std::unordered_map<std::uint32_t, std::shared_ptr<const List>> lists;  // copy on write
 };
 
-// Registers for as long as it lives; for members of windows.
+// A scoped registration, for members of windows.
 class MsgListening {
  public:
   MsgListening() = default;

@@ -3,10 +3,10 @@
 
 #include "engine/base/names.hpp"
 
-// What the device knows of its network.
+// Information on the device's network.
 class NetworkHelper {
  public:
-  // The address to connect to, and its family: 2 for IPv4, 23 for IPv6. A host's name is looked up.
+  // The address to connect to, and its family: 2 for IPv4, 23 for IPv6. Host names are resolved.
   static void GetIPType(const std::string& serverIp, std::string& newServerIp, int& mIPType);
   static std::string GetIPv6(const std::string& mHost);  // "address&&ipv4" or "address&&ipv6"
 

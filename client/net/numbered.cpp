@@ -2,7 +2,7 @@
 
 #include <random>
 
-std::int64_t Numbered::New() {  // never one of an earlier evening, nor of another device
+std::int64_t Numbered::New() {  // random: unique across sessions and devices
   std::random_device random;
   return (std::int64_t{random() >> 1} << 32 | random()) | 1;
 }

@@ -5,9 +5,8 @@
 
 struct Message;
 
-// For requests that cost something: the next one that is sent while this lives carries a number of its own.
-// The own record lists the numbers of the latest that the server has granted, so that after a lost line
-// nobody need guess what was paid.
+// For requests that cost something: gives the next request sent in its lifetime a unique number. The player's
+// own record lists the latest granted numbers, so that after a reconnect it is certain what was paid.
 class Numbered {
  public:
   Numbered() : before(std::exchange(wanted, number)) {}
@@ -18,15 +17,14 @@ class Numbered {
 
   static bool IsWanted() { return wanted != 0; }
   static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0: the request needs none
-  // What answers a request repeats its number. Of a server that has never done so, anything may be the
-  // answer.
+  // Answers repeat the request's number. With a server that never did so, any message may be the answer.
   static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }
-  static std::int64_t Heard() { return heard; }  // also by the news that comes with the answer
+  static std::int64_t Heard() { return heard; }  // also set by news sent with the answer
   static void NoteHeard(std::int64_t number) {
     heard = number;
     areRepeated |= number != 0;
   }
-  static void Forget() { areRepeated = false; }  // she signs in, perhaps at another server
+  static void Forget() { areRepeated = false; }  // at sign-in: the server may be another
 
  private:
   static std::int64_t New();

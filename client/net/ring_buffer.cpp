@@ -4,7 +4,7 @@
 
 namespace {
 
-// Copies a stretch that may go round the end.
+// Copies a range that may wrap around.
 template <class F>
 void Stretch(std::size_t from, std::size_t count, std::size_t size, F copy) {
   std::size_t head = std::min(count, size - from);

@@ -4,17 +4,17 @@
 #include <string_view>
 #include <vector>
 
-// Bytes on their way from the socket's thread to the main thread.
+// Passes bytes from the socket's thread to the main thread.
 class RingBuffer {
  public:
   explicit RingBuffer(std::size_t size) : bytes(size) {}
 
-  std::size_t Push(std::string_view data);  // gives how many bytes found room
+  std::size_t Push(std::string_view data);  // returns how many bytes fitted
   std::size_t Size() const;
   bool Peek(char* to, std::size_t count) const;  // false when there are fewer
-  bool Pop(char* to, std::size_t count);         // the same, and takes them out
+  bool Pop(char* to, std::size_t count);         // the same, and removes them
   void Clear();
-  // Whether it has been full since it was last empty.
+  // True if it was full since it was last empty.
   bool WasFull() const;
 
  private:

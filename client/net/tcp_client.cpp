@@ -23,10 +23,10 @@ void TCPClient::Connect(const std::string& ip, int port, OnBoolChange callback) 
       if (self && self->attempt == now) self->Finish(success);
     });
   };
-  // Looking a name up may take seconds. Unless the scripts have a say, the connection does it aside, and
-  // tries every address of the answer.
+  // Resolving a name may take seconds. Unless scripts replace it, the connection does so in the background,
+  // and tries every address.
   std::string address = ip;
-  int family = 0;  // the address tells it
+  int family = 0;  // unused
   if (ScriptsReplace<NetworkHelper>("GetIPType", "GetIPv6")) NetworkHelper::GetIPType(ip, address, family);
   connection = std::make_unique<TcpConnection>(loop);
   connection->Open(address, port, kConnectSeconds,

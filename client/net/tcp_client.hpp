@@ -16,14 +16,14 @@ class TCPClient : public Object {
  public:
   TCPClient();
 
-  // Tells on the main thread whether it stands. An earlier connection or attempt ends without a word.
+  // Reports success on the main thread. An earlier connection or attempt ends without callback.
   void Connect(const std::string& ip, int port, OnBoolChange callback);
-  // Up from the success of Connect until Close, or until all is handled that came before the line was lost.
+  // True from the success of Connect until Close, or until all messages are handled after a disconnect.
   bool IsConnected() const { return state == State::Connected; }
   bool IsConnecting() const { return state == State::Connecting; }
   std::string ServerAddress() const;  // without its port; empty unless it is connected
   void Close();
-  void Run();  // in each frame: opens at most five messages a step, and more when they had no room left
+  void Run();  // once a frame: handles up to five messages a step, more after the buffer was full
 
   std::size_t Receive(std::string_view bytes) { return received.Push(bytes); }  // on the socket's thread
   bool CanSend() const;
@@ -38,7 +38,7 @@ class TCPClient : public Object {
  private:
   enum class State { Close, Connecting, Connected };
   void Finish(bool success);
-  bool RunFrame();  // false when there is no whole one
+  bool RunFrame();  // false if none is complete
 
   State state = State::Close;
   int attempt = 0;

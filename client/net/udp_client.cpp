@@ -15,7 +15,7 @@ void UDPClient::StartReceive(const std::string& ip, int port, ReceiveCallBack on
                              ErrorCallBack onError) {
   SCRIPTED(UDPClient, StartReceive, ip, port, onReceive, onError);
   StopReceive();
-  std::string failure;  // told after the lock: the callback may call this object
+  std::string failure;  // reported unlocked: onError may call this object
   {
     std::scoped_lock lock(mutex);
     this->onError = onError;
@@ -63,7 +63,7 @@ void UDPClient::StopReceive() {
     std::scoped_lock lock(mutex);
     old.swap(socket);
   }
-  if (old) old->Close();  // waits for the callback that runs
+  if (old) old->Close();  // waits for a running callback
 }
 
 }  // namespace Qm

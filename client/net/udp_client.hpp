@@ -8,14 +8,13 @@ namespace Qm {
 using ReceiveCallBack = Callback<void(const Bytes&, int)>;  // a datagram and its length
 using ErrorCallBack = Callback<void(const std::string&)>;
 
-// Datagrams to and from one address. The callbacks come on a thread of their own; Send may come from any
-// thread.
+// Datagrams to and from one address. Callbacks run on a separate thread; any thread may call Send.
 class UDPClient : public Object {
  public:
   ~UDPClient() override;
   void StartReceive(const std::string& ip, int port, ReceiveCallBack onReceive, ErrorCallBack onError);
   void Send(const Bytes& buffer, int length);  // failures go to onError
-  void StopReceive();                          // no callback runs when it has returned
+  void StopReceive();                          // no callback runs after it returns
 
  private:
   std::mutex mutex;

@@ -5,20 +5,20 @@
 #include "engine/device/settings.hpp"
 #include "engine/http/http.hpp"
 
-// Adverts for topping up, as pages with dots. Their pictures are fetched once for each date, and then come
-// from the disk. The scripts read the list and make the pages.
+// Top-up adverts, as pages with dots. Pictures are downloaded once per date, then cached on disk. Lua reads
+// the list and makes the pages.
 class ChargeBrocastWindow : public UIWindow {
  public:
   void OnInit() override;
   Routine LoadIcon();
-  void GetIcon(std::string rsl);          // given by the scripts
+  void GetIcon(std::string rsl);          // in Lua
   Routine LoadAsset(Ref<Image> texture);  // of the entry that the fields below describe
   void OnDotShow(Args pars);
   void OnClickClose();
-  void OnClickGoto(Node* button);  // given by the scripts
+  void OnClickGoto(Node* button);  // in Lua
 
   int index = 0;
-  std::string date, image, imgUrl;  // an address that begins with "file://" says that it is on the disk
+  std::string date, image, imgUrl;  // `imgUrl` begins with "file://" once it is on disk
   std::string saveImgPath = DirContainer::Instance().photo() + "/", versionKey = "CHARGE_AD_VERSION";
   Ref<Grid> dotGrid;
   std::vector<int> mDots;  // their places in dotGrid
@@ -46,11 +46,11 @@ void ChargeBrocastWindow::GetIcon(std::string rsl) { SCRIPTED(ChargeBrocastWindo
 
 Routine ChargeBrocastWindow::LoadAsset(Ref<Image> texture) {
   SCRIPTED_ROUTINE(ChargeBrocastWindow, LoadAsset, texture);
-  if (!Files::IsBareName(image)) {  // it becomes a path
+  if (!Files::IsBareName(image)) {  // used in a path
     LogError("GetChargeIcon fail! no file name: " + image);
     co_return;
   }
-  // The fields go on to the next entry while this one waits.
+  // Copied: the fields change to the next entry meanwhile.
   const std::string file = saveImgPath + image, key = versionKey + std::to_string(index), version = date;
   if (!imgUrl.starts_with("file://")) {
     auto call = HttpCall::Start(HttpRequest::Get(imgUrl));

@@ -8,12 +8,12 @@
 
 using namespace Qm;
 
-// The gift for the first payment: leads to the products, and afterwards hands the gift out.
+// The gift for the first payment: leads to the products, and later gives out the gift.
 class FirstPaySurprise : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
-  void setItems();  // given by the scripts
+  void setItems();  // in Lua
   void sendRechargeInfoReq();
   void onRechargeInfoRes(const Bytes& ms);
   void onGetRewardRes(const Bytes& ms);
@@ -26,7 +26,7 @@ class FirstPaySurprise : public UIWindow {
   std::vector<int> itemCodes, itemCount;
 
  private:
-  static constexpr int kGiftLevel = 0;  // it counts as this VIP level's
+  static constexpr int kGiftLevel = 0;  // requested as this VIP level's
   void ShowOnly(std::string_view button);
 };
 CLASS(FirstPaySurprise, UIWindow);

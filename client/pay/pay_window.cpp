@@ -2,7 +2,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
-// The short way to diamonds: a few price levels, and nothing else.
+// A short list of diamond packs to buy.
 class Pay : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -11,7 +11,7 @@ class Pay : public UIWindow {
 
  private:
   void ShowLevel(int number, const std::string& diamonds, unsigned price);
-  bool isFirstPay = false;  // as it was when the levels were shown: a tap buys what the player sees
+  bool isFirstPay = false;  // state when the levels were shown, so that a tap buys what is seen
 };
 CLASS(Pay, UIWindow);
 

@@ -12,7 +12,7 @@ FIELDS(RechargeWindowItemInfo, Data, btn, RechargeHis);
 
 namespace {
 
-// The price is what the server charges, also in the edition whose outside platforms take another currency.
+// The server's price; in the regional edition, outside platforms show another currency.
 std::string PriceOf(const Qm::RechargeInfo& product, bool isRegional) {
   constexpr int kCurrency = 7015;
   const bool isOutside = isRegional && product.plantform >= RechargeWindow::kFirstOutside;
@@ -35,7 +35,7 @@ std::vector<RechargeWindowItemInfo::Product> RechargeWindowItemInfo::Products() 
 }
 
 void RechargeWindowItemInfo::BuyTapped(const List& cards) {
-  SecondTaps::Ignore();  // the store would ask for the money again
+  SecondTaps::Ignore();  // a second tap would buy again
   for (auto& card : cards)
     if (card->btn.get() == Button::Current()) return sdkhelper::Instance().Recharge(card->Data);
 }

@@ -12,7 +12,7 @@ class RechargeWindowItemInfo : public ChildWindow {
  public:
   using Product = std::shared_ptr<Qm::RechargeInfo>;
   using List = std::vector<std::shared_ptr<RechargeWindowItemInfo>>;
-  static std::vector<Product> Products();  // in the order in which they are shown
+  static std::vector<Product> Products();  // in display order
   static void BuyTapped(const List& cards);
 
   explicit RechargeWindowItemInfo(Node* root);
@@ -20,5 +20,5 @@ class RechargeWindowItemInfo : public ChildWindow {
 
   Held<Qm::RechargeInfo> Data;
   Ref<Button> btn;
-  static inline std::vector<std::string> RechargeHis;  // products whose double gain is used up
+  static inline std::vector<std::string> RechargeHis;  // products whose double bonus is used
 };

@@ -73,7 +73,7 @@ void RechargeWindow::setPanel(int idx) {
   SCRIPTED(RechargeWindow, setPanel, idx);
   GetChild(kProductsPanel)->SetActive(idx == kProducts);
   GetChild(kVipPanel)->SetActive(idx != kProducts);
-  param = {idx};  // a window that it opens leads back to this panel
+  param = {idx};  // returning reopens this panel
 }
 
 void RechargeWindow::sendRechargeInfoReq() {

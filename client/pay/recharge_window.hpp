@@ -5,8 +5,8 @@
 
 class TweenPosition;
 
-// The products that money buys, and on a second panel the VIP levels, which the scripts fill
-// (content/scripts/pay/recharge_window.lua). Opens with [the panel].
+// Products for real money, and on a second panel the VIP levels, filled in Lua
+// (content/scripts/pay/recharge_window.lua). Opened with [panel].
 class RechargeWindow : public UIWindow {
  public:
   static constexpr int kProducts = 1, kVip = 2;
@@ -19,7 +19,7 @@ class RechargeWindow : public UIWindow {
   void setPanel(int idx);
   void sendRechargeInfoReq();
   void showRechargeItems(std::vector<std::string> rechargedIds);
-  bool MonthDay(int seconds);  // whether they reach past the coming midnight
+  bool MonthDay(int seconds);  // true if they reach past midnight
   void TurnPage(int levels);
 
   void onBtnCloseClicked();
@@ -33,7 +33,7 @@ class RechargeWindow : public UIWindow {
   void onVipTwnFinished();
   void OnRetResolve(Args pars);  // raised by scripts
 
-  // Given by the scripts
+  // Implemented in Lua
   void onRechargeInfoRes(const Bytes& ms);
   void onVipRewardGetRes(const Bytes& ms);
   void setVipTables();
@@ -56,7 +56,7 @@ class RechargeWindow : public UIWindow {
   bool needReposition = true;
 };
 
-// The products of one outside platform. Opens with [its number, whether its double gain is used up].
+// The products of one outside platform. Opened with [its number, whether its double bonus is used].
 class LumoLocalRechargeWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -70,5 +70,5 @@ class LumoLocalRechargeWindow : public UIWindow {
   RechargeWindowItemInfo::List rechargeItemList;
 };
 
-// Stands over the screen while a purchase waits for the store, in the editions that take one at a time.
+// Blocks the screen while the store handles a purchase, in editions that allow one at a time.
 class RechargeWaiteWindow : public UIWindow {};

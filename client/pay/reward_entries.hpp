@@ -1,5 +1,5 @@
 #pragma once
-// The rows of the VIP pages and of the first-pay gift. The scripts make them on copies of their templates.
+// Rows of the VIP pages and of the first-pay gift. Lua creates them on copies of their templates.
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/ui/child_window.hpp"
 #include "engine/base/held.hpp"
@@ -13,12 +13,12 @@ class VipWindowDescInfo : public ChildWindow {
   void SetData(int index, std::string desc);
 };
 
-// One thing of a gift, with its pieces or days.
+// An item of a gift, with its count or days.
 class VipWindowItemInfo : public ChildWindow {
  public:
   explicit VipWindowItemInfo(Node* root);
   void SetData(BagData bagData);
-  void ShowMore();  // lets the player try it on, or tells what it is
+  void ShowMore();  // tries it on, or shows its tip
 
   Held<Item> Data;
   Ref<Button> btn;

@@ -36,7 +36,7 @@ void Riches::Wake() {
   LuaBehaviour::Wake();
   BindPurchases();
   for (auto& counter : {goldButton, diamondButton, physicalButton, wawajiBtn})
-    ListRows::Name(counter->node, counter->node->name);  // the same however much she owns, which is no price
+    ListRows::Name(counter->node, counter->node->name);  // fixed identity: the shown amount is no price
   Explain(goldiconButton, Texts::kGold, kAboutGold);
   Explain(diamondiconButton, Texts::kDiamonds, kAboutDiamonds);
   Explain(physicaliconButton, "riches_hearts", kAboutHearts);
@@ -72,7 +72,7 @@ void Riches::Refresh(Args pars) {
     ClientMsgDispatcher::Instance().Dispatch(MH_RoleInfo, MA_RichesEffect, {diamondsRose, goldRose, false});
 }
 
-// Hearts go on growing while the bar is hidden, or the game sleeps.
+// Adds the hearts regenerated while hidden or paused.
 void Riches::ShowOwnHearts() {
   auto self = RoleManager::Instance().SelfData();
   const std::int64_t most = Helper::GetGlobalConfig("MAX_HEART"), now = Client::Instance().ServerTime(),
@@ -95,7 +95,7 @@ void Riches::OnEffect(Args pars) {
   for (std::size_t i = 0; i < pars.size(); ++i) {
     if (!pars.Get<bool>(i) || !buttons[i]->IsActive()) continue;
     auto* effect = buttons[i]->node->Need<EffectTarget>();
-    effect->setEffectId(kSparkle);  // not before: the bar is part of the start
+    effect->setEffectId(kSparkle);  // load late: the bar is part of startup
     effect->ShowEffect(1);
   }
 }
@@ -136,7 +136,7 @@ void Riches::ShowDiscountCards(Args pars) {
 
 void Riches::ShowWaWaIcon(int _token) {
   SCRIPTED(Riches, ShowWaWaIcon, _token);
-  wawajiLab->SetText(_token < 0 ? "" : std::to_string(_token));  // she may have some, and would buy more
+  wawajiLab->SetText(_token < 0 ? "" : std::to_string(_token));  // not 0 while the count is unknown
   ShowGroup(wawajiLab, true);
   ShowGroup(goldLabel, false);
   ShowGroup(physicalLabel, false);
@@ -154,7 +154,7 @@ void Riches::SetBuyWaWaCoinCount(int _buyCount) {
   BuyWaWaCount = _buyCount;
 }
 
-// The hearts stand in the corner as it is, so they need not move.
+// The hearts are in the corner already and need not move.
 void Riches::ShowOnlyPhysicalIcon() {
   SCRIPTED(Riches, ShowOnlyPhysicalIcon);
   ShowGroup(goldLabel, false);

@@ -8,12 +8,12 @@ class Button;
 // purchases behind their buttons. A counter's group is the parent of its label.
 class Riches : public RichesLabels, public Ears {
  public:
-  static Maybe<Riches> Instance();  // none before the overlay is loaded
-  static void TopUp();              // as the diamonds' button: for "not enough diamonds" anywhere
-  static void OfferTopUp();         // asks first
-  static void OfferGold(MethodCallback1 changed);  // as the gold's button; `changed` follows an exchange
+  static Maybe<Riches> Instance();                 // none before the overlay is loaded
+  static void TopUp();                             // same as the diamonds' button
+  static void OfferTopUp();                        // asks first
+  static void OfferGold(MethodCallback1 changed);  // same as the gold's button
 
-  // Screens switch these in pairs.
+  // Screens call these in pairs.
   void ShowWaWaIcon(int _token);  // tokens and diamonds, at the claw machine
   void HideWaWaIcon();
   void SetBuyWaWaCoinCount(int _buyCount);
@@ -33,7 +33,7 @@ class Riches : public RichesLabels, public Ears {
   void OnPhysicalClick();
   void OnDiamondClick();
   void OnBuyWaWaIconClick();
-  void onDailyInfoRes(const Bytes& ms);  // the scripts make the offer
+  void onDailyInfoRes(const Bytes& ms);  // the offer is made in Lua
   void sendBuyMoneyReq();
   void sendBuyTiliReq();
   void onBuyMoneyRes(const Bytes& ms);
@@ -47,9 +47,9 @@ class Riches : public RichesLabels, public Ears {
   Ref<Button> goldiconButton, diamondiconButton, physicaliconButton, wawajiiconButton;
   int physical = 0;                // hearts
   float remainSec = kNoCountDown;  // to the next one
-  int currentOpType = 0;           // what today's counts were asked for
+  int currentOpType = 0;           // why daily info was requested
   int BuyWaWaCount = 0;            // purchases of tokens today
-  MethodCallback1 whenExchanged;   // for the offer of gold that comes next
+  MethodCallback1 whenExchanged;   // callback of the next gold offer
   int offeredPrice = -1;           // of gold or hearts, until it is paid
 
  private:
@@ -60,5 +60,5 @@ class Riches : public RichesLabels, public Ears {
   std::uint32_t countedAt = 0;  // server time
   bool _isShowDicount = false;
   int curgold = 0, curdiamond = 0;
-  bool firstignore = true;  // what the player comes with is no gain
+  bool firstignore = true;  // the initial amounts are no gain
 };

@@ -1,4 +1,4 @@
-// What the buttons of the currency bar buy.
+// Purchases by the currency bar's buttons.
 #include "client/config/data_manager.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
@@ -85,7 +85,7 @@ void Riches::OnDiamondClick() {
 void Riches::TopUp() {
   SCRIPTED_STATIC(Riches, TopUp);
   if (const auto tryOn = UIManager::GetWindow<RoleDressingWindow>(); tryOn && tryOn->IsOpen())
-    tryOn->onBtnBackClicked();  // it shows the bar, and would cover what opens
+    tryOn->onBtnBackClicked();  // else it would cover the new window
   auto self = RoleManager::Instance().SelfData();
   if (const auto window = UIManager::GetWindow<RechargeWindow>(); window && window->IsOpen())
     window->setPanel(RechargeWindow::kProducts);

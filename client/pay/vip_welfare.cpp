@@ -7,7 +7,7 @@
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
-// The present that a VIP may take once a day.
+// The daily VIP gift.
 class VipWelfare : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -15,7 +15,7 @@ class VipWelfare : public UIWindow {
   void FillItemTexture(Image* texture, std::shared_ptr<Item> item);
   std::string FillRewardNum(std::shared_ptr<Item> item, int num);
   void OnCloseUI(Node* go);
-  void OnGotReward(Node* go);  // given by the scripts
+  void OnGotReward(Node* go);  // in Lua
 
   int vipLv = 0;
 

@@ -5,8 +5,8 @@ class Camera;
 class EffectTarget;
 class Pet;
 
-// The chosen pet over the pets' window, where it can be turned. Opened with [model, the screen point of its
-// feet, item code].
+// Shows the chosen pet over PetWindow; dragging turns it. Opened with [model, the screen point of its feet,
+// item code].
 class PetAvatarBoardWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -24,5 +24,5 @@ class PetAvatarBoardWindow : public UIWindow {
   int itemCode = 0;
 
  private:
-  std::string awaitedAnim;  // asked for before the model had come
+  std::string awaitedAnim;  // requested while loading
 };

@@ -141,7 +141,7 @@ void PetResolveWindow::OnBtnOkClicked() {
     UIManager::CloseWindow(Name(), true);
     return;
   }
-  SecondTaps::Ignore();  // the next one wants to be read
+  SecondTaps::Ignore();  // do not skip the next one
   const BagData next = que.front();
   que.pop_front();
   setData(next);

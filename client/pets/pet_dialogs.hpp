@@ -28,7 +28,7 @@ class PetChooseWindow : public UIWindow {
   std::vector<Ref<Camera>> cameras;  // one for each stage
 };
 
-// One by one, the pets that the player had already, and what came in their place. Opened with [bag entries].
+// Shows, one by one, duplicate pets and the items given instead. Opened with [bag entries].
 class PetResolveWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -9,11 +9,11 @@ class Item;
 class PetFoodInfo : public ChildWindow {
  public:
   explicit PetFoodInfo(Node* row);
-  void SetData(std::shared_ptr<Item> item, MethodCallback2 onSelect);  // that is called with this row
+  void SetData(std::shared_ptr<Item> item, MethodCallback2 onSelect);  // called with this row
   void onClicked();
   void OnUse();
-  void OnBuy();                   // the box has bought some, not this: what she has is counted anew
-  void setCount(int deltaCount);  // so many fewer
+  void OnBuy();                   // after a purchase in the box: recounts the owned food
+  void setCount(int deltaCount);  // subtracts it
   Held<Item> Data() const { return _data; }
 
   int count = 0;

@@ -32,7 +32,7 @@ void PetWindow::OnInit() {
   Listen<CS_PacketPetChangeEvolRes>({this, &PetWindow::onPetChangeShowRes});
   Listen<CS_PacketPetRenameRes>({this, &PetWindow::onPetRenameRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &PetWindow::onSelfInfoRes});
-  Listen(MH_RoleInfo, MA_Refresh, [this](Args) { showUpgrade(); });  // her gold may suffice now
+  Listen(MH_RoleInfo, MA_Refresh, [this](Args) { showUpgrade(); });  // the gold may suffice now
 }
 
 void PetWindow::OnOpen(Args pars) {
@@ -57,7 +57,7 @@ void PetWindow::OnOpen(Args pars) {
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_Riches, MA_Hide);
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
-  AskWhileOpen::Once(Root, [] { PetManager::Instance().petInfoReq(); });  // asked on each new line, too
+  AskWhileOpen::Once(Root, [] { PetManager::Instance().petInfoReq(); });  // again after reconnecting
 }
 
 void PetWindow::OnClose() {
@@ -107,7 +107,7 @@ void PetWindow::showPets() {
   SCRIPTED(PetWindow, showPets);
   auto& manager = PetManager::Instance();
   const auto& pets = manager.pets;
-  const auto chosen = Chosen() ? Chosen() : manager.currentPet;  // a new list leaves the player with her pet
+  const auto chosen = Chosen() ? Chosen() : manager.currentPet;  // a new list keeps the selected pet
   GetChild(At("Empty"))->SetActive(pets.empty());
   for (const char* side : {"Left", "Right"}) GetChild(At(side))->SetActive(!pets.empty());
   FillRows(GetChild(At("Left/pet_view/Grid/PetItem")), petList, pets,
@@ -216,7 +216,7 @@ void PetWindow::onPetEquipRes(const Bytes& ms) {
 void PetWindow::ShowName(const std::string& name) {
   auto label = GetChildComponent<Label>(At("Right/Feed/Information/lab_name"));
   label->SetText(name);
-  label->ProcessedText();  // lays it out, which gives its width
+  label->ProcessedText();  // lays it out, to know its width
   auto pen = GetChild(At("Right/Feed/btn_change_name"));
   Vector3 place = pen->LocalPosition();
   place.x = label->node->LocalPosition().x + static_cast<float>(label->Width()) + kAfterTheName;

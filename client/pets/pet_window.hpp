@@ -6,7 +6,7 @@
 
 class PetAvatarBoardWindow;
 
-// Where the player looks after the pets: their list, the chosen one on its stand, feeding and evolving.
+// The pets' window: list, the chosen pet on its stand, feeding and evolving.
 class PetWindow : public UIWindow {
  public:
   static constexpr int MATERIAL_ITEM_CODE = 100201;

@@ -53,7 +53,7 @@ std::shared_ptr<PetStarUp> CostOfLeaving(int stage) {
 
 // Feeding
 
-// The rows stay, since an open tip may call back into one.
+// Keeps the rows: an open tip may call back into one.
 void PetWindow::showFoods() {
   SCRIPTED(PetWindow, showFoods);
   auto foods = ItemDataManager::Instance().GetPetFoodItems();
@@ -159,7 +159,7 @@ void PetWindow::refreshMaterail() {
   SetText("TopRight/Material/lab_count", std::to_string(Owned(MATERIAL_ITEM_CODE)));
 }
 
-// The bag hears of a change later than the window does.
+// The bag is updated later than the window.
 void PetWindow::onSelfInfoRes(const Bytes& ms) {
   SCRIPTED(PetWindow, onSelfInfoRes, ms);
   refreshMaterail();
@@ -199,7 +199,7 @@ void PetWindow::OnItems1Buy() {
 
 void PetWindow::OnItemsBuy(int slot) {
   SCRIPTED(PetWindow, OnItemsBuy, slot);
-  showUpgrade();  // both slots: it may have been paid with what the other asks for
+  showUpgrade();  // both slots, as they may need the same currency
   refreshMaterail();
 }
 

@@ -1,4 +1,4 @@
-// How long a chat's text is to the eye, and as much of it as a label takes: a face counts as one character.
+// Measures the visible length of chat texts, and cuts them to fit: an emoticon counts as one character.
 #include "client/model/chat/chat_manager.hpp"
 #include "engine/base/signs.hpp"
 #include "engine/widgets/label.hpp"
@@ -12,7 +12,7 @@ struct Start {
   int length = 0;
 };
 
-// As much of a text as is `most` long to the eye, by the symbols of the label that was measured last.
+// Returns how much of `text` fits into `most` units, with the symbols of the label measured last.
 Start Visible(const std::u32string& text, int most) {
   const auto& font = WidgetText::font;
   const bool ofFont = font && WidgetText::useSymbols && !font->symbols.empty();
@@ -22,7 +22,7 @@ Start Visible(const std::u32string& text, int most) {
     const std::size_t at = start.characters;
     const auto face = ofFont ? font->MatchSymbol(text, at) : label ? label->MatchSymbol(text, at) : nullptr;
     const std::size_t end =
-        face ? at + std::max<std::size_t>(1, Decode(face->sequence).size()) : SignEnd(text, at);
+        face ? at + std::max<std::size_t>(1, Decode(face->sequence).size()) : GraphemeEnd(text, at);
     const int units = face             ? 1
                       : text[at] < ' ' ? 0
                                        : static_cast<int>(Units(Encode(text.substr(at, end - at))));

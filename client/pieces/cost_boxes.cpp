@@ -104,7 +104,7 @@ void MoneyExchangeWindow::OnOpen(Args pars) {
   if (pars.size() != 3) return;
   GetChildComponent<Label>("Today/Face/Label")->SetText(pars.Get<std::string>(1));
   OnTap("Today", [this, take = pars.Get<MethodCallback1>(2)] {
-    auto taken = take;  // the window's end takes this listener with it
+    auto taken = take;  // closing the window destroys this listener
     OnCancel();
     taken();
   });

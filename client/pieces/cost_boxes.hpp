@@ -4,18 +4,18 @@
 #include "client/pieces/payment.hpp"
 #include "client/ui/ui_window.hpp"
 
-// Opened with [text, item code]: the item is missing, and may be bought.
+// Opened with [text, item code]: offers to buy a missing item.
 class ItemPurchaseMessageBox : public UIWindow {
  public:
   void OnOpen(Args pars) override;
-  void onEnsure(Node* param);  // by the scripts
+  void onEnsure(Node* param);  // in Lua
   void onCancel(Node* param);
 
   std::string mMessage;
   int mItemID = 0;
 };
 
-// Opened with [text, callback, diamonds, gold]. Only a yes is called back.
+// Opened with [text, callback, diamonds, gold]. Calls back only on yes.
 class MessageHintWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -27,11 +27,11 @@ class MessageHintWindow : public UIWindow {
   int needDiamondsNum = 0, needGoldNum = 0;
 };
 
-// Opened with [callback]: gold for diamonds, in one of three amounts. Today's offer may stand below, as
-// [its words, what takes it].
+// Opened with [callback]: exchanges diamonds for gold, in one of three amounts. [callback, text, take] also
+// shows today's offer.
 class MoneyExchangeWindow : public UIWindow {
  public:
-  // To a player who lacks gold, with the text that says so.
+  // Shows the text `shortage`, then offers gold if on sale.
   static void Offer(int shortage, MethodCallback1 changed);
   void OnInit() override;
   void OnOpen(Args pars) override;

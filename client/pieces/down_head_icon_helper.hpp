@@ -2,15 +2,14 @@
 #include "client/core/lua_behaviour.hpp"
 #include "engine/widgets/image.hpp"
 
-// Fetches the photos that players have for a head icon, one at a time and the newest wish first. It ends with
-// its scene.
+// Downloads players' head icon photos, one at a time, the newest request first. Destroyed with its scene.
 class DownHeadIconHelper : public LuaBehaviour {
  public:
   using Arrived = Callback<void(bool ok, std::shared_ptr<Texture> picture)>;
   struct UrlStruct {
     std::string _url, _md5, _filename, _fullpath;
   };
-  struct TexStruct {  // a widget that waits
+  struct TexStruct {  // a waiting widget
     Ref<Image> _obj;
     std::string _md5;
     Arrived _callback;
@@ -20,7 +19,7 @@ class DownHeadIconHelper : public LuaBehaviour {
   static inline Ref<DownHeadIconHelper> Ins;
   static DownHeadIconHelper* getInstance();
 
-  // The callback runs only for a picture, and only while the widget lives and has asked for no other.
+  // Calls back only on success, if the widget still exists and has requested no other picture.
   void DownFile(std::string url, std::string md5, Image* texobj, Arrived callback);
   void RemoveOldTex(Image* tex);
   void onNewTask();

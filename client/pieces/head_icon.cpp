@@ -1,4 +1,4 @@
-// The pictures by which players are told apart in lists and windows.
+// The head icons of players in lists and windows.
 #include "client/protocol/head_icon.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/model/media/directory_size_mgr.hpp"
@@ -24,7 +24,7 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
   return picture ? picture : load(kCommonIcon);
 }
 
-// A download outlives the wish for it: the widget may show another player by then.
+// Cancels pending downloads: the widget may show another player by then.
 constexpr const char* kFromAFile = "ShowHeadFromAFile";
 void StopWaiting(Image* widget) {
   Routines::Stop(widget, kFromAFile);

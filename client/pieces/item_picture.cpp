@@ -9,10 +9,9 @@ CLASS(ItemPicture, Object);
 
 namespace {
 
-constexpr int kCells = 16;                               // of the palette, each way
-constexpr int kColourStep = 20, kFirstWearable = 20000;  // a wearable's codes count the palette's rows
-// The palette's columns that the red, green and blue of the dyes' left half stand for, and those of the
-// right.
+constexpr int kCells = 16;                               // palette cells per side
+constexpr int kColourStep = 20, kFirstWearable = 20000;  // codes of wearables encode the palette row
+// Palette columns for the red, green and blue channels of the dyes image's left half, and of its right.
 constexpr int kColumns[2][3] = {{0, 1, 2}, {4, 7, -1}}, kSkinColumn = 7;
 constexpr int kFullDye = 128;
 
@@ -20,7 +19,7 @@ Held<Texture> PictureOf(const char* folder, const Item& item) {
   return Assets::Load<Texture>(Format("UI/LD/{0}/{1}.png", folder, item.Avatar));
 }
 
-// The picture was taken in the first row of the palette.
+// The original shows the palette's first row.
 std::optional<Picture> Dyed(const Item& item, int tone) {
   if (item.ID < kFirstWearable) return {};
   auto dyesFile = Assets::Find<Texture>(Format("UI/LD/ShopPreviewDyes/{0}.png", item.Avatar));
@@ -72,7 +71,7 @@ std::shared_ptr<Texture> PaintPortrait(const Item& hair, int tone) {
   return std::make_shared<Texture>(std::move(*picture));
 }
 
-// The faces of the last lists. A release may bring another picture for the same thing.
+// Cached portraits. `thing` is compared: a release may replace an item's picture.
 struct KnownPortrait {
   int hair, tone;
   Held<Texture> thing, portrait;
@@ -87,7 +86,7 @@ void ItemPicture::Show(Image* image, std::shared_ptr<Item> item) {
   const Ref place = image;  // a window's template may lack it
   place->SetTexture(dyed ? std::make_shared<Texture>(std::move(*dyed)) : PictureOf("ShopPreview", *item));
   place->SetMask(PictureOf("ShopPreviewAlpha", *item));
-  ListRows::Name(place->node, std::to_string(item->ID));  // in a bag, rows have little else
+  ListRows::Name(place->node, std::to_string(item->ID));  // names rows that lack texts
 }
 
 std::shared_ptr<Texture> ItemPicture::Portrait(int hair, int tone) {

@@ -5,8 +5,8 @@ class Image;
 class Item;
 class Texture;
 
-// The pictures of things. All colours of a wearable share one, which is dyed anew with the help of a second
-// picture that tools/wardrobe takes: it tells how much each colour of the palette adds to each pixel.
+// Item pictures. All colours of a wearable share one, which is recoloured with a second image, made by
+// tools/wardrobe: the weight of each palette colour in each pixel.
 class ItemPicture : public Object {
  public:
   static void Show(Image* image, std::shared_ptr<Item> item);

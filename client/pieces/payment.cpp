@@ -16,7 +16,7 @@ bool Payment::Ask(Qm::PacketID2 message, const std::function<void()>& send) {
   askedAt = Time::Real();
   busy->SetActive(true);
   busy->Need("Late")->SetActive(false);
-  const Asking asking;  // nobody else need say that the answer is late
+  const Asking asking;  // this class shows late answers itself
   return awaited.Ask(send);
 }
 
@@ -28,14 +28,14 @@ bool Payment::End() {
 }
 
 void Payment::MakeUp(bool isGranted) {
-  const auto answer = answers.at(asked);  // the window's end takes the others with it
+  const auto answer = answers.at(asked);  // a copy: the window may be destroyed
   answer(isGranted ? Qm::ret_error_code::ERROR_NONE : Qm::ret_error_code::ERROR_OPERATE_FAILED);
 }
 
 void Payment::ShowWhenLate() {
   constexpr double kSilence = 1.5;  // seconds
   if (!IsOnItsWay()) return;
-  const bool isSaid = busy->Parent()->Find("Late") != nullptr;  // by what the window asked when it opened
+  const bool isSaid = busy->Parent()->Find("Late") != nullptr;  // already shown by AskWhileOpen
   busy->Need("Late")->SetActive(!isSaid && Time::Real() > askedAt + kSilence);
   const Asking asking;
   awaited.AskForLost();
@@ -51,7 +51,7 @@ bool Purchase::IsGranted(const Bytes& stream) {
   const auto answer = Message::Read<Qm::CS_PacketItemShopBuyRes>(stream);
   if (answer->shopbatch && answer->shopbatch->shopid != std::vector{shopID}) return false;
   if (!End()) return false;
-  if (!answer->shopbatch) {  // made up: the catalogue has not heard it
+  if (!answer->shopbatch) {  // simulated: update the catalogue, too
     answer->shopbatch = std::make_shared<Qm::ShopBatch>();
     answer->shopbatch->shopid = {shopID};
     ShopDataManager::Instance().onShopBuyRes(Bytes(answer->Encode()));

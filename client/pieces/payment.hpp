@@ -4,10 +4,10 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/ui_window.hpp"
 
-// A window's purchase that is on its way. Until the answer comes, the window takes no taps, and says so.
+// A pending purchase of a window. Blocks the window's taps and shows a notice until the answer arrives.
 class Payment {
  public:
-  // `onAnswer` is the window's handler of `Answer`; it gets a made-up one in place of one that was lost.
+  // `onAnswer` is the window's handler of `Answer`; if the real one is lost, it gets a simulated one.
   template <class Answer>
   void Watch(UIWindow& window, Qm::HandleMsgCallback onAnswer) {
     window.Listen<Answer>(onAnswer);
@@ -18,13 +18,13 @@ class Payment {
     };
     if (!busy) Await(window);
   }
-  // Sends what asks for it. False while the last one is on its way, and when the line has just gone, which
-  // the window's handler has heard by then.
+  // Sends the request. False while one is pending, and if the connection was just lost: then the handler has
+  // already been called.
   template <class Request>
   bool Ask(const std::function<void(Request&)>& fill = nullptr) {
     return Ask(Request::kMessage, [&] { Client::Send<Request>(fill); });
   }
-  bool End();  // false when nothing was asked
+  bool End();  // false if not for this one
   bool IsOnItsWay() const { return asked != Qm::PacketID2{}; }
 
  protected:
@@ -41,7 +41,7 @@ class Payment {
   AwaitedAnswer awaited{[this](bool isGranted) { MakeUp(isGranted); }};
 };
 
-// That of a box for a single thing, among the answers to everybody's.
+// A single item's purchase, told apart from other shop answers.
 class Purchase : public Payment {
  public:
   void Ask(const ShopItem& entry, int count);

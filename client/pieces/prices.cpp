@@ -14,7 +14,7 @@ CLASS(CostDisplay, Object);
 
 namespace {
 
-// In a template: its label tells what she owns, which many a window shows beside what it sells.
+// In a template: marks a label that shows the player's money, not a price.
 struct Purse : Component {};
 CLASS(Purse, Component);
 
@@ -29,12 +29,12 @@ bool StandsBehindNumber(std::string_view currency, std::string_view words) {
   return false;
 }
 
-// As in "40 gold", whatever colours it has.
+// As in "40 gold", ignoring colour mark-up.
 bool NamesCurrency(const Label& label) {
   const std::string words = Lower(label.Text());
   if (std::ranges::none_of(words, IsDigit) || std::ranges::none_of(words, IsLetter)) return false;
   label.UpdateWidgetText();
-  if (!WidgetText::markup) return false;  // players have written it
+  if (!WidgetText::markup) return false;  // written by players
   const std::string currencies = Helper::GetLanguage("price_words");
   return std::ranges::any_of(Split(currencies, ','),
                              [&](auto currency) { return StandsBehindNumber(currency, words); });
@@ -45,8 +45,8 @@ bool IsSign(const Node* node) {
   return sprite && (sprite->SpriteName() == "coin" || sprite->SpriteName() == "gem");
 }
 
-// What a price is: a part of that name, a currency's sign, or its name behind a number. So each new shop is
-// known.
+// Detects prices by node name, currency icon, or currency name after a number: new shops need no
+// registration.
 bool TellsPrice(const Node* node) {
   const std::string name = Lower(node->name);
   const auto label = node->Get<Label>();
@@ -54,7 +54,7 @@ bool TellsPrice(const Node* node) {
          (label && NamesCurrency(*label));
 }
 
-// Of a number, these may also stand around it.
+// Also looks around the number.
 bool IsPrice(const Label& label) {
   constexpr float kOneLine = 12;
   const Node *node = label.node, *around = node->Parent();
@@ -72,8 +72,7 @@ const bool isKnown = (Unseen::isPrice = IsPrice, true);
 
 bool PriceTag::StandsIn(Node* part) {
   SCRIPTED_STATIC(PriceTag, StandsIn, part);
-  if (part->Get<InputField>() || part->name == "Symbol")
-    return false;  // a player's words, and smileys in them
+  if (part->Get<InputField>() || part->name == "Symbol") return false;  // player texts and their emoticons
   return TellsPrice(part) || std::ranges::any_of(part->Children(), StandsIn);
 }
 

@@ -3,8 +3,8 @@
 
 class Texture;
 
-// The picture of a song, wherever one is shown.
+// The cover picture of a song.
 class SongCover : public Object {
  public:
-  static std::shared_ptr<Texture> Of(int song);  // the plain one for a song without its own, and for 0
+  static std::shared_ptr<Texture> Of(int song);  // the default for songs without their own, and for 0
 };

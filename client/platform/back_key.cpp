@@ -8,36 +8,36 @@
 #include "engine/widgets/input_field.hpp"
 #include "engine/widgets/second_taps.hpp"
 
-// Escape on a desktop presses what leads back from the window in front. A phone's back key, and with it that
-// of a store's edition, asks whether to quit.
+// On a desktop, Escape taps the back button of the front window. A phone's back key, also in store editions,
+// asks whether to quit.
 class BackKey : public Object {
  public:
-  static bool LeadsBack();  // false where nothing does
+  static bool LeadsBack();  // true if it was handled
 };
 CLASS(BackKey, Object);
 
-// A part of a window that stays open while the player does other things. Escape closes it first.
+// A part of a window that Escape closes before the window.
 class ClosesFirst : public Component {};
 CLASS(ClosesFirst, Component);
 
-// Over a window whose purchase is on its way: until it ends, Escape leads nowhere.
+// On a window with a pending purchase: disables Escape until it ends.
 class HoldsBack : public Component {};
 CLASS(HoldsBack, Component);
 
 namespace {
 
-constexpr std::uint32_t kLeaves = 2001;  // the sound of all buttons that lead back
+constexpr std::uint32_t kLeaves = 2001;  // sound of all back buttons
 
 bool TakesTap(const Node* target, Vector3 place) {
   const auto eye = InterfaceCamera::For(target);
   if (!eye) return false;
-  Vector2 at(eye->GetCamera()->WorldToScreen(place));  // what fills the screen may reach beyond it
+  Vector2 at(eye->GetCamera()->WorldToScreen(place));  // full-screen controls may extend beyond it
   at.x = std::clamp(at.x, 1.0f, Screen::Width() - 1.0f);
   at.y = std::clamp(at.y, 1.0f, Screen::Height() - 1.0f);
   return InterfaceCamera::TopMost(at).get() == target;
 }
 
-// What fills the screen and answers a tap closes what lies on it, as menus and notes do.
+// True for a full-screen tap area that closes the menu or note on top of it.
 bool ClosesByATapBeside(const Listener& listener) {
   constexpr float kNearEdge = 0.47f;
   const auto box = listener.node->Get<BoxCollider>();
@@ -71,8 +71,7 @@ Node* OpenPartOf(const std::string& name) {
   return part && part->IsActive() ? part->node : nullptr;
 }
 
-// Whoever writes wants to stop writing, and not to lose it. While a scene changes, a key was meant for what
-// was there before.
+// Escape ends text input without closing the window, and is ignored during a scene change.
 bool MeansNoWindow() {
   if (auto field = InputField::Focused()) return field->SetFocus(false), true;
   return SceneManager::Instance().startLoad;
@@ -85,7 +84,7 @@ bool BackKey::LeadsBack() {
   const auto& open = Qm::UIManager::Instance();
   std::vector<std::string> windows{open.CurOpenWindow()};
   windows.insert(windows.end(), open.OpeningHoverWindow().begin(), open.OpeningHoverWindow().end());
-  const bool asksToQuit = std::ranges::count(windows, "QuitAppWindow") > 0;  // a second press takes that back
+  const bool asksToQuit = std::ranges::count(windows, "QuitAppWindow") > 0;  // a second press cancels it
   if (Device::IsPhone() || sdkhelper::Instance().Issdklogin() || asksToQuit) return false;
   if (MeansNoWindow()) return true;
   std::ranges::reverse(windows);

@@ -25,7 +25,7 @@ void DesktopHost::Begin() {
   node->Add<DesktopHost>();
 }
 
-// Without a platform's sign-in the game hears the key itself.
+// Without a platform sign-in the client handles it.
 void DesktopHost::Update() {
   if (Input::KeyDown(Key::Escape) && sdkhelper::Instance().Issdklogin()) Desktop()->Raise("QuitAppReq");
 }

@@ -3,14 +3,14 @@
 #include "client/model/platform/sdk_commands.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
-// Where one edition shares an uploaded picture. Opens with [its address, a kind, perhaps a second address].
+// Shares an uploaded picture in one edition. Opened with [URL, kind, optional second URL].
 class LumoSelectSharePlatform : public UIWindow {
  public:
   void OnOpen(Args pars) override;
   void onCloseClick();
   void onFacebookClick();
   void onLineClick();
-  static void ShareCallBack(ExcuNativeInterface::Reply cmd);  // also when the window is gone
+  static void ShareCallBack(ExcuNativeInterface::Reply cmd);  // even if the window is closed
 
   std::string _url, _url2;
   int _type = 1;

@@ -21,7 +21,7 @@ FIELDS(SampleWebView, Url, margins);
 MAY_BE_NONE(SampleWebView, CalcParam, w);
 
 namespace {
-// Gives the page `Game.call(message)`, where the web view has no such way of its own.
+// Adds `Game.call(message)` to the page, for web views without native support.
 constexpr const char* kBridge = R"(window.addEventListener('load', function() {
   window.Game = { call: function(message) {
     var frame = document.createElement('IFRAME');

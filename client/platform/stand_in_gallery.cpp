@@ -7,8 +7,8 @@
 #include "engine/device/phone.hpp"
 #include "engine/graphics/texture.hpp"
 
-// Where a phone would show its gallery: the pictures of the player's own folder, or a file that is dropped on
-// the window. [who hears the file]
+// Replaces a phone's gallery: shows pictures of the player's own folder, or takes a file dropped on the
+// window. Opened with [callback].
 class StandInGalleryWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

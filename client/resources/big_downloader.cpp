@@ -62,7 +62,7 @@ void BigDownloader::Attempt(const std::string& url, const Finished& finished) {
   HttpRequest request = HttpRequest::Get(url);
   request.range = {place, files.back()->endpos};
   HttpStream stream(std::move(request));
-  struct Known {  // to whoever aborts
+  struct Known {  // for Abort
     BigDownloader& self;
     Known(BigDownloader& self, HttpStream* stream) : self(self) { Set(stream); }
     ~Known() { Set(nullptr); }
@@ -84,7 +84,7 @@ void BigDownloader::Attempt(const std::string& url, const Finished& finished) {
   };
   while (!files.empty()) {
     auto file = files.front();
-    while (place < file->startpos) read(file->startpos - place);  // nobody wants what lies between
+    while (place < file->startpos) read(file->startpos - place);  // skip unneeded bytes
     std::string temp = file->savePath + ".temp";
     std::uint32_t crc = 0;
     {

@@ -9,18 +9,18 @@
 
 namespace Common {
 
-// Neighbouring files of one large server file, fetched with one request and cut apart as they come. Each is
-// checked as soon as it is whole, so another attempt begins with the first that is not.
+// Downloads neighbouring parts of one large server file with one request, and splits them into files. Each is
+// checked when complete, so a retry starts with the first missing one.
 class BigDownloader {
  public:
   using Finished = std::function<void(const std::shared_ptr<Qm::DownloadFile>&)>;
 
-  // Puts files into groups: of one large file, in its order, at most `limit` bytes and `gaps` unwanted bytes
-  // a group. What lies in no large file is left out.
+  // Groups files by large file, in its order, with at most `limit` bytes and `gaps` unneeded bytes per group.
+  // Omits files that are in no large file.
   static std::vector<std::unique_ptr<BigDownloader>> Group(
       const std::vector<std::shared_ptr<Qm::DownloadFile>>& files, std::int64_t limit, std::int64_t gaps);
 
-  // On the caller's thread. True when all files have come; else the log says why.
+  // Blocks. True if all files arrived; else the reason is logged.
   bool Run(int retries, const Finished& finished);
   void Abort();  // any thread
   std::int64_t Received() const { return received; }

@@ -6,21 +6,21 @@
 
 #include "client/resources/download_file.hpp"
 
-// A packaged file that is wanted as a plain one.
+// A file to copy out of the package.
 class CopyStreamingAssetFile : public Object {
  public:
   CopyStreamingAssetFile() = default;
-  // The folder ends in a slash; it is made when it is missing. Without a name for the copy it keeps its own.
+  // `folder` ends in a slash, and is created if missing. An empty `saveName` keeps the name.
   CopyStreamingAssetFile(std::string name, int size, std::string folder, bool uncompress,
                          std::string saveName);
   std::string name;  // below "GameResources/" in the package
   int size = 0;      // in any unit, the same for all files of a copy
   std::string savePath;
-  bool uncompress = false;  // it lies in the LZMA framing
+  bool uncompress = false;  // it is LZMA-compressed
   std::string saveName;
 };
 
-// The share of one worker. What it has done can be read from any thread.
+// A worker's files. Its progress can be read from any thread.
 class CopyStreamingAssetsThread : public Object {
  public:
   std::vector<std::shared_ptr<CopyStreamingAssetFile>> mCopyFiles;
@@ -37,10 +37,10 @@ class CopyStreamingAssetsThread : public Object {
 class CopyStreamingAssets : public Object {
  public:
   using Files = std::vector<std::shared_ptr<CopyStreamingAssetFile>>;
-  // `onProgress` gets [0 to 1, the whole size, the caller's arguments] ten times a second, `onFinish` the
-  // arguments; both on a thread of the copy. One copy at a time.
+  // `onProgress` gets [0 to 1, total size, the caller's arguments] ten times a second, `onFinish` the
+  // arguments; both on a background thread. One copy at a time.
   static void CopyStreamingAssetsFiles(Files files, Common::ParamCallBack onFinish,
                                        Common::ParamCallBack onProgress, Args tempParams);
   static inline std::vector<std::shared_ptr<CopyStreamingAssetsThread>> mCopyingThreads;
-  static inline int mMaxCopyThread = 0;  // 0: as the processors allow
+  static inline int mMaxCopyThread = 0;  // 0: by number of processors
 };

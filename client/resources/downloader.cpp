@@ -24,12 +24,12 @@ std::vector<std::shared_ptr<Downloader>> waiting, running;
 // Shared by all downloads and their threads.
 std::mutex mutex;
 std::condition_variable changed;
-std::unordered_set<std::string> fetching;  // addresses, so that no two downloads fetch the same
+std::unordered_set<std::string> fetching;  // URLs, so that no two downloads fetch the same
 int runningGroups = 0;
 
 }  // namespace
 
-// A transfer that can be aborted and asked how far it is, for as long as this lives.
+// Scoped registration of a transfer, to abort it or read its progress.
 class Downloader::Known {
  public:
   Known(Downloader& download, std::function<void()> abort, std::function<float()> kib) : download(download) {
@@ -92,7 +92,7 @@ std::shared_ptr<Downloader> Downloader::Make(DownloadList files, Common::ParamCa
   return download;
 }
 
-// Nobody waits for music behind pictures.
+// Sounds are not queued behind pictures.
 bool Downloader::IsSound(const DownloadFile& file) {
   std::string url = Lower(file.url);
   if (url.ends_with(".mp3") || url.ends_with(".aac") || url.ends_with(".pcm")) return true;
@@ -206,7 +206,7 @@ void Downloader::ClearDownloadingTask() {
 void Downloader::DropAll() {
   ClearDownloadingTask();
   for (auto& download : std::vector(running)) download->Dispose();
-  // What a script keeps from ending would hold up the game's end, and the downloads of the next start.
+  // Drops downloads whose Dispose a script replaced: they would block the exit and later downloads.
   waiting.clear();
   running.clear();
   downloadingCnt = 0;
@@ -221,7 +221,7 @@ void Downloader::StartWaitingDownloads() {
   }
 }
 
-// From here on: other threads.
+// Below: worker threads.
 
 void Downloader::Work() {
   if (ispatch && (rules.type & 1)) FetchGroups();
@@ -292,7 +292,7 @@ void Downloader::FetchGroups() {
     threads.emplace_back(work);
   for (auto& thread : threads) thread.join();
 
-  // What has not come goes the way of single files.
+  // Missing files are then fetched one by one.
   std::lock_guard lock(mutex);
   std::size_t done = mine.size();
   for (auto& file : mine) fetching.erase(file->url);
@@ -306,7 +306,7 @@ void Downloader::FetchGroups() {
 }
 
 void Downloader::FetchFiles() {
-  // While some threads write what has come, others use the connections.
+  // More threads than connections: some write while others receive.
   HttpLines lines(rules.connections);
   auto work = [this, &lines] {
     Transfer transfer(lines);
@@ -338,7 +338,7 @@ std::shared_ptr<DownloadFile> Downloader::Take() {
   for (;;) {
     changed.wait(lock, [&] { return !paused || stopped; });
     if (stopped || files.empty()) return nullptr;
-    // One that another download fetches waits; then it is looked at anew.
+    // Skips files that another download fetches; they are retried later.
     auto free =
         std::find_if(files.begin(), files.end(), [](auto& file) { return !fetching.contains(file->url); });
     if (free != files.end()) {
@@ -355,7 +355,7 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
   bool ranged = (rules.type & 2) && file.bigfile && file.startpos >= 0 && file.endpos > file.startpos;
   Transfer::Order order{.target = file.savePath, .crc = file.crc, .md5 = file.md5, .unpack = file.uncompress};
   if (ranged) order.from = file.startpos, order.to = file.endpos;
-  order.resume = ranged || file.crc || !file.md5.empty();  // a wrong beginning would be found out
+  order.resume = ranged || file.crc || !file.md5.empty();  // the checksum detects a wrong start
   order.flush = ispatch || !file.crc;                      // all others are checked again before each use
   order.mostBytes = file.mostBytes;
   order.mostSeconds = file.mostSeconds;
@@ -370,9 +370,9 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
       return true;
     } catch (const std::exception& error) {
       std::lock_guard lock(mutex);
-      if (stopped) return false;  // as was wished: no error
+      if (stopped) return false;  // intended: no error
       LogError(std::string("Error:") + error.what());
-      if (!paused) ++attempt;  // without a network no attempt counts
+      if (!paused) ++attempt;  // attempts while paused do not count
     }
   }
   LogError(Named("download file : " + file.url + " fail!"));

@@ -15,13 +15,13 @@ namespace Qm {
 
 // One download of a list of files, several at a time; the only way by which the game fetches files.
 //
-// Each file is tried at its address, there again, and at its mirror, and it is in place only when its
-// checksum is right. `onFinish` comes once, on the main thread, when all have been dealt with, whatever
-// became of them: who needs to know looks at the files. `onProgress` gets [0 to 1, all KiB, the caller's
-// arguments] once per frame, and reaches 1 only when all are in place. `onSingleFinish` gets each file that
-// is in place, on any thread but one at a time.
+// Each file is tried at its address twice, then at its mirror, and saved only if its checksum is right.
+// `onFinish` is called once, on the main thread, when all files are done, even if some failed: callers that
+// care check the files. `onProgress` gets [0 to 1, total KiB, the caller's arguments] once per frame, and
+// reaches 1 only if all arrived. `onSingleFinish` gets each file that arrived, on any thread but one at a
+// time.
 //
-// So many downloads run at once; further ones wait in line, except for songs and voices and the self-update.
+// `downloaderTaskLimit` downloads run at once; others are queued, except songs, voices and the self-update.
 class Downloader : public Object, public std::enable_shared_from_this<Downloader> {
  public:
   using DownloadList = std::vector<std::shared_ptr<DownloadFile>>;
@@ -31,7 +31,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
       0;  // bit 1: grouped ranges for the self-update; bit 2: ranges for single files
   static inline int retriesNum = 0;  // of a group
   static inline int maxDownloadCnt = 5;
-  static inline int maxBreakSize = 512000;                // bytes that a group may fetch for nothing
+  static inline int maxBreakSize = 512000;                // unneeded bytes that a group may fetch
   static inline int singleThreadDownloadSize = 10485760;  // bytes of a group
   static inline int downloaderTaskLimit = 10;
   static inline int downloadingCnt = 0;  // running downloads
@@ -45,9 +45,9 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
                                                         Common::ParamCallBack onProgress = nullptr,
                                                         Common::ParamCallBack onSingleFinish = nullptr,
                                                         Args tempParams = nullptr);
-  static void ClearDownloadingTask();  // those that wait are never started and never call back
+  static void ClearDownloadingTask();  // drops queued downloads without callbacks
   static void StartWaitingDownloads();
-  static void DropAll();  // at the end of the game: nobody is called back
+  static void DropAll();  // at exit; without callbacks
 
   ~Downloader() override;
   void StopDownload();  // calls `onFinish` now, and nothing afterwards
@@ -59,11 +59,11 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
 
  private:
   enum class State { Waiting, Running, Disposed };
-  struct Running {  // a transfer on its way
+  struct Running {  // a running transfer
     std::function<void()> abort;
     std::function<float()> kib;
   };
-  struct Rules {  // as they stood when it was made: the next update may change them while threads work
+  struct Rules {  // copied at creation: the next update may change them while threads run
     int type = downloadType, retries = retriesNum, connections = std::max(1, maxDownloadCnt),
         breakSize = maxBreakSize, groupSize = singleThreadDownloadSize;
   };
@@ -81,14 +81,14 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   void TellTheEnd();
   std::string Named(std::string_view text) const;
 
-  // On threads of their own.
+  // On worker threads.
   void Work();
   void FetchGroups();
   void FetchFiles();
   bool Fetch(Transfer& transfer, const DownloadFile& file);
   std::shared_ptr<DownloadFile> Take();                      // none when no file is left
-  void Finished(const std::shared_ptr<DownloadFile>& file);  // it is in place
-  bool MayGoOn();  // waits while it is paused; false once it is stopped
+  void Finished(const std::shared_ptr<DownloadFile>& file);  // it was saved
+  bool MayGoOn();                                            // blocks while paused; false once stopped
 
   const Rules rules;
   int id = 0;
@@ -99,11 +99,11 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   std::int64_t totalSize = 0;  // KiB
   float lastProgress = 0;
 
-  std::deque<std::shared_ptr<DownloadFile>> files;  // that nobody has taken yet
+  std::deque<std::shared_ptr<DownloadFile>> files;  // not yet taken
   std::list<Running> transfers;
   bool paused = false, stopped = false;
   std::mutex reporting;
-  std::atomic<std::int64_t> downloadSize = 0;  // KiB of the files that are in place
+  std::atomic<std::int64_t> downloadSize = 0;  // KiB of finished files
   std::atomic<bool> downloadfinish = false;
   std::thread thread;
 };

@@ -12,7 +12,7 @@ using Common::ResourceManager;
 
 namespace {
 
-// Between tries; it doubles with each that fails.
+// Between retries; doubles with each failure.
 constexpr double kFirstPause = 5, kLongestPause = 120;
 
 void Fill(const std::string& path) {
@@ -44,7 +44,7 @@ bool FetchedPictures::AreOnTheirWay() { return Exists() && Instance().isDownload
 Routine FetchedPictures::Fetch() {
   double pause = kFirstPause;
   while (!wanted.empty()) {
-    co_await NextFrame();  // all that a window asks for comes in one download
+    co_await NextFrame();  // collects a window's requests into one download
     if (ResourceManager::ResourceUrl.empty()) continue;
     std::vector<std::string> paths, files;
     for (auto& path : wanted) {
@@ -52,14 +52,14 @@ Routine FetchedPictures::Fetch() {
       files.push_back(OptionalPath(path));
     }
     isDownloading = true;
-    // The download holds `ended` for as long as it lives, so one that is dropped ends the wait too.
+    // The download keeps a reference to `ended`, so dropping it ends the wait, too.
     auto ended = std::make_shared<bool>(false);
     Qm::Downloader::DownloadFiles(ResourceManager::NeedDownloadFiles(files),
                                   [ended](Value) { *ended = true; });
     while (!*ended && ended.use_count() > 1) co_await NextFrame();
     isDownloading = false;
 
-    // Who holds a clear picture never asks again, so it is tried for as long as somebody does.
+    // Holders of an empty picture never ask again, so retry while there are any.
     std::size_t failed = 0;
     for (auto& path : paths) {
       const bool came = OptionalFiles::AreHere(OptionalPath(path));
@@ -69,7 +69,7 @@ Routine FetchedPictures::Fetch() {
       else
         wanted.erase(path);
     }
-    // A picture that is newly asked for ends the pause.
+    // A new request ends the pause.
     const double next = Time::Game() + pause;
     while (failed && wanted.size() == failed && Time::Game() < next) co_await NextFrame();
     pause = failed ? std::min(pause * 2, kLongestPause) : kFirstPause;

@@ -5,12 +5,12 @@
 #include "client/core/singleton.hpp"
 #include "engine/base/routine.hpp"
 
-// Pictures that the first minutes do not need lie below "Optional"; under their own path the package has a
-// clear picture of the same size. Who loads one gets that at once, and it fills when the real one has come.
+// Pictures not needed in the first minutes are in "Optional/"; under their own path the package has an empty
+// placeholder of the same size. Loading returns the placeholder, filled once the real one arrives.
 class FetchedPictures : public Singleton<FetchedPictures> {
  public:
   static std::string OptionalPath(std::string_view path) { return "Optional/" + std::string(path); }
-  // The path that is to be read for any asset: that of the real picture if it is here, else its own.
+  // Returns the path to load for an asset: the real picture's if present, else `path`.
   static std::string Choose(std::string_view path);
   static bool AreOnTheirWay();
 

@@ -82,7 +82,7 @@ void FileDownloader::Closed(HttpStream* stream) {
   std::erase(streams, stream);
 }
 
-// What an earlier run has left, when it can be believed.
+// Returns an earlier run's parts, if consistent.
 std::vector<FileDownloader::Part> FileDownloader::ReadPlan(const std::string& savePath, std::int64_t length) {
   auto plan = Files::Read(savePath + ".downloadcfg");
   if (!plan || plan->empty() || plan->size() % 8 || Files::Length(savePath + ".temp") != length) return {};

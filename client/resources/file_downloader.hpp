@@ -9,9 +9,9 @@
 
 namespace Qm {
 
-// One file in up to five parts at once. They arrive in target + ".temp"; target + ".downloadcfg" tells how
-// far each has got, so that another run fetches only what is missing. It holds 8 bytes for each part,
-// little-endian: the place up to which it is there, and its end.
+// Downloads one file in up to five parallel parts, into target + ".temp"; target + ".downloadcfg" stores
+// their progress, so that another run fetches only the rest. It has 8 bytes per part, little-endian: the
+// position reached, and the end.
 class FileDownloader : public Common::WebDownloaderBase {
  public:
   static inline int MAX_THREAD = 5;

@@ -3,7 +3,7 @@
 
 #include "engine/base/object.hpp"
 
-// What the phone does with packages.
+// Patches and installs packages.
 class AndroidInstallApk : public Object {
  public:
   static int patch(std::string oldPath, std::string newPath, std::string patchPath);  // 0: success

@@ -36,7 +36,7 @@ class PlainStream : public ZipStream {
   std::uint64_t position = 0;
 };
 
-// An archive that opens with its first use, once, whoever asks first.
+// An archive that opens once, on first use, thread-safely.
 class Opened {
  public:
   using Path = std::string (*)();
@@ -51,7 +51,7 @@ class Opened {
   }
   void Release() {
     std::lock_guard lock(mutex);
-    archive.reset();  // who still reads keeps it
+    archive.reset();  // readers keep it alive
   }
 
  private:

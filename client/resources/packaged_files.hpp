@@ -8,7 +8,7 @@
 #include "engine/data/mapped_file.hpp"
 #include "engine/data/zip.hpp"
 
-// A file that is read in order; its holder closes it. Those that lie uncompressed can be positioned.
+// A stream of a file, closed by its owner. Seek works for uncompressed files only.
 class AssetStream : public Object {
  public:
   explicit AssetStream(std::unique_ptr<ZipStream> entry, std::uint64_t length);
@@ -28,17 +28,17 @@ class AssetStream : public Object {
   std::uint64_t length;
 };
 
-// The files of one archive, whatever their letters' case. Any thread may read once it is open.
+// The files of an archive, by case-insensitive names. Any thread may read once it is open.
 class AssetZip : public Object {
  public:
-  void Init(std::string path, std::string password = {});  // without the file it stays empty
+  void Init(std::string path, std::string password = {});  // empty if the file is missing
   void InitFileList();
-  Held<AssetStream> FindFileStream(std::string name);  // none, and a log line, when it is not there
+  Held<AssetStream> FindFileStream(std::string name);  // none, with a logged error, if missing
   bool ExistsFile(std::string name);
   void EachAllFile(OnStringChange call);  // in the archive's order
   void Release();
 
-  // Where an uncompressed entry lies in the archive's file.
+  // An uncompressed entry's position in the archive.
   struct Place {
     std::uint64_t offset = 0, size = 0;
   };
@@ -60,7 +60,7 @@ class StreamingAssetLoad : public Object {
   static void Release();
   static Held<AssetStream> GetFile(std::string fileName);
   static bool GetFile(std::string fileName, std::string& path,
-                      std::int64_t& offset);  // stored files: their place
+                      std::int64_t& offset);  // uncompressed files only
   static bool ExistsFile(std::string fileName);
   static void EachAllFile(OnStringChange call);
   static Held<AssetZip> Archive();
@@ -77,7 +77,7 @@ class ObbAssetLoad : public Object {
   static Held<AssetZip> Archive();
 };
 
-// What the phone says of the package and the place of its expansion file. Asked anew each time.
+// The package's data and its expansion file's path, queried from the phone on each call.
 class GoogleObbPath : public Object {
  public:
   static inline std::string EXP_PATH = "/Android/obb/";

@@ -36,7 +36,7 @@ void Read(const Json& json, const char* key, std::vector<std::shared_ptr<T>>& to
   for (auto& item : json[key].Items()) to.push_back(ReadRecord<T>(item));
 }
 
-// The members in order, up to the first that is not what it should be.
+// Reads the members in order, up to the first of a wrong type.
 template <class T>
 std::shared_ptr<T> ReadRecord(const Json& json) {
   auto record = std::make_shared<T>();
@@ -125,7 +125,7 @@ std::shared_ptr<VersionUrlConfigs> VersionUrlConfigs::Parse(std::string json) {
           throw std::runtime_error("two channels are named " + channel->name);
       }
     } catch (const std::exception& error) {
-      LogError(error.what());  // those before it stay
+      LogError(error.what());  // keeps earlier ones
     }
     return configs;
   } catch (const std::exception& error) {

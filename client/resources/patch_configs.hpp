@@ -16,7 +16,7 @@ class Patch : public Object {
   std::string oldmd5_all, oldmd5_mini;
 };
 
-// What one distribution channel is offered: a whole package, and patches that lead to it.
+// The offer for one distribution channel: a full package, and patches to it.
 class PatchChannel : public Object {
  public:
   std::string sdk, platform, source;
@@ -31,7 +31,7 @@ class PatchConfigs : public Object {
   std::string newVersion;
   std::vector<std::shared_ptr<PatchChannel>> channels;
 
-  // None for what is no such list. An entry with a bad member keeps the members before it.
+  // None for any other JSON. An entry with a bad member keeps the members before it.
   static std::shared_ptr<PatchConfigs> Parse(std::string json);
   std::string ToJson();
   Held<PatchChannel> GetChannel(std::string channelName);

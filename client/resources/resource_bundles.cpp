@@ -1,4 +1,4 @@
-// The resource manager's other half: which bundles are open, and for whom.
+// The resource manager's bundles and their references.
 #include "client/core/lua_manager.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -7,7 +7,7 @@
 
 namespace Common {
 
-// These run on other threads too.
+// Also called on other threads.
 METHODS(ResourceManager, GetResourceFileName, HasStreamingFile, GetDownladFile, LoadAssetBundleFile,
         LoadResourceDatas, LoadedAssetBundles);
 RECORD(AssertBundleAsyncLoader);
@@ -20,7 +20,7 @@ void LogFailure(const NewResourceData& entry, const char* how) {
   LogError("Resource path : " + entry.path);
 }
 
-// On any thread, also when the manager has ended meanwhile.
+// Runs on any thread, and may outlive the manager.
 std::shared_ptr<Bundle> OpenFile(const std::string& path, bool packaged, const std::string& packagedKey) {
   auto guarded = [&](auto open) -> std::shared_ptr<Bundle> {
     try {
@@ -68,7 +68,7 @@ Held<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root)
   return Open(key);
 }
 
-// Lists come from outside: their chains may be of any length, and may lead in circles.
+// Not recursive: downloaded lists may have long dependency chains, and cycles.
 std::vector<ResourceTable::Entry> ResourceManager::Unopened(const std::string& key) {
   struct Visit {
     ResourceTable::Entry entry;
@@ -153,7 +153,7 @@ Routine ResourceManager::LoadAssetBundleAsync(std::string key,
     const bool isLast = entry == entries.back();
     OpenAlone(*entry, isLast ? " fail! 2" : " fail!");
     state->progress = ++done / static_cast<float>(entries.size());
-    if (!isLast && Time::Real() - state->lastUpdateTime > 0.3) {  // the loading screen moves on
+    if (!isLast && Time::Real() - state->lastUpdateTime > 0.3) {  // updates the loading screen
       state->lastUpdateTime = Time::Real();
       co_await NextFrame();
     }
@@ -270,7 +270,7 @@ void ResourceManager::RemoveUnusedAssetBundles() {
       continue;
     unused.push_back(key);
   }
-  for (auto& key : unused) loaded.erase(key);  // what was loaded from it stays
+  for (auto& key : unused) loaded.erase(key);  // loaded assets stay
 }
 
 void ResourceManager::UnloadUnusedAssets() {
@@ -282,10 +282,9 @@ void ResourceManager::UnloadUnusedAssets() {
   if (!Routines::IsRunning(&manager, "Tidy")) Routines::Start(&manager, manager.Tidy(), "Tidy");
 }
 
-// Scripts hold what they no longer use until their garbage is collected. That would take longer than a frame
-// has.
+// Scripts hold unused assets until their garbage is collected, which takes longer than one frame.
 Routine ResourceManager::Tidy() {
-  constexpr int kRounds = 2;  // one that has begun already may have passed what is free since
+  constexpr int kRounds = 2;  // a running cycle may have missed newly freed objects
   while (std::exchange(mayBeUnused, false)) {
     for (int round = 0; round < kRounds; ++round) do
         co_await NextFrame();

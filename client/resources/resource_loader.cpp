@@ -20,7 +20,7 @@ using Loaded = Held<Asset>;
 
 namespace {
 
-// The kind of asset behind each ending.
+// The asset type of each extension.
 constexpr std::pair<std::string_view, std::string_view> kKinds[] = {
     {".tmpl", "Template"},   {".png", "Texture"},        {".jpg", "Texture"},
     {".mat", "Material"},    {".anim", "AnimationClip"}, {".controller", "AnimationController"},
@@ -43,7 +43,7 @@ std::shared_ptr<NewResourceData> EntryOf(const std::string& path) {
   return Manager().GetResourceData(Manager().GetResourceKey(path).value_or(""));
 }
 
-// The asset of an open bundle. A damaged one is as good as none.
+// Loads an asset of an open bundle; none if damaged.
 Loaded Take(const std::string& path, const std::string& type) {
   auto* kind = ::Assets::FindType(type);
   Loaded asset;
@@ -101,7 +101,7 @@ Routine ResourceLoader::LoadResAsync(std::string path, std::string type, ParamCa
   auto entry = EntryOf(path);
   if (entry && !NewResourceDataExtension::IsUnpackage(entry)) {
     while (isAsyncLoading) co_await NextFrame();
-    struct Taken {  // given back whatever happens
+    struct Taken {  // released on any exit
       Taken() { isAsyncLoading = true; }
       ~Taken() { isAsyncLoading = false; }
     } taken;
@@ -153,7 +153,7 @@ bool Qualifies(const std::string& path, const std::shared_ptr<NewResourceData>& 
   return false;
 }
 
-// Fetches what an optional resource lacks, then runs the step; at once when nothing is missing.
+// Downloads missing files of an optional resource, then runs `step`; at once if none.
 ResourceLoader::Task FetchThen(const std::string& key, std::function<void()> step) {
   auto files = Manager().GetOptionalNeedDownladList(key);
   if (files.empty()) return step(), nullptr;

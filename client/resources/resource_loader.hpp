@@ -19,7 +19,7 @@ namespace Common {
 inline constexpr std::string_view kAssetFolder =
     "Assets/ExportResources/";  // before each path, inside a bundle
 
-// Where a step-wise load has got to.
+// State of an asynchronous load.
 struct AssertBundleAsyncLoader {
   AssertBundleAsyncLoader() : lastUpdateTime(Time::Real()) {}
   Held<Bundle> assetBundle;
@@ -27,9 +27,8 @@ struct AssertBundleAsyncLoader {
   double lastUpdateTime;
 };
 
-// All assets and raw files of the game by their path. What is missing gives none; each callback is called
-// once. Optional resources are fetched first, when they are not there or not current: those calls give the
-// download.
+// Loads the game's assets and raw files by path. Returns none for missing ones; each callback is called once.
+// Optional resources that are missing or outdated are downloaded first: those calls return the download.
 //
 // Scripts name the type of an asset: ResourceLoader.Load("UI/LD/Shop/Hat.png", "Texture").
 class ResourceLoader : public Object {
@@ -37,7 +36,7 @@ class ResourceLoader : public Object {
   using Assets = std::vector<std::shared_ptr<Asset>>;
   using Task = std::shared_ptr<Qm::Downloader>;
 
-  static bool Exists(std::string path);  // ask first where a missing one is no error
+  static bool Exists(std::string path);  // check first if it may be missing
   static Held<Asset> Load(std::string path, std::string type);
   static Held<Assets> LoadAll(std::string path, std::string type = {});  // of the path's whole bundle
   static void LoadAsync(std::string path, std::string type, ParamCallBack callback);

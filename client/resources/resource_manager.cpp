@@ -42,7 +42,7 @@ ResourceManager::ResourceManager() {
   LogInfo("streamingPath : " + StreamingPath);
   LogInfo("obbPath : " + GoogleObbPath::GetMainObbPath());
   if (HasStreamingFile("info.dat")) packagedKey = ReadStreamingFile("info.dat").value_or("");
-  if (std::ifstream file("GameResources/info.dat", std::ios::binary); file)  // the layout of a desktop
+  if (std::ifstream file("GameResources/info.dat", std::ios::binary); file)  // desktop layout
     packagedKey.assign(std::istreambuf_iterator<char>(file), {});
   Assets::WhenLoaded([this](const std::shared_ptr<Asset>& asset) {
     if (std::string key = ResourceKey(asset->path); loaded.contains(key)) AddResourceReference(key, asset);
@@ -96,7 +96,7 @@ bool ResourceManager::Init() {
   return true;
 }
 
-// What an earlier update has fetched must not hide the newer file of a new package.
+// Deletes files of earlier updates that would hide newer ones of a new package.
 void ResourceManager::DropOldCopies() {
   if (!ResourceList || !StreamingResourceList) return;
   for (auto& entry : StreamingResourceList->GetUnits()) {
@@ -127,12 +127,11 @@ void ResourceManager::LoadResourceList() {
   if (!ResourceList || !ResourceList->Count()) {
     CopyStreamingFile(kListName, path);
     ResourceList = LoadResourceDatas(path);
-    if (!ResourceList)
-      ResourceList = StreamingResourceList;  // the disk is full; the game starts all the same
+    if (!ResourceList) ResourceList = StreamingResourceList;  // full disk: start anyway
   }
   if (!ResourceList) return LogError("ResourceList load fail!!!");
-  // What a template names comes from the same bundles as the template itself. After an update new windows get
-  // none of the old pieces that the launch screen still shows.
+  // A template and its references must come from the same bundles: after an update, new windows must not get
+  // old parts that the launch screen still shows.
   ClearLoadedAssetBundles();
   Assets::RemoveSource("bundles");
   Assets::AddSource("bundles",
@@ -169,7 +168,7 @@ Held<NewResourceData> ResourceManager::GetResourceData(std::string key) {
   SCRIPTED(ResourceManager, GetResourceData, key);
   if (auto entry = ResourceList ? ResourceList->Find(key) : nullptr) return entry;
   if (!HostCallLuaFunctions::LuaHashConfigToCS) return nullptr;
-  // The scripts may know files that no list names.
+  // Scripts may add files that no list has.
   return HostCallLuaFunctions::LuaHashConfigToCS("Common.NewResourceData", key)
       .To<std::shared_ptr<NewResourceData>>();
 }
@@ -214,7 +213,7 @@ std::string ResourceManager::GetFilePath(std::string path) {
   SCRIPTED_STATIC(ResourceManager, GetFilePath, path);
   auto& manager = Instance();
   auto entry = manager.GetResourceData(manager.GetResourceKey(path).value_or(""));
-  if (!entry) return Device::dataPath + "/ExportResources/" + path;  // the layout of developers
+  if (!entry) return Device::dataPath + "/ExportResources/" + path;  // developers' layout
   auto place = manager.PlaceOf(*entry);
   return place.packaged ? StreamingPath + place.path : place.path;
 }

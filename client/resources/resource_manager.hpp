@@ -20,10 +20,10 @@ namespace Common {
 
 struct AssertBundleAsyncLoader;
 
-// Owns the lists of resources: where each file lies, which bundles are open and who uses them.
+// Owns the resource lists: where each file is, which bundles are open, and what uses them.
 //
-// A file is read from the data directory when it lies there, else from the installed package. In repair mode
-// the package alone counts.
+// A file is read from the data directory if it exists there, else from the installed package. Repair mode
+// uses only the package.
 class ResourceManager : public Singleton<ResourceManager> {
  public:
   static inline float CodeVersion = 18.1f;
@@ -38,7 +38,7 @@ class ResourceManager : public Singleton<ResourceManager> {
   ResourceManager();
   ~ResourceManager() override;
 
-  // Lists and places. False when the client cannot start: the next call then repairs it from the package.
+  // Loads the lists. False if the client cannot start: then the next call repairs it from the package.
   bool Init();
   void LoadStreamingResourceList();
   void LoadResourceList();
@@ -59,9 +59,9 @@ class ResourceManager : public Singleton<ResourceManager> {
   static std::vector<std::shared_ptr<Qm::DownloadFile>> NeedDownloadFiles(std::vector<std::string> paths);
   static std::shared_ptr<std::vector<std::shared_ptr<Qm::DownloadFile>>> NeedDownloadFile(std::string path);
   static void SetOptionalResourveLevel(int level);
-  static bool CanWrite();  // not on a full disk, nor where nothing may be written
+  static bool CanWrite();  // false on a full or read-only disk
 
-  // A file of the body's CRC-32 and the record. While `updating` it is only tried out.
+  // Writes the CRC-32 and the record; with `updating` it only tests the encoding.
   static void SaveProtoBin(std::string path, std::shared_ptr<Message> record, bool updating);
   static void SaveResourceDatas(std::string path, std::shared_ptr<ResourceDatas> datas);
 
@@ -75,7 +75,7 @@ class ResourceManager : public Singleton<ResourceManager> {
   void AddLoadedAssetBundle(std::string key, std::shared_ptr<Bundle> bundle);
   int LoadedAssetBundles() const { return static_cast<int>(loaded.size()); }
 
-  // What is in use, without keeping it so.
+  // Weak references to what is in use.
   void AddResourceReference(const std::string& key, const std::shared_ptr<Asset>& asset);
   void AddResourcesReference(const std::string& key, const std::vector<std::shared_ptr<Asset>>& assets);
   void AddInstanceReference(std::string key, Node* node);
@@ -87,14 +87,14 @@ class ResourceManager : public Singleton<ResourceManager> {
   std::shared_ptr<Asset> GetReferenceResource(const std::string& key, const std::string& type) const;
   template <class T>
   std::vector<std::shared_ptr<T>> GetReferenceResources(
-      const std::string& key) const {  // T and what derives from it
+      const std::string& key) const {  // T and its subclasses
     std::vector<std::shared_ptr<T>> found;
     for (auto& asset : GetReferenceResources(key))
       if (auto one = std::dynamic_pointer_cast<T>(asset)) found.push_back(one);
     return found;
   }
 
-  // The bundle and all it depends on stay open for as long as somebody holds the result.
+  // Keeps the bundle and its dependencies open for the lifetime of the result.
   std::shared_ptr<void> Keep(const std::string& key);
   void RemoveUnusedAssetBundles();
   static void UnloadUnusedAssets();
@@ -108,7 +108,7 @@ class ResourceManager : public Singleton<ResourceManager> {
   void DropOldCopies();
   Place PlaceOf(const NewResourceData& entry) const;
   std::shared_ptr<Bundle> Loaded(const std::string& key) const;
-  // What must be opened for this key, each once and after all that it depends on; its own entry is the last.
+  // Returns the entries to open for `key`, each once and after its dependencies; that of `key` comes last.
   std::vector<ResourceTable::Entry> Unopened(const std::string& key);
   std::shared_ptr<Bundle> Open(const std::string& key);
   std::shared_ptr<Bundle> OpenAlone(const NewResourceData& entry, const char* failure);
@@ -116,7 +116,7 @@ class ResourceManager : public Singleton<ResourceManager> {
   Routine Tidy();
 
   bool repair = false, mayBeUnused = false;
-  std::string packagedKey;  // deciphers the package's bundles; empty: they lie in the clear
+  std::string packagedKey;  // decrypts the package's bundles; empty: not encrypted
   std::unordered_map<std::string, std::vector<std::string>> dependants;
 
   std::unordered_map<std::string, std::shared_ptr<Bundle>> loaded;

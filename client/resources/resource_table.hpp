@@ -33,13 +33,13 @@ struct ResourceDataExtension : TypeFlags<ResourceData> {};
 // A path's key in every list: the MD5 of its lower-cased letters.
 std::string ResourceKey(std::string_view path);
 
-// The entries of a list by their keys, in the list's order. Threads may read it while nobody changes it.
+// The entries of a list by key, in the list's order. Any thread may read it.
 class ResourceTable : public Object {
  public:
   using Entry = std::shared_ptr<NewResourceData>;
 
-  // Of equal keys the first stays. Keys and suffixes become names of files that are written and deleted, so
-  // an entry that could lead anywhere else is left out.
+  // Keeps the first of equal keys. Keys and suffixes become file names that are written and deleted, so
+  // unsafe entries are left out.
   explicit ResourceTable(const NewResourceDatas& list);
   static std::shared_ptr<ResourceTable> Read(std::string_view bytes);  // damaged bytes throw
 

@@ -9,7 +9,7 @@
 
 namespace Common {
 
-// A scene on its way. Ask `IsDone` until it is true: only then its bundle counts as used.
+// A scene that is loading. Poll `IsDone` until true: only then its bundle counts as used.
 class SceneAsyncLoader : public Object {
  public:
   static std::shared_ptr<SceneAsyncLoader> Start(std::string sceneName, bool additive);
@@ -26,7 +26,7 @@ class SceneAsyncLoader : public Object {
   std::string _sceneName, _assetKey;
   bool _additive = false;
   float _lastShowProgress = 0;
-  std::shared_ptr<void> kept;  // its bundles, until its objects use them
+  std::shared_ptr<void> kept;  // keeps its bundles until its objects do
 };
 
 // Scenes by name: from their bundle when the resource list has them, else from the installation.

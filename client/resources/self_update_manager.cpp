@@ -25,11 +25,11 @@ FIELDS(SelfUpdateManager, versionStr);
 
 namespace {
 
-// Than the game, or neither: somebody has changed one of them. The launch screen has words for each.
+// Server older or newer than the client, or modified. The launch screen has a text for each.
 constexpr int kTownIsOlder = 301, kTownIsNewer = 302, kTownDiffers = 303;
 constexpr int kOk = 1, kStartsAgain = 504, kRepairDidNotHelp = 508;
 
-// Of a plain address; none when it carries a name or password, which can pass for a host.
+// The host of an http address; empty if it has a user name, which could pass for a host.
 std::string HostOf(const std::string& url) {
   constexpr std::string_view kPlain = "http://";
   if (!url.starts_with(kPlain)) return {};
@@ -38,8 +38,8 @@ std::string HostOf(const std::string& url) {
   return place.find('@') == std::string::npos ? place.substr(0, place.find(':', place.find(']') + 1)) : "";
 }
 
-// What these addresses give ends up as code, so it must come from whom it claims to. Plain HTTP is for
-// servers on the same machine, for those that the package names, and for the one that the player has named.
+// These addresses deliver code, so the sender must be authentic. Plain HTTP is allowed only for servers on
+// this machine, for hosts in the build settings, and for the one that the player chose.
 bool IsTrusted(const std::string& url) {
   if (url.empty() || url.starts_with("https://")) return true;
   const std::string host = HostOf(url);
@@ -57,8 +57,7 @@ bool AreTrusted(std::initializer_list<std::string> urls) {
   return true;
 }
 
-// Why the game would not run with the scripts of a town, or 0. Leaves only the part of its gateway file that
-// is for games like this one.
+// Returns why the client cannot run a server's scripts, or 0. Reduces `gateway` to the part for this version.
 int FindMisfit(std::string& gateway) {
   constexpr std::string_view kOurs = "[version ", kEarlier = "[earlier games]";
   const auto from = gateway.find(kOurs);
@@ -246,7 +245,7 @@ void SelfUpdateManager::SetResourceUrl() {
   Files::Delete(InData("gateway.txt"));
   if (!configs.isShenHe || Game::BuildSettings.MiniBuild) return Go(UpdateState::ComparServerVersion);
   if (!IsRepair()) return Go(UpdateState::UpdateFinish);
-  Files::Delete(InData("NewResourceList.ab"));  // of the server, whose files this edition does not take
+  Files::Delete(InData("NewResourceList.ab"));  // the server's, unused in this edition
   Go(UpdateState::CheckLoacalResource);
 }
 

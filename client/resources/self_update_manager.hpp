@@ -18,31 +18,30 @@ ENUM(UpdateState, CheckNetWork, DownloadGateway, SetResourceUrl, ComparServerVer
      OpenNewClientUrl, DownloadPatchConfig, DownloadNewClientPatch, GenerateNewClient, DownloadNewClient,
      InstallNewClient, RestartClient, ReloadConfigs, UpdateFinish);
 
-// What is told before each state. With `showTip` the state waits until `CallBack` is called; after a failure
-// `CallBack` tries the state again.
+// Reported before each state. With `showTip` the state waits for a call of `CallBack`; after a failure
+// `CallBack` retries it.
 class UpdateStep : public Object {
  public:
   UpdateState State = UpdateState::CheckNetWork;
   VoidCallBack CallBack;
   bool showTip = false;
-  Value arg;  // of a download that waits: [KiB, none]
+  Value arg;  // of a pending download: [KiB, none]
 };
 
 class UpdateProgress : public Object {
  public:
   float Progreess = 0;         // of the current download, 0 to 1
-  std::int64_t TotalSize = 0;  // KiB; 50000 where nobody knows
+  std::int64_t TotalSize = 0;  // KiB; 50000 if unknown
 };
 
-// Brings the client up to date before the player signs in: changed resources, or a new version of the client
-// itself. The scripts start it and make its reports visible. A failure leaves the state as it is, and what
-// was downloaded.
+// Updates the client before the player signs in: changed resources, or a new version of the client itself.
+// Scripts start it and display its reports. A failure keeps the state and the downloaded files.
 class SelfUpdateManager : public Singleton<SelfUpdateManager> {
  public:
   using OnStep = Callback<void(std::shared_ptr<UpdateStep>)>;
   using OnProgress = Callback<void(std::shared_ptr<UpdateProgress>)>;
 
-  // The failure of a step that has met an error. Trying again then begins with the network.
+  // The failure code of a step that threw an error. A retry then starts from CheckNetWork.
   static constexpr int kError = 200;
 
   SelfUpdateManager();
@@ -52,7 +51,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void ChangeCurrentUpdateState(UpdateState state, bool autoexcute, Value arg = {});
   void ExcuteCurrentUpdateState();
   void ClearFixGameClientRecord();
-  float GetVersionValue(std::string version);  // -1 for what is no number
+  float GetVersionValue(std::string version);  // -1 if it is no number
 
   // One operation for each state.
   void CheckNetWork();
@@ -74,7 +73,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void ReloadConfigs();
   void UpdateFinish();
 
-  void NeedDownloadResource();        // compares `_newResources` with what is there
+  void NeedDownloadResource();        // compares `_newResources` with local files
   Routine CheckDownloadingNetWork();  // pauses the download when the network is lost
   void SaveResourceList();
 
@@ -84,15 +83,15 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   // States 0 to 4, 9, 15 to 17
   void Go(UpdateState state) { ChangeCurrentUpdateState(state, true); }
   void Fail(int code);
-  void Attempt(const std::function<void()>& step);         // an error in it ends in the failure prompt
+  void Attempt(const std::function<void()>& step);         // an error shows the failure prompt
   Common::ParamCallBack Then(std::function<void()> step);  // attempts it at the end of a download
-  // A file of a few lines, into the game's folder.
+  // Downloads a short file to the game's folder.
   void FetchSmall(const std::string& url, const std::string& mirror, const std::string& name,
                   std::function<void()> then);
   static bool IsRepair();
   void Finish();
   void ReadVersionFile();
-  // Side by side on threads, then `finish` on the main one. The manager does not end before the threads do.
+  // Runs `action` on several threads, then `finish` on the main one. The destructor waits for the threads.
   void Traverse(std::size_t elements, std::function<void(std::size_t)> action, std::function<void()> finish);
 
   // 5 to 8
@@ -120,7 +119,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   std::shared_ptr<UpdateStep> _currentStep = std::make_shared<UpdateStep>();
   std::shared_ptr<UpdateProgress> _currentProgress = std::make_shared<UpdateProgress>();
 
-  bool beginsAnew = false;  // the next try does
+  bool beginsAnew = false;  // on the next retry
 
   std::string _sdk, _platform, _source, _channelName, _versionUrl;
   bool _updateInGame = false;
@@ -134,21 +133,21 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   Held<Qm::Downloader> _currentDownloader;
   std::atomic<bool> _needRestart = false, _needReload = false;
 
-  std::mutex _threadLock;  // what the comparison finds, and the local list's file
+  std::mutex _threadLock;  // guards the comparison's results and the local list
   std::vector<std::string> _needUpdateResources;
   std::int64_t total = 0;
   Qm::Downloader::DownloadList preparing;
 
-  std::mutex _saveThreadLock;  // what has arrived
+  std::mutex _saveThreadLock;  // guards arrivals
   std::vector<ResourceTable::Entry> _finishDatas;
   std::unordered_set<std::string> missing;
   Held<NewResourceDatas> _currentResourclist;
-  std::unordered_map<std::string, std::size_t> places;  // of keys in it
+  std::unordered_map<std::string, std::size_t> places;  // key -> index
   bool _isSaving = false, staged = false;
   std::atomic<bool> downloading = false;
   double _lastSaveTime = 0;
   std::thread saving;
-  std::shared_ptr<void> traversing = std::make_shared<int>();  // held by what runs
+  std::shared_ptr<void> traversing = std::make_shared<int>();  // held by threads
 };
 
 }  // namespace Common

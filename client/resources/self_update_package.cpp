@@ -32,7 +32,7 @@ namespace Common {
 namespace {
 
 constexpr int kUnknownSize = 50000;                  // KiB
-constexpr const char* kChecksum = "NEW_CLIENT_MD5";  // of the package that comes or waits; empty: unknown
+constexpr const char* kChecksum = "NEW_CLIENT_MD5";  // of the pending package; empty: unknown
 constexpr std::string_view kName = "_game.apk";
 
 bool IsMini() { return Game::BuildSettings.MiniBuild; }
@@ -47,7 +47,7 @@ std::string SelfUpdateManager::PatchPath() const {
   return Device::persistentPath + "/" + std::to_string(_targetVersion) + "_" + _targetMd5 + ".patch";
 }
 
-// A package that an earlier run has fetched and nobody has installed.
+// Looks for a downloaded package that was not installed yet.
 bool SelfUpdateManager::FindNewPackage() {
   for (auto& name : Files::List(Device::persistentPath, ".apk")) {
     std::string path = Device::persistentPath + "/" + name;
@@ -78,7 +78,7 @@ void SelfUpdateManager::DownloadPatchConfig() {
 }
 
 void SelfUpdateManager::OfferPackage(UpdateState state, int size) {
-  // Before the package is there, so that it is never taken for another.
+  // Saved before the download, to identify the package later.
   Settings::SetText(kChecksum, _targetMd5);
   Settings::Save();
   _currentProgress->TotalSize = size;
@@ -148,13 +148,13 @@ void SelfUpdateManager::GenerateNewClient() {
     _currentProgress->TotalSize = kUnknownSize;
     return Go(UpdateState::DownloadNewClient);
   }
-  // It takes a while, and the window goes on.
+  // Runs in the background, since it is slow.
   struct Result {
     int code = 100;
   };
   auto result = std::make_shared<Result>();
   std::string made = PackagePath() + ".temp";
-  std::optional<int> byScripts;  // they run on this thread only
+  std::optional<int> byScripts;  // scripts are main-thread only
   if (ScriptsReplace<AndroidInstallApk>("GreateNewApk", "patch"))
     byScripts = AndroidInstallApk::GreateNewApk(made, PatchPath());
   Traverse(

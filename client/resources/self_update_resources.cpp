@@ -22,8 +22,8 @@ std::string ListPath() { return ResourceManager::DataPath + "NewResourceList.ab"
 
 void SelfUpdateManager::DownloadResourceList() {
   SCRIPTED(SelfUpdateManager, DownloadResourceList);
-  constexpr int kMostKiB = 32 * 1024, kMostSeconds = 60;  // a further attempt goes on where one has ended
-  beginsAnew = true;  // after a further release no list has this checksum any more
+  constexpr int kMostKiB = 32 * 1024, kMostSeconds = 60;  // a retry resumes the download
+  beginsAnew = true;                                      // a newer release changes the list's checksum
   const std::string name = "NewResourceList.ab";
   auto file = std::make_shared<Qm::DownloadFile>(ResourceManager::ResourceUrl + name,
                                                  ResourceManager::ResourceUrl2 + name, StagingPath(), 100,
@@ -68,7 +68,7 @@ void SelfUpdateManager::NeedDownloadResource() {
       [this] { FinishCompare(); });
 }
 
-// On a thread: puts the entry on the list of what is to be fetched, if it is.
+// On worker threads: lists the entry for download if it is outdated.
 void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, unsigned levels) {
   auto& manager = ResourceManager::Instance();
   using Flags = NewResourceDataExtension;
@@ -81,13 +81,13 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
       bool wanted = false;
       for (int level = 1; level <= 10; ++level)
         wanted |= (levels >> (level - 1) & 1) && Flags::IsOptionalLevel(entry, level);
-      if (!wanted) return;  // it is fetched when somebody needs it
+      if (!wanted) return;  // downloaded on demand
     }
   } else {
     auto packaged = manager.StreamingResourceList ? manager.StreamingResourceList->Find(entry->key) : nullptr;
     if (packaged && packaged->crc == entry->crc && ResourceManager::HasStreamingFile(name)) {
       if (auto crc = Crc32OfFile(local); crc && *crc != entry->crc) Replaces(entry->path);
-      Files::Delete(local);  // the package's own copy serves
+      Files::Delete(local);  // use the package's copy
       return;
     }
     auto known = manager.ResourceList ? manager.ResourceList->Find(entry->key) : nullptr;
@@ -99,7 +99,7 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
   total += std::max(0, entry->size);
 }
 
-// On any thread. Scripts run until the next start, and tables until they are read again.
+// On any thread. New scripts need a restart, new tables a reload.
 void SelfUpdateManager::Replaces(const std::string& path) {
   if (path.find("Install/Unpackage/Lua.bin") != std::string::npos)
     _needRestart = true;
@@ -116,7 +116,7 @@ void SelfUpdateManager::DropUnlistedCopies() {
       const std::string key = name.substr(0, kKeyLength),
                         place = folder.path().filename().string() + "/" + name;
       auto entry = _newResources->Find(key);
-      // What is on its way there stays: "e3/e307….ab.temp".
+      // Keeps partial downloads: "e3/e307….ab.temp".
       if (Files::IsMd5(key) &&
           !(entry && place.starts_with(ResourceManager::GetResourceFileName(key, entry->suffix))))
         Files::Delete(ResourceManager::DataPath + place);
@@ -139,7 +139,7 @@ void SelfUpdateManager::FinishCompare() {
     Finish();
 }
 
-// The server's list becomes the local one, in one step.
+// Atomically replaces the local list by the server's.
 void SelfUpdateManager::TakeServerList() {
   if (Files::Exists(StagingPath())) {
     std::lock_guard lock(_threadLock);
@@ -199,7 +199,7 @@ void SelfUpdateManager::StartDownload(Qm::Downloader::DownloadList files) {
   _currentProgress->TotalSize = total;
   if (_onShowUpdateProgress) _onShowUpdateProgress(_currentProgress);
   _lastSaveTime = Time::Real();
-  // The files of one packed file lie together, in its order.
+  // Groups the files of each packed file, in its order.
   std::sort(files.begin(), files.end(), [](auto& a, auto& b) {
     return a->bigFileUrl == b->bigFileUrl ? a->startpos < b->startpos : a->bigFileUrl < b->bigFileUrl;
   });
@@ -228,7 +228,7 @@ void SelfUpdateManager::FileDone(const std::shared_ptr<Qm::DownloadFile>& file) 
   saving = std::thread([this] { SaveResourceList(); });
 }
 
-// What has arrived so far is not fetched again, whatever happens to the rest.
+// Saves what has arrived, so that it is not downloaded again after a failure.
 void SelfUpdateManager::SaveResourceList() {
   std::vector<ResourceTable::Entry> arrived;
   {
@@ -255,7 +255,7 @@ void SelfUpdateManager::SaveResourceList() {
 void SelfUpdateManager::SaveThreadEnds() {
   {
     std::lock_guard lock(_threadLock);
-    downloading = false;  // a save that comes late leaves the list alone
+    downloading = false;  // stops late saves of the list
   }
   if (saving.joinable()) saving.join();
 }
@@ -265,13 +265,13 @@ void SelfUpdateManager::FinishDownload() {
   SaveThreadEnds();
   std::erase_if(_needUpdateResources, [&](auto& key) { return !missing.contains(key); });
   if (!_needUpdateResources.empty()) {
-    if (staged) {  // the next attempt, or the next start, goes on from here
+    if (staged) {  // a retry or the next start resumes here
       downloading = true;
       SaveResourceList();
       downloading = false;
       ResourceManager::Instance().LoadResourceList();
     }
-    beginsAnew = true;  // the server may have gone on to other files
+    beginsAnew = true;  // the server may have a new release
     return Fail(0);
   }
   _currentResourclist = nullptr;

@@ -21,7 +21,7 @@ void Write(std::ofstream& output, std::string_view data) {
     throw std::runtime_error("cannot write");
 }
 
-// What was begun is closed in any case.
+// Always closes the output.
 bool Try(std::ofstream& output, const std::function<void()>& work) {
   bool done = false;
   try {

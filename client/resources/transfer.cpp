@@ -139,7 +139,7 @@ void Transfer::Run(const Order& order) {
   PutInPlace(order, temp, crc);
 }
 
-// A small file comes whole before the disk is touched, and the connection is free for the next one meanwhile.
+// Receives a small file completely before writing it, so that the connection is free during the write.
 bool Transfer::ReceiveSmall(const Order& order) {
   received = total = 0;
   HttpRequest request = HttpRequest::Get(order.url);
@@ -153,7 +153,7 @@ bool Transfer::ReceiveSmall(const Order& order) {
       return false;
     }
     total = length;
-    buffer.resize(static_cast<std::size_t>(length) + 1);  // room for more than there may be
+    buffer.resize(static_cast<std::size_t>(length) + 1);  // one more, to detect extra bytes
     while (std::size_t got = stream->Read(buffer.data() + size, buffer.size() - size)) {
       size += got;
       received = static_cast<std::int64_t>(size);
@@ -204,11 +204,11 @@ std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint
   try {
     stream->Status();
   } catch (const HttpError& error) {
-    // Nothing lies behind what is there already: the checksum will tell whether it is the file.
+    // No bytes after the existing ones: the checksum decides whether the file is complete.
     if (length < 0 && file.Length() > 0 && std::string_view(error.what()).starts_with("416")) return crc;
     throw;
   }
-  if (stream->From() != from) {  // the server gives the whole file, whatever part was asked for
+  if (stream->From() != from) {  // the server ignored the range
     if (order.from > 0 || stream->From() != 0)
       throw HttpError("the server gave another part of " + order.url);
     file.Clear();

@@ -9,7 +9,7 @@
 #include "engine/data/checksum.hpp"
 #include "engine/http/http.hpp"
 
-// A file that grows. What was written is there, also when the process ends at once. A full disk is an error.
+// A file that grows. Written data survives a crash of the process. Throws if the disk is full.
 class GrowingFile {
  public:
   GrowingFile(const std::string& path, bool afresh);
@@ -17,7 +17,7 @@ class GrowingFile {
   ~GrowingFile();
   std::int64_t Length() const { return length; }
   void Add(std::string_view bytes) { Put(length, bytes); }
-  void Put(std::int64_t at, std::string_view bytes);  // for ranges that arrive side by side; any thread
+  void Put(std::int64_t at, std::string_view bytes);  // for parallel ranges; any thread
   void Clear();
   void SetLength(std::int64_t bytes);
 
@@ -26,11 +26,11 @@ class GrowingFile {
   std::atomic<std::int64_t> length = 0;
 };
 
-// The connections that several transfers share, so that no more are open at once.
+// A pool of connections for several transfers, which limits how many are open.
 class HttpLines {
  public:
   explicit HttpLines(int count);
-  std::shared_ptr<HttpLine> Take();  // waits for a free one; letting go of it gives it back
+  std::shared_ptr<HttpLine> Take();  // waits for a free one; returned when released
 
  private:
   struct Pool {
@@ -41,18 +41,18 @@ class HttpLines {
   std::shared_ptr<Pool> pool = std::make_shared<Pool>();
 };
 
-// One file on its way from a server. It grows beside its target, under the target's name and ".temp";
-// complete and checked it takes the target's place. Until then the old file stays as it was.
+// Downloads one file. It is written next to its target, with the suffix ".temp", and replaces the target once
+// complete and checked. Until then the old file stays.
 class Transfer {
  public:
   struct Order {
     std::string url, target;
-    std::int64_t from = 0, to = kEnd;  // the part of the server's file; `to` is the byte behind the last
+    std::int64_t from = 0, to = kEnd;  // range in the server's file; `to` is exclusive
     std::uint32_t crc = 0;             // of the target; 0: not checked
     std::string md5;                   // likewise; empty: not checked
-    bool unpack = false;               // it comes in the LZMA framing
-    bool resume = false;  // what an earlier attempt has left is used, and a failure leaves its own
-    bool flush = true;    // it is on the disk before it takes its place
+    bool unpack = false;               // decompress after download
+    bool resume = false;               // continue an earlier attempt; keep a partial file on failure
+    bool flush = true;                 // sync to disk before replacing the target
     std::int64_t mostBytes = INT64_MAX;
     double mostSeconds = 0;  // 0: no limit
   };
@@ -60,14 +60,14 @@ class Transfer {
 
   explicit Transfer(HttpLines lines = HttpLines(1)) : lines(std::move(lines)) {}
 
-  void Run(const Order& order);  // on the caller's thread; throws whatever went wrong
-  void Abort();                  // any thread: Run() fails, now and ever after
+  void Run(const Order& order);  // blocks; throws on any error
+  void Abort();                  // any thread; makes Run() fail from now on
   float Progress() const;        // any thread
   std::int64_t Received() const { return received; }
 
  private:
-  bool ReceiveSmall(const Order& order);  // false when it is not: then its transfer has begun
-  std::uint32_t Receive(const Order& order, GrowingFile& file, std::uint32_t crc);  // sums up
+  bool ReceiveSmall(const Order& order);  // false if it is large: continue with `begun`
+  std::uint32_t Receive(const Order& order, GrowingFile& file, std::uint32_t crc);  // new CRC
   std::unique_ptr<HttpStream> Open(HttpRequest request, const Order& order);
   void Close(std::unique_ptr<HttpStream> stream);
 

@@ -6,7 +6,7 @@
 class UpdateWindow : public LuaBehaviour {
  public:
   static inline Ref<UpdateWindow> Instance;  // the one made last
-  bool m_IsDecompress = false;               // somebody else has set the window up
+  bool m_IsDecompress = false;               // the window is already set up
 
   void Wake() override;
   void ShowDecompress(float progress);  // 0 to 1

@@ -9,8 +9,8 @@
 
 namespace Common {
 
-// Fetches one file after another in the background. Look at `finish` until it is true; then `error` is empty
-// after a success. The callback gets [bytes, save path] on the transfer's own thread, and nothing is saved.
+// Downloads one file after another in the background. Poll `finish` until true; then `error` is empty on
+// success. The callback gets [bytes, save path] on the transfer's thread, and no file is saved.
 class WebDownloaderBase : public Object {
  public:
   virtual void DownloadFile(std::string url, std::string savePath, int startpos, int endpos) = 0;
@@ -22,7 +22,7 @@ class WebDownloaderBase : public Object {
   virtual float process() = 0;
 };
 
-// What both kinds here share: one transfer on a thread.
+// Base of both classes here: one transfer on a thread.
 class ThreadedDownloader : public WebDownloaderBase {
  public:
   ~ThreadedDownloader() override;
@@ -45,13 +45,13 @@ class ThreadedDownloader : public WebDownloaderBase {
   std::atomic<bool> finished = false;
 };
 
-// A part of a large file. What a failed attempt has got stays beside the target, and the next one goes on
-// from there.
+// Downloads part of a large file. A failed attempt keeps its bytes next to the target, and the next one
+// resumes.
 class SmallDownloader : public ThreadedDownloader {
   Transfer::Order OrderOf(std::string url, std::string savePath, int startpos, int endpos) override;
 };
 
-// A whole file, from its beginning.
+// A whole file, without resuming.
 class WebDownloader : public ThreadedDownloader {
   Transfer::Order OrderOf(std::string url, std::string savePath, int startpos, int endpos) override;
 };

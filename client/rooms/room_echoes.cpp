@@ -1,4 +1,4 @@
-// What the other dancers do reaches the running match through the room. Between rounds it is dropped.
+// Forwards the other dancers' actions to the running match; drops them between rounds.
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"

@@ -155,11 +155,11 @@ void ReplyQualityWindow::OnBtnOK(Node* go) {
       host.get(), [this](std::shared_ptr<GMDataBase>) { Finish(); }, replyId, kBestStar - star);
 }
 
-// On to where he was going: the rating stays due, and is asked for again.
+// Leaves without rating: the rating stays due, and is asked again.
 void ReplyQualityWindow::OnBtnClose(Node*) { Finish(); }
 
 void ReplyQualityWindow::Finish() {
-  const auto then = finishCallback;  // it may end this panel
+  const auto then = finishCallback;  // may destroy this
   Close();
   if (then) then();
 }

@@ -19,7 +19,7 @@ constexpr int kLargestSide = 1600, kSideInASlot = 256;  // pixels
 constexpr Color kRed{0.82f, 0.1f, 0.16f, 1};
 
 constexpr const char *kQuestion = "question",
-                     *kPictures = "question's pictures";  // of these a line for each file
+                     *kPictures = "question's pictures";  // one line per file
 
 std::size_t SlotOf(const Node* slot) { return slot->name.back() - '1'; }
 }  // namespace
@@ -112,7 +112,7 @@ void AskWindow::OnClickSubmit(Node* go) {
   if (isEmpty) return TopUI::Instance().ShowTip(kNoQuestion);
   if (!inputTel->Value().empty() && Units(inputTel->Value()) < kShortestNumber)
     return TopUI::Instance().ShowTip(kShortNumber);
-  if (!lastQustionReply && !finishCallback)  // the list of questions has never come
+  if (!lastQustionReply && !finishCallback)  // question list never received
     return TopUI::Instance().ShowTip(Helper::GetLanguage("service_unreached"));
   if (!lastQustionReply || GMManager::Instance().isUnRead()) return TopUI::Instance().ShowTip(kOneAtATime);
   unsent = true;
@@ -137,7 +137,7 @@ void AskWindow::Uploaded(std::shared_ptr<GMDataBase> reply) {
 
 void AskWindow::Accepted(std::shared_ptr<GMDataBase>) {
   unsent = lastQustionReply = false;
-  Drafts::Instance().Keep(kQuestion, "");  // he may still read there what he has asked
+  Drafts::Instance().Keep(kQuestion, "");  // the text stays readable in the form
   photo.clear();
   urls.clear();
   DrawSlots();

@@ -4,7 +4,7 @@ CLASS(GMWindow, UIWindow);
 FIELDS(GMWindow, isAsk, askTag, answerTag, anserRedDot, askWindow, answerWin, replyQuality, gmDatas, host);
 
 namespace {
-constexpr float kSecondsBetweenLooks = 5;  // for the list, or the answer that is still out
+constexpr float kSecondsBetweenLooks = 5;  // between requests for the list or an answer
 
 std::pair<int, bool> StateOf(const GMQuestion* question) {
   return question ? std::pair(question->id, question->reply_state) : std::pair(0, false);
@@ -43,7 +43,7 @@ bool GMWindow::OnUpdate(float seconds) {
   if (sinceLook > kSecondsBetweenLooks)
     GMManager::Instance().GetUnreadStatus(host.get(), [this](std::shared_ptr<GMDataBase>) {
       anserRedDot->SetActive(GMManager::Instance().isUnRead());
-      // The page of answers may have marked as read an answer that it has not seen.
+      // The answers page may have marked an unseen answer as read.
       if (!gmDatas || !isAsk || GMManager::Instance().isUnRead()) UpdateGMData();
     });
   return false;
@@ -82,7 +82,7 @@ void GMWindow::OnRecords(std::shared_ptr<GMDataBase> reply) {
   if (newest && newest->reply_state && !GMManager::Instance().isUnRead())
     GMManager::Instance().GetRecordHitory(host.get(), {this, &GMWindow::OnHistory}, newest->parent_id, 0);
   askWindow->LastQustionReply(!newest || newest->reply_state, {this, &GMWindow::OnAskCallBack});
-  // Filling the page anew scrolls it back, and forgets for a moment that a rating is due.
+  // Refilling the page scrolls it back, and briefly forgets the pending rating.
   if (!isAsk && (!hadList || StateOf(before.get()) != StateOf(newest.get()))) UpdateToggle();
 }
 
@@ -114,7 +114,7 @@ void GMWindow::OnBtnAsk(Node* go) {
 
 void GMWindow::OnBtnAnswer(Node* go) {
   SCRIPTED(GMWindow, OnBtnAnswer, go);
-  // The service may have taken a question whose receipt never came.
+  // A question may have been accepted although the reply was lost.
   if (std::exchange(isAsk, false)) UpdateGMData();
   UpdateToggle();
 }

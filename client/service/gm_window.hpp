@@ -15,13 +15,13 @@ class AskWindow : public ChildWindow {
   void OnClickDeletePhoto(Node* go);
   void OnClickSubmit(Node* go);
   void UploadPhotoOrSubmitRecord();
-  void OnRefresh() override;  // tells how the sending goes
+  void OnRefresh() override;  // shows the sending state
 
   Ref<Label> labelInfo;
   Ref<InputField> inputInfo, inputName, inputTel;
   std::vector<Ref<Node>> photoItem;
   std::vector<std::string> photo;  // files, until the question is accepted
-  std::vector<std::string> urls;   // of the first of them, as far as they are uploaded
+  std::vector<std::string> urls;   // of those already uploaded, in order
   bool lastQustionReply = false;   // a new question may be sent
   MethodCallback1 finishCallback;
   Ref<Component> host;
@@ -33,7 +33,7 @@ class AskWindow : public ChildWindow {
   void Accepted(std::shared_ptr<GMDataBase> reply);
   bool IsSending();
   Color captionColor;
-  bool unsent = false;  // the player has sent it off, and the service has not taken it
+  bool unsent = false;  // submitted, but not accepted yet
 };
 
 class AnswerWindow : public ChildWindow {
@@ -67,7 +67,7 @@ class AnswerWindow : public ChildWindow {
   Held<GMGetUserRecords> gmDatas;
   int updateIndex = 0;
   Ref<Component> host;
-  int pingJiaID = 0;  // the reply that waits for its rating
+  int pingJiaID = 0;  // the reply to be rated
   std::vector<std::shared_ptr<QuestionRecord>> records;
 
  private:

@@ -19,7 +19,7 @@ using namespace Qm;
 namespace {
 constexpr int kRules = 9643, kNoMoreToday = 9644;
 constexpr int kPieces = 12, kSlots = 4;
-const Color kGreen{0.32f, 0.83f, 0.32f, 1}, kRed{1, 0.49f, 0.33f, 1};  // as they read on a dark plate
+const Color kGreen{0.32f, 0.83f, 0.32f, 1}, kRed{1, 0.49f, 0.33f, 1};  // readable on a dark plate
 }  // namespace
 
 void PinTuWindow::OnInit() {
@@ -76,7 +76,7 @@ void PinTuWindow::InitElement() {
     effectArr.emplace_back(picture->node);
     maskIconArr.emplace_back(&*GetChild(Format("Mask/Board/textMask/{0}", piece)));
   }
-  for (int slot = 1; slot <= kSlots; ++slot) {  // the buttons take the names of their tasks
+  for (int slot = 1; slot <= kSlots; ++slot) {  // buttons are renamed to their tasks
     btnArr.emplace_back(GetChild(Format("Mask/Board/btnContener/{0}", slot))->Child(0)->Get<Button>());
     btnArr.back()->SetClick({this, &PinTuWindow::OnClickLight});
   }

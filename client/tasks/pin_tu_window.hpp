@@ -28,7 +28,7 @@ class PinTuWindow : public UIWindow {
   void OnClickClose();
   void OnClickCloseTip(Node* go);
   void OnRefreshPinTuTask(Args pars);
-  Task GetPinTuInfoByPuznum(int pNum);  // or none
+  Task GetPinTuInfoByPuznum(int pNum);
   Task GetPinTuInfoByTaskid(int taskId);
 
   int rewardId = 0, curLightCnt = 0, lightLimitedCnt = 0;
@@ -48,5 +48,5 @@ class PinTuWindow : public UIWindow {
   void ShowTask(Button& button, const Qm::PicTaskProcess* progress);
   std::vector<Ref<Node>> rules;
   std::int64_t nextDay = 0;  // when pieces can be lit again
-  AwaitedAnswer lighting;    // until the pieces are told anew
+  AwaitedAnswer lighting;    // until the pieces are updated
 };

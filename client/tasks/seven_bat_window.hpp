@@ -14,7 +14,7 @@ struct Reward {
 };
 }  // namespace SevenBat
 
-// A character's first seven days: the tasks of each, and its last one apart as the day's great prize.
+// Tasks of a character's first seven days. The last task of each day has the main prize.
 class SevenBatWindow : public UIWindow {
  public:
   using Task = std::shared_ptr<Qm::SevenDays>;
@@ -53,7 +53,7 @@ class SevenBatWindow : public UIWindow {
   Ref<Node> _lastRewardFinish, _lastRewardunFinish;
 
  private:
-  static constexpr int kForTasks = 0, kForRewards = 1;  // what the time is
+  static constexpr int kForTasks = 0, kForRewards = 1;  // of `_curtype`
   int Days() const { return static_cast<int>(_alltask.size()); }
   const std::vector<Task>& TasksOf(int day) const;
   bool IsReached(const Task& task) { return _taskcfgs[task->taskid].prgid >= task->goal; }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// On the same root: says that the answers are late, until the first of them comes, or none can come any more.
+// On the same root: shows that the answers are late, until the first one arrives, or none can any more.
 class LateAnswers : public Component, public Ears {
  public:
   void Await(const std::vector<Frames::Ids>& questions) {

@@ -3,19 +3,19 @@
 #include "client/net/ears.hpp"
 #include "engine/objects/node.hpp"
 
-// What a window or one of its pages asks the server when it opens, it asks again after a lost line, which may
-// have taken the answer:
+// Requests that a window or a page sends when it opens. They are repeated after a reconnect, which may have
+// cost the answer:
 //
 //   AskWhileOpen::Now(Root, {this, &WishPoolWindow::RequestWishInfo});
 //
-// It ends when the root is hidden, so each opening says it anew.
+// Ends when the root is hidden, so call it at each opening.
 class AskWhileOpen : public Component, public Ears {
  public:
   static void Now(Ref<Node> root, MethodCallback1 question);
-  static void Once(Ref<Node> root, MethodCallback1 question);     // who asks anew knows when
-  static void Again(Ref<Node> root, MethodCallback1 question);    // what has been asked already
+  static void Once(Ref<Node> root, MethodCallback1 question);     // not repeated
+  static void Again(Ref<Node> root, MethodCallback1 question);    // only after reconnecting
   static void EachDay(Ref<Node> root, MethodCallback1 question);  // as Now, also after a pause and midnight
-  static void Often(Ref<Node> root, MethodCallback1 question);    // what others change and nobody tells
+  static void Often(Ref<Node> root, MethodCallback1 question);    // every four seconds while connected
 
   void OnEnable() override;
   void OnDisable() override;
@@ -24,5 +24,5 @@ class AskWhileOpen : public Component, public Ears {
  private:
   void Hear(Args news);
   CallbackList<> questions, dailyQuestions, frequentQuestions;
-  double asked = 0;  // the frequent ones, by Time::Real
+  double asked = 0;  // last frequent run, by Time::Real
 };

@@ -3,7 +3,7 @@
 #include "client/ui/window_base.hpp"
 #include "engine/objects/node.hpp"
 
-// A panel, tab or list cell inside a window: hooks around one object that its owner gives and keeps.
+// A panel, tab or list cell inside a window: hooks for one object, which the creator provides.
 class ChildWindow : public WindowBase {
  public:
   explicit ChildWindow(Node* root) : m_Root(root) {}
@@ -17,7 +17,7 @@ class ChildWindow : public WindowBase {
 
   void Open();
   void Close();
-  Found<Node> GetChild(std::string path);  // as a window's
+  Found<Node> GetChild(std::string path);  // like UIWindow
   Maybe<Node> FindChild(std::string path);
   template <class T>
   Found<T> GetChildComponent(std::string path) {

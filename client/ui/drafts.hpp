@@ -6,24 +6,24 @@
 
 class InputField;
 
-// What the player has written and nobody has got yet, by the name of its line: "help". It outlives the
-// window, which a song that begins may close at any moment.
+// Unsent and undelivered texts by the name of their input line, such as "help". They outlive the window,
+// which the start of a song may close any time.
 class Drafts : public Singleton<Drafts> {
  public:
   std::string Of(std::string line);
   void Keep(std::string line, std::string words);
-  void Forget(std::string line);                     // whom it was for has gone, also for what is on its way
-  void Return(std::string line, std::string words);  // refused, or lost: they stand there when it is empty
-  // On their way from their line. Each way has its answers in the order of sending, until the connection
-  // ends. What costs something has a number, see Numbered.
+  void Forget(std::string line);                     // the recipient is gone: drops texts on their way, too
+  void Return(std::string line, std::string words);  // refused or lost text: shown once the line is empty
+  // Sent texts without an answer. Each `way` is answered in the order of sending, until the connection ends.
+  // A paid text has a number, see Numbered.
   void Await(const std::string& way, const std::string& line, const std::string& words,
              std::int64_t number = 0);
   void Answer(const std::string& way, bool hasArrived);
-  bool ReturnAwaited();  // false: there were none. What has a number stays unsure
+  bool ReturnAwaited();  // false if there were none; numbered ones become unsure
   bool HasUnsure() const { return !unsure.empty(); }
-  bool ReturnUnsure(const std::vector<std::int64_t>& granted);  // by the own record; false: all have arrived
-  void Follow(InputField* input, std::string line);             // shows them, and keeps what is written
-  void BelongTo(int player);                                    // nobody reads another player's
+  bool ReturnUnsure(const std::vector<std::int64_t>& granted);  // except those in `granted`; false if none
+  void Follow(InputField* input, std::string line);             // shows the draft, and saves changes
+  void BelongTo(int player);                                    // another player clears all
 
  private:
   struct Draft {

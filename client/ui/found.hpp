@@ -4,10 +4,10 @@
 
 #include "engine/base/value.hpp"
 
-std::string& LatestMiss();  // the text of the latest look-up that found nothing
+std::string& LatestMiss();  // error text of the latest failed look-up
 void Miss(const std::string& kind, const std::string& path, const std::string& owner);
 
-// What a look-up in a template gave. Going on from none names the path that is missing.
+// A look-up's result. Dereferencing none throws an error with the missing path.
 template <class T>
 class Found : public Maybe<T> {
  public:

@@ -17,11 +17,11 @@ struct LeftWindows::Standing {
     ReadingPlace place;
   };
   std::vector<Tab> tabs;
-  std::vector<std::pair<std::string, Args>> more;  // where there is HasStanding
+  std::vector<std::pair<std::string, Args>> more;  // of HasStanding parts
   std::vector<List> lists;
 
   explicit Standing(const Node& root) {
-    // Those that share their path are rows, and not what she has chosen in the window.
+    // Skips parts that share a path: these are rows, not settings of the window.
     auto pathOf = [&](const Component& part) -> std::string {
       if (part.node == &root) return "";
       const std::string path = part.node->Path().substr(root.Path().size() + 1);
@@ -42,8 +42,8 @@ struct LeftWindows::Standing {
 
 namespace {
 
-// On the root of a window to which she has come back. Tabs appear and lists are filled as the answers come;
-// until she touches the screen, all goes to its place.
+// On the root of a window that was returned to. Restores tabs and lists as the answers fill them, until the
+// player touches the screen.
 class WayBack : public Component, public Ears {
  public:
   Held<LeftWindows::Standing> left;
@@ -55,7 +55,7 @@ class WayBack : public Component, public Ears {
     StopListening();
     ::Destroy(this);
   }
-  void Start() override {  // once the toggles have told their own state
+  void Start() override {  // after the toggles reported their state
     asked = Time::Real();
     SwitchTabs();
     for (auto& [path, standing] : left->more)
@@ -68,11 +68,11 @@ class WayBack : public Component, public Ears {
     for (auto& list : left->lists)
       if (const auto view = Part<ScrollView>(list.path);
           view && view->IsActive() && !list.place.IsThere(*view) && list.place.Return(*view))
-        asked = Time::Real();  // what is read may ask for the rows that follow
+        asked = Time::Real();  // the new position may request more rows
     if (!Answers::MayStillCome(*asked)) asked = std::nullopt;
   }
 
-  // She leaves again by her first tap, and some of it has not come yet.
+  // For a player who leaves before all is restored: keeps the rest.
   void PassOn(LeftWindows::Standing& standing) const {
     std::ranges::copy(left->tabs, std::back_inserter(standing.tabs));
     for (auto& list : left->lists) {
@@ -110,12 +110,12 @@ class WayBack : public Component, public Ears {
       const Ref<Listener> finger = toggle->node->Get<Listener>();
       asked = Time::Real();
       toggle->SetValue(tab.isOn);
-      if (finger) finger->OnClick();  // which is all that some windows hear
+      if (finger) finger->OnClick();  // some windows listen only to clicks
     }
   }
 
-  std::optional<double> asked;  // since when answers may be on their way
-  bool isHers = false;          // she has touched it
+  std::optional<double> asked;  // start of the wait for answers
+  bool isHers = false;          // was touched
 };
 CLASS(WayBack, Component);
 

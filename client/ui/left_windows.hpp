@@ -3,9 +3,9 @@
 #include "client/net/ears.hpp"
 #include "engine/objects/node.hpp"
 
-// How each window stood when another one took its place: which tabs and filters were on, and where its lists
-// were read. Whoever comes back finds it so again, also when its rows come from the server only then. A
-// window that is opened anew begins anew.
+// State of each window when another replaced it: its tabs and filters, and the scroll positions of its lists.
+// It is restored when the player goes back, also if the rows arrive from the server later. A window that is
+// opened afresh starts clean.
 class LeftWindows : public Singleton<LeftWindows>, public Ears {
  public:
   struct Standing;
@@ -13,27 +13,27 @@ class LeftWindows : public Singleton<LeftWindows>, public Ears {
 
   LeftWindows();
   void Leave(const std::string& window, const Node& root);
-  Left Take(const std::string& window, bool isReturn);  // as it opens; none when it begins anew
+  Left Take(const std::string& window, bool isReturn);  // when it opens; none for a fresh start
   static void ComeBack(Node& root, Left left);
-  void ExpectReturn(std::string window);  // its next opening is one, though the history has forgotten it
+  void ExpectReturn(std::string window);  // treats its next opening as a return, even without history
 
  private:
   std::unordered_map<std::string, Left> all;
   std::string expected;
 };
 
-// For a component that has more to come back to than tabs and lists, such as what was searched for.
+// For components with more state to restore than tabs and lists, such as a search.
 class HasStanding {
  public:
   virtual ~HasStanding() = default;
   virtual Args Standing() const = 0;
-  virtual void ComeBack(Args standing) = 0;  // the tabs are there again
+  virtual void ComeBack(Args standing) = 0;  // runs after the tabs
 };
 
-// In a template, beside a switch that shows what the server has given, such as a team: it stays as it is now.
+// In a template, next to a toggle that shows server state, such as a team: it is not restored.
 class KeptElsewhere : public Component {};
 
-// Beside a window that remembers more by itself. That, too, ends when somebody else may sign in:
+// For a window that keeps more state itself. Clears it when the account may change:
 //
 //   const EndsWithAccount kPlace([] { MuseumWindow::curPos = std::nullopt; });
 struct EndsWithAccount {

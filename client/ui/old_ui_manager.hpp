@@ -3,9 +3,8 @@
 #include "client/core/ui_names.hpp"
 #include "engine/widgets/interface.hpp"
 
-// The switcher of screen groups that came before the window manager. Chat bubbles still use its camera, and
-// scripts may use the rest: one group at a time below "NormalUI", and its companion, if it has one, below
-// "BottomUI".
+// The predecessor of the window manager. Chat bubbles still use its camera, and scripts may use the rest: it
+// shows one screen group at a time under "NormalUI", and its companion, if any, under "BottomUI".
 namespace Old {
 
 class UIManager : public LuaObjectBase {
@@ -19,7 +18,7 @@ class UIManager : public LuaObjectBase {
   Vector3 GetViewPosition(Vector3 position);
   Vector3 GetScreenPosition(Node* object);
   bool Penetration() const { return !InterfaceCamera::Current(); }  // no widget handles a touch now
-  Vector2 Scale() const { return scale; }                           // of the screen, by 960 x 640
+  Vector2 Scale() const { return scale; }                           // screen size / 960 x 640
   Maybe<InterfaceRoot> Root() const { return root.get(); }
   Maybe<InterfaceCamera> Camera() const { return camera.get(); }
   Maybe<InterfaceCamera> BottomCamera() const { return bottomCamera.get(); }

@@ -1,5 +1,5 @@
-// self:Part('Label', 'Page/Title') in scripts: of a window, a cell or a node. One that is missing is an error
-// in the log.
+// self:Part('Label', 'Page/Title') in scripts: finds a component in a window, cell or node. Logs an error if
+// missing.
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
 

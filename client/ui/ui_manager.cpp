@@ -21,7 +21,7 @@ bool Contains(const std::vector<std::string>& names, const std::string& name) {
 
 std::string FileOf(const std::string& templateName) { return "UI/" + templateName + ".tmpl"; }
 
-// A window that is opened for somebody else, or at another page, begins there.
+// Returns the saved state, none if the window opens with other parameters.
 LeftWindows::Left HowLeft(const std::string& winName, const Args& pars) {
   const auto& before = UIManager::Instance().OpenWindowStack();
   const auto entry = std::ranges::find(before, winName, &UIManager::WinNameParam::winname);
@@ -30,8 +30,8 @@ LeftWindows::Left HowLeft(const std::string& winName, const Args& pars) {
   return LeftWindows::Instance().Take(winName, isReturn);
 }
 
-// After a screen that has failed to open the player is back where he was. What fails on this way stays: it
-// may be the window that opens the first one again.
+// Returns to the previous window after one failed to open. Does not repeat if that fails, too: it might
+// reopen the first one.
 void FallBack() {
   static bool isFalling = false;
   if (std::exchange(isFalling, true)) return;
@@ -48,7 +48,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
   UIWindow* window = cached != all.windowCache.end() ? cached->second : all.Create(winName);
   if (!window) return false;
   const auto row = window->ConfigData;
-  LeftWindows::Left left;  // as she comes back to it
+  LeftWindows::Left left;  // state to restore
   const auto original = window->Root ? nullptr : Assets::Find<Template>(FileOf(row->templateName));
   const auto fail = [&] {
     LogError("Open : " + winName + " window fail, load template " + row->templateName + " fail!");
@@ -58,11 +58,11 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
   if (row->isHover) {
     all.openingHoverWindow.push_back(winName);
   } else {
-    if (all.replacing) {  // by the close hook of the window that makes room for another: the other one counts
+    if (all.replacing) {  // called by the close hook of the window that is being replaced: ignored
       LogWarning("Open : " + winName + " gives way to the window that is opening");
       return false;
     }
-    if (!window->Root && !original) return fail();  // a release may lack it: the player stays where she is
+    if (!window->Root && !original) return fail();  // missing in this release: keep the current window
     left = HowLeft(winName, pars);
     const bool back = all.UpdateOpenList(winName);
     all.CloseCurOpenWindow(back);
@@ -76,7 +76,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
     const int closings = window->closings;
     try {
       window->Init();
-    } catch (...) {  // half a window is none: the next opening begins anew
+    } catch (...) {  // drop a half-built window; reopening retries
       DestroyNow(root);
       std::erase(all.openingHoverWindow, winName);
       if (all.curOpenWindow == winName) {
@@ -85,14 +85,14 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
       }
       throw;
     }
-    if (window->closings != closings) return window->IsOpen();  // its own first step closed or replaced it
+    if (window->closings != closings) return window->IsOpen();  // its Init closed or replaced it
   }
   try {
     const bool isOpen = window->Open(pars);
     const auto shown = left && all.curOpenWindow == winName ? GetWindow(winName) : nullptr;
-    if (shown && shown->param == pars) LeftWindows::ComeBack(*shown->Root, left);  // else it has begun anew
+    if (shown && shown->param == pars) LeftWindows::ComeBack(*shown->Root, left);  // else it was reopened
     return isOpen;
-  } catch (...) {  // its buttons may do nothing yet, and it would lie over all others
+  } catch (...) {  // half-initialised, it would cover the others
     if (Contains(all.openingHoverWindow, winName))
       Guarded("close " + winName, [&] { CloseWindow(winName, true); });
     else if (all.curOpenWindow == winName)
@@ -104,7 +104,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
 UIWindow* UIManager::Create(const std::string& winName) {
   auto* known = reflect::ClassInfo::Find(winName);
   const bool isWindow = known && known->create && known->Is(reflect::ClassInfo::Find(typeid(UIWindow)));
-  // A window that lives in the scripts alone has a row and no class of its own.
+  // A window written in Lua only has a row but no class.
   std::shared_ptr<WindowConfig> row = isWindow ? WindowRow(winName) : FindWindowRow(winName);
   if (!isWindow && !(row && row->useInLua && !known)) {
     LogError("Open : " + winName + " window fail, the class " + winName + " don't exist!");
@@ -139,7 +139,7 @@ Node* UIManager::LoadUIWindow(const std::string& templateName, const std::string
   window->name = templateName.substr(templateName.rfind('/') + 1);
   window->SetLocalPosition(Vector3(0));
   window->SetLocalScale(Vector3(1));
-  window->GetOrAdd<Panel>();  // each window lies whole above or below the others
+  window->GetOrAdd<Panel>();  // so that windows never interleave
   return window;
 }
 
@@ -149,7 +149,7 @@ bool UIManager::CloseWindow(std::string winName, bool user) {
   auto cached = all.windowCache.find(winName);
   if (cached == all.windowCache.end()) return false;
   UIWindow* window = cached->second;
-  if (window->inCloseHook) return true;  // it closes already
+  if (window->inCloseHook) return true;  // already closing
   const auto row = window->ConfigData;
   const bool neverShown = !window->Root && !window->opened;  // its template is missing: nothing to return to
   if (!user && row->isRecord && !neverShown) all.AppendOpenWindow(winName, window->param);
@@ -157,13 +157,13 @@ bool UIManager::CloseWindow(std::string winName, bool user) {
   if (all.updateWindow.contains(winName) && !Contains(all.removeList, winName))
     all.removeList.push_back(winName);
 
-  const bool lostRoot = !window->Root;  // it cannot close, and is dropped all the same
+  const bool lostRoot = !window->Root;  // cannot close, but is dropped anyway
   std::exception_ptr error;
   bool closed = false;
   try {
     closed = window->Close();
   } catch (...) {
-    error = std::current_exception();  // it is closed all the same
+    error = std::current_exception();  // rethrown below
   }
   if (row->closeDelete && (!window->opened || lostRoot)) {
     all.windowCache.erase(winName);
@@ -192,7 +192,7 @@ void UIManager::AppendOpenWindow(const std::string& winName, Args param) {
 void UIManager::CloseCurOpenWindow(bool user) {
   if (curOpenWindow.empty()) return;
   const bool before = std::exchange(replacing, true);
-  // A window that fails to close must not hold the player: the next one opens.
+  // A window that fails to close must not keep the next one from opening.
   Guarded("close " + curOpenWindow, [&] { CloseWindow(std::string(curOpenWindow), user); });
   replacing = before;
 }

@@ -6,9 +6,8 @@
 
 namespace Qm {
 
-// Opens and closes every window by name. One window is current, hover windows float above it, and windows
-// that were replaced wait on the return stack with the parameters they had. Hooks may open and close windows
-// at any time.
+// Opens and closes every window by name. One window is current, hover windows float above it, and replaced
+// windows wait on the return stack with their parameters. Hooks may open and close windows at any time.
 class UIManager : public Singleton<UIManager> {
  public:
   static bool OpenWindow(std::string winName, Args pars = {});
@@ -19,7 +18,7 @@ class UIManager : public Singleton<UIManager> {
   static void PopToOpenWindowStack(std::string winName);  // the next return leads there
   static void PopOpenWindowStack();                       // closes the current window and forgets it
   static void RemoveOpenHistroy(std::string winName);     // and everything recorded after it
-  static Maybe<UIWindow> GetWindow(std::string winName);  // open or closed; none when there is none
+  static Maybe<UIWindow> GetWindow(std::string winName);  // open or closed; none if not created yet
   template <class T>
   static Maybe<T> GetWindow() {
     return static_cast<T*>(GetWindow(reflect::ScriptName(typeid(T))).get());
@@ -37,7 +36,7 @@ class UIManager : public Singleton<UIManager> {
   const std::vector<std::string>& OpeningHoverWindow() const { return openingHoverWindow; }
 
  private:
-  bool UpdateOpenList(const std::string& winName);  // cuts the stack at the name: was it there?
+  bool UpdateOpenList(const std::string& winName);  // cuts the stack there; true if found
   void CloseCurOpenWindow(bool user);
   void AppendOpenWindow(const std::string& winName, Args param);
   Node* LoadUIWindow(const std::string& templateName, const std::string& rootName);

@@ -15,7 +15,7 @@
 CLASS(UIWindow, WindowBase);
 FIELDS(UIWindow, Root, ConfigData, param, openedAt);
 
-// Windows that are nothing but their template and their row.
+// Windows with only a template and a row.
 class EmptyWindow : public UIWindow {};
 CLASS(EmptyWindow, UIWindow);
 class EmptyWindowForReOpen : public UIWindow {};
@@ -28,7 +28,7 @@ const std::string& UIWindow::Name() const {
   return ConfigData->winName;
 }
 
-// The scripts get the window's life when its row says so.
+// True if hooks are forwarded to the window's scripts.
 bool UIWindow::HandsOver() const { return ConfigData && ConfigData->useInLua && Script::IsRunning(); }
 
 void UIWindow::OnInit() {
@@ -91,9 +91,9 @@ Maybe<Component> UIWindow::GetChildComponentLua(std::string className, std::stri
   return component;
 }
 
-// Its nodes call a window, so they end with it, whatever scripts have done to `Root` or to its closing.
+// Destroys `root` with the window that it calls, even if scripts changed `Root` or how it closes.
 static void EndWithIt(const UIWindow* window, Node* root) {
-  static std::unordered_multimap<int, Ref<Node>> roots;  // by the window
+  static std::unordered_multimap<int, Ref<Node>> roots;  // by window id
   static const bool registered = (WhenDestroyed([](Object* object) {
                                     while (auto own = roots.extract(object->Id()))
                                       DestroyNow(own.mapped().get());
@@ -106,11 +106,11 @@ static void EndWithIt(const UIWindow* window, Node* root) {
 void UIWindow::Init() {
   SCRIPTED(UIWindow, Init);
   EndWithIt(this, Root.get());
-  StopListening();  // a lost template is loaded again
+  StopListening();  // Init runs again after a reload
   OnInit();
 }
 
-// Scripts' numbers have 64 bits; the windows' hooks look for 32.
+// Scripts pass 64-bit integers; window hooks expect 32 bits.
 static void Narrow(const Args& pars) {
   for (std::size_t i = 0; i < pars.size(); ++i)
     if (pars[i].Is<std::int64_t>() && pars[i].integer >= INT32_MIN && pars[i].integer <= UINT32_MAX)
@@ -124,7 +124,7 @@ bool UIWindow::Open(Args pars) {
     LogError("Open window " + Name() + " fail!!");
     return false;
   }
-  TimerManager::Instance().DelTimer({this, &UIWindow::TweenFinish});  // it closes no longer
+  TimerManager::Instance().DelTimer({this, &UIWindow::TweenFinish});  // cancel a closing
   closing = false;
   TakeTaps(true);
   Root->SetActive(true);
@@ -141,8 +141,7 @@ bool UIWindow::Open(Args pars) {
       opened = false;
       throw;
     }
-    if (!opened || opening != openings)
-      return true;  // it has closed itself, or opened again, in its own hook
+    if (!opened || opening != openings) return true;  // OnOpen closed or reopened it
   }
   const float clip = ConfigData->openEffect ? Play("winopen1") : 0;
   if (first && GuideTrigger::IsGuiding()) {
@@ -185,8 +184,7 @@ bool UIWindow::Close() {
   return true;
 }
 
-// The end of a close, after the clip when there is one. A failing hook does not leave the window on the
-// screen.
+// Ends a close, after the clip if there is one. Hides the window even if its hook fails.
 void UIWindow::TweenFinish(Args pars) {
   SCRIPTED(UIWindow, TweenFinish, pars);
   closing = false;
@@ -198,7 +196,7 @@ void UIWindow::TweenFinish(Args pars) {
     error = std::current_exception();
   }
   inCloseHook = false;
-  if (!opened) {  // else its own hook has opened it again
+  if (!opened) {  // else OnClose reopened it
     GuideTrigger::Tell(GuideTriggerType::GTT_CloseWindow, Name());
     Hide();
     if (ConfigData->closeDelete) DestroyNow(Root.get());

@@ -10,10 +10,9 @@ class UIManager;
 struct WindowConfig;
 }  // namespace Qm
 
-// The base of every window. Qm::UIManager makes one by the name of its class, gives it its row and its
-// template, and runs its life through these hooks. As they stand here they hand the step over to the window's
-// script object when the row says `useInLua`; a class that overrides one and wants the scripts to have their
-// share calls it here.
+// The base of every window. Qm::UIManager creates one by class name, sets its row and template, and calls
+// these hooks. By default they forward to the window's script object if its row sets `useInLua`; an override
+// that should still forward calls the base hook.
 //
 //   CLASS(MailWindow, UIWindow);
 //   void MailWindow::OnOpen(Args pars) {
@@ -23,17 +22,17 @@ struct WindowConfig;
 class UIWindow : public WindowBase {
  public:
   virtual void OnInit();           // the template has just been loaded: find children, listen to messages
-  virtual void OnOpen(Args pars);  // what the opener gives
+  virtual void OnOpen(Args pars);  // from OpenWindow
   virtual void OnClose();
-  void OnDestroy() override;             // of windows that are not kept: stop listening
+  void OnDestroy() override;             // if not kept in the cache: stop listening
   virtual bool OnUpdate(float seconds);  // once a frame after StartUpdate, until it returns true
   virtual void OnRefresh();
   virtual bool IsOpen();
 
   void StartUpdate();
-  // "Page/Title": exact. One that is missing is an error in the log, and using it throws.
+  // The exact path: "Page/Title". A missing child is logged, and using it throws.
   Found<Node> GetChild(std::string path);
-  Maybe<Node> FindChild(std::string path);  // one that may be missing
+  Maybe<Node> FindChild(std::string path);  // none if missing
   template <class T>
   Found<T> GetChildComponent(std::string path) {
     Node* child = GetChild(path);
@@ -46,7 +45,7 @@ class UIWindow : public WindowBase {
     return Root ? Root->GetInParents<T>() : nullptr;
   }
   Maybe<Component> GetChildComponentLua(std::string className, std::string path);
-  // Calls at once with 0, and then again with the next number after every `seconds`.
+  // Calls back at once with 0, then every `seconds` with the next number.
   void RepeatAction(float seconds, Callback<void(int)> callback);
 
   Ref<Node> Root;  // the copy of the template
@@ -67,8 +66,8 @@ class UIWindow : public WindowBase {
   void End() override {}  // OnDestroy belongs to the window's life, not to the object's
 
  protected:
-  void TakeTaps(bool on);  // a window that leaves takes none, however long its way out is
-  void Hide();             // at the end of that way
+  void TakeTaps(bool on);  // off as soon as the window starts to close
+  void Hide();             // after the closing clip
 
  private:
   Node& Child(const std::string& path) override { return *GetChild(path); }
@@ -80,6 +79,6 @@ class UIWindow : public WindowBase {
   bool opened = false;       // OnOpen has run since the last close
   bool closing = false;      // the closing clip runs
   bool inCloseHook = false;  // OnClose runs
-  bool dropped = false;      // the manager has let go of it
-  bool isSentAway = false;   // it began to leave by a tap or a key, not by news or a clock
+  bool dropped = false;      // removed from the manager
+  bool isSentAway = false;   // closed by a tap or a key, not by a message or timer
 };

@@ -4,16 +4,15 @@
 
 class Listener;
 
-// What windows and their cells share: taps, messages and events, each in one line and for as long as they
-// live.
+// Base of windows and cells: registers handlers for taps, messages and events, which end with the object.
 class WindowBase : public LuaObjectBase, public Ears {
  public:
   WindowBase();
   ~WindowBase() override;
-  void OnTap(const std::string& path, Callback<void(Node*)> handler);  // in place of the former one
+  void OnTap(const std::string& path, Callback<void(Node*)> handler);  // replaces the former
   void OnTap(const std::string& path, Callback<void()> handler);
   Listener* ListenerOf(const std::string& path);  // for presses and drags
 
  protected:
-  virtual Node& Child(const std::string& path) = 0;  // throws an error that names it
+  virtual Node& Child(const std::string& path) = 0;  // throws if missing
 };

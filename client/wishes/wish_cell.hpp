@@ -1,5 +1,5 @@
 #pragma once
-// What the pool, the personal page and the window of one wish show alike.
+// Shared by the wish pool, the personal page and the window of one wish.
 #include "client/protocol/records/items.hpp"
 #include "engine/objects/node.hpp"
 
@@ -10,7 +10,7 @@ constexpr std::size_t kSlots = 5;
 
 void ShowOwner(Node& cell, const Qm::WishInfo& wish);
 void ShowGoods(Node& cell, const Qm::WishInfo& wish);                   // in "Rewards/1" to "Rewards/5"
-int ShowGood(Node& slot, const Qm::WishInfo& wish, std::size_t place);  // gives its item; 0 hides the slot
+int ShowGood(Node& slot, const Qm::WishInfo& wish, std::size_t place);  // returns its item, 0 if hidden
 void OnTap(Node& cell, const char* button, bool isShown, Callback<void()> handler);
 void WishAgain(const Wish& wish);
 

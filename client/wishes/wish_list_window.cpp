@@ -19,13 +19,13 @@
 
 using namespace Qm;
 
-// One wish, to be paid. Opened with [wish], or with [wish, true] from its owner's page.
+// Pays for a wish. Opened with [wish], or with [wish, true] from its owner's page.
 class WishListWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
-  void InitElement();   // given by the scripts,
-  void CaculateCost();  // likewise
+  void InitElement();   // in Lua
+  void CaculateCost();  // in Lua
   void UpdateUI();
   std::string GetShowText(std::shared_ptr<ShopItem> si);
   void OnShowTips(Node* go);
@@ -34,7 +34,7 @@ class WishListWindow : public UIWindow {
   void RequestPay();
   void onShopSendRes(const Bytes& ms);
   void AskForPage();
-  void Follow(const Bytes& ms);  // its owner's wishes, which others grant, too
+  void Follow(const Bytes& ms);  // the owner's wishes, which others may fulfil
   void Say(ret_error_code why);
   void OnReturn();
   void OnLookUserInfo();
@@ -50,7 +50,7 @@ class WishListWindow : public UIWindow {
   static constexpr const char* kReport = "wishtuhao";
   static constexpr auto kIsGone = ret_error_code::ERROR_SHOP_SEND_UNKNOWN;
   Payment payment;
-  bool isLost = false;  // the last payment: her page tells why
+  bool isLost = false;  // payment failed; Follow says why
 };
 CLASS(WishListWindow, UIWindow);
 FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk, btnLook, btnClose,
@@ -92,7 +92,7 @@ void WishListWindow::UpdateUI() {
         ->SetText(isTimed ? GetShowText(entry) : std::to_string(goods.buycnt.at(i)));
     slot.Need("meiliSpr")->SetActive(item->Charm != 0);
     slot.Need("meiliSpr/Label")->Need<Label>()->SetText(std::to_string(CharmOf(*item, entry->Times)));
-    slot.name = "new";  // for a moment a name of its own: two offers may be of one item
+    slot.name = "new";  // a unique name for OnTap: two offers may be of one item
     OnTap("Mask/WishItems/new", {this, &WishListWindow::OnShowTips});
     slot.name = std::to_string(code);
   }
@@ -193,7 +193,7 @@ void WishListWindow::OnLookUserInfo() {
   SocialSystemMgr::Ins().GoLookPlayer(owner);
 }
 
-// Says that a wish has been made, and leads to the pool.
+// Confirms a new wish, and leads to the pool.
 class WishTipBox : public UIWindow {
  public:
   void OnOpen(Args pars) override;

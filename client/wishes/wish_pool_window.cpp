@@ -24,7 +24,7 @@ class WishPoolWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void InitElement();
   void RequestWishInfo();
-  void OnGetTumblerRes(const Bytes& ms);  // for the scripts: the pool itself shows no tumblers
+  void OnGetTumblerRes(const Bytes& ms);  // only a hook for Lua
   void OnWishInfoRes(const Bytes& ms);
   void UpateCDTime();
   std::string GetTimeText(unsigned seconds);  // in its largest whole unit; "" below a minute
@@ -126,7 +126,7 @@ void WishPoolWindow::OnWishInfoRes(const Bytes& ms) {
   MyWishLst = answer->wishmyinfo;
   isAnswered = true;
   UpateCDTime();
-  const bool managed = manager;  // it also comes when a friend has wished
+  const bool managed = manager;  // also received for friends' wishes
   OnWishTyeChange();
   manager = managed && CurWishType == WISH_TYPE::MY_WISH;
   ShowManageButtons();
@@ -218,7 +218,7 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   show("singlesound", isVoice);
   show("LabWish", !isVoice);
   if (isVoice) cell->Need("singlesound")->Need<SingleSoundRecord>()->SetContent(wish->title, 0);
-  // The same words to everybody, and each time.
+  // The default text depends only on the wish.
   write("LabWish", wish->title.empty() ? Helper::GetLanguage(kFirstStockWish + wish->id % kStockWishes)
                                        : Helper::ValidateText(wish->title, false));
 

@@ -8,7 +8,7 @@ local function startMusic()
   end)
 end
 
--- Closing a window tidies up, too, but who only looks on closes none, and a great heap of garbage takes a long frame.
+-- Unloads unused assets now and then, not only when a window closes: a large heap of them would take a long frame.
 local kTidyEvery = 180  -- seconds
 local function tidyNowAndThen()
   Game.Instance:StartRoutine(function()

@@ -16,7 +16,7 @@ namespace {
 
 std::vector<Animator*> active;
 
-// An animator without a controller has nothing to miss.
+// Without a controller, no missing state is reported.
 const AnimationController::State* StateOf(const AnimationController* controller, const std::string& name) {
   if (!controller || name.empty()) return nullptr;
   auto* state = controller->Find(name);
@@ -60,8 +60,7 @@ const bool reader = Assets::AddReader<AnimationController>([](const std::string&
 }  // namespace
 
 const AnimationController::State* AnimationController::Find(std::string_view name) const {
-  for (auto state = states.rbegin(); state != states.rend();
-       ++state)  // later ones overrule what was included
+  for (auto state = states.rbegin(); state != states.rend(); ++state)  // later ones override included ones
     if (state->name == name) return &*state;
   return nullptr;
 }
@@ -69,7 +68,7 @@ const AnimationController::State* AnimationController::Find(std::string_view nam
 void Animator::AdvanceAll() {
   for (std::size_t i = 0; i < active.size(); ++i) {
     Animator* animator = active[i];
-    if (animator->current.state) animator->Advance(Time::Frame());  // a frozen one keeps its pose
+    if (animator->current.state) animator->Advance(Time::Frame());  // else it keeps its pose
   }
 }
 
@@ -139,7 +138,7 @@ void Animator::Move(Playing& playing, float seconds) {
   const auto& state = *playing.state;
   float before = playing.time, length = state.clip->length;
   playing.time += seconds * speed * playing.speed * state.speed;
-  if (std::exchange(playing.fresh, false)) before -= 0.001f;  // events at the start count
+  if (std::exchange(playing.fresh, false)) before -= 0.001f;  // include events at 0
   if (state.clip->events.empty() || length <= 0) return;
   auto clip = state.clip;
   float now = playing.time, round = state.loop ? std::floor(std::max(before, 0.0f) / length) * length : 0;

@@ -21,12 +21,12 @@ class AnimationController : public Asset {
 };
 
 // Plays the states of a controller on its node's tree. Showing the object, or setting another controller,
-// starts afresh.
+// restarts it.
 class Animator : public Component {
  public:
   std::shared_ptr<AnimationController> controller;
   float speed = 1;    // 0 freezes
-  std::string start;  // the state to begin with, instead of the controller's own
+  std::string start;  // the first state, instead of the controller's
 
   std::shared_ptr<AnimationController> GetController() const { return controller; }
   void SetController(std::shared_ptr<AnimationController> value);
@@ -37,7 +37,7 @@ class Animator : public Component {
   bool HasState(std::string_view state) const;
   std::string State() const;  // the current one, or the one being faded in
   bool IsPlaying() const;
-  float NormalizedTime() const;  // of the current state: reaches 1 and passes it
+  float NormalizedTime() const;  // of the current state; may exceed 1
   float Length() const;          // seconds of the current state
   float NextLength() const;      // of the one being faded in, else 0
   int ClipCount() const;
@@ -62,6 +62,6 @@ class Animator : public Component {
 
   Playing current, next;
   float faded = 0, fadeLength = 0;
-  bool fadesFromKept = false;  // from the pose in which it interrupted another fade
+  bool fadesFromKept = false;  // from the pose kept when it interrupted a fade
   Pose pose;
 };

@@ -13,7 +13,7 @@ constexpr std::uint32_t kFormat = 0x324d4e41;  // "ANM2"
 
 using Kind = AnimationClip::Kind;
 
-// Nearly all keys are rotations, and 16 bits for each part are finer than anybody sees.
+// Most keys are rotations, and 16 bits per component are precise enough.
 using PackedTurn = std::array<std::int16_t, 4>;
 constexpr float kPackedOne = 32767;
 

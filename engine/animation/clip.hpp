@@ -2,20 +2,14 @@
 #include "engine/assets/assets.hpp"
 #include "engine/common.hpp"
 
-// Movement of a tree of nodes over time, in `.anim` files: made by the builder from glTF, or written by hand,
+// Keyframes of a tree of nodes, in `.anim` files: built from glTF, or written by hand,
 //
 //   <clip length="0.2"><scale path="Board" keys="0 0.9, 0.2 1"/><alpha keys="0 0, 0.1 1"/></clip>
 //
 // with a time and one or three numbers in each key, for position, scale, angles and alpha.
 class AnimationClip : public Asset {
  public:
-  enum class Kind : std::uint8_t {
-    Position,
-    Rotation,
-    Scale,
-    FieldOfView,
-    Alpha
-  };  // of cameras; of what fades
+  enum class Kind : std::uint8_t { Position, Rotation, Scale, FieldOfView, Alpha };
   struct Track {
     std::string path;  // below the animated node; empty for itself
     Kind kind = Kind::Position;

@@ -9,7 +9,7 @@ class ClipPlayer : public Component {
 
   void AddClip(std::shared_ptr<AnimationClip> clip, std::string name);
   bool HasClip(std::string name) const;
-  std::shared_ptr<AnimationClip> GetClip(std::string name) const;  // with length and frame rate
+  std::shared_ptr<AnimationClip> GetClip(std::string name) const;  // none if unknown
   void Play(std::string name = {});                                // without a name the first one
   void Stop(std::string name = {});                                // without a name all
   bool IsPlaying(std::string name = {}) const;
@@ -29,7 +29,7 @@ class ClipPlayer : public Component {
     bool playing = false, fresh = false;
   };
   void Advance(float seconds);
-  Entry* Find(std::string_view name);  // the first one for no name
+  Entry* Find(std::string_view name);  // the first if no name
   const Entry* Find(std::string_view name) const { return const_cast<ClipPlayer*>(this)->Find(name); }
   static void AdvanceAll();
 

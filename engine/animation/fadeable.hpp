@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/base/math.hpp"
 
-// Implemented by what can be faded (widgets, renderers): Tween::Fade, TweenAlpha and TweenColor reach it.
+// Components that can fade (widgets, renderers), for Tween::Fade, TweenAlpha and TweenColor.
 class Fadeable {
  public:
   virtual ~Fadeable() = default;
@@ -9,5 +9,5 @@ class Fadeable {
   virtual void SetAlpha(float alpha) = 0;
   virtual Color GetTint() const { return Color().Faded(GetAlpha()); }
   virtual void SetTint(Color color) { SetAlpha(color.a); }
-  virtual bool FadesChildren() const { return false; }  // then a fade needs not go deeper
+  virtual bool FadesChildren() const { return false; }  // true: fades need not recurse
 };

@@ -46,7 +46,7 @@ void Set(Node& node, Kind kind, const Vector4& v) {
   if (const auto camera = node.Get<Camera>()) camera->fieldOfView = v.x;
 }
 
-// Straight between two keys; of a rotation's two signs the nearer one counts.
+// Linear interpolation of two keys; rotations take the shorter way.
 Vector4 Between(const Vector4& a, const Vector4& b, float t, Kind kind) {
   if (kind == Kind::Rotation && glm::dot(a, b) < 0) return glm::normalize(a - (b + a) * t);
   return kind == Kind::Rotation ? glm::normalize(a + (b - a) * t) : a + (b - a) * t;
@@ -100,7 +100,7 @@ void Pose::Begin() {
 
 void Pose::Add(const std::shared_ptr<AnimationClip>& clip, float time, float weight) {
   auto& places = Bind(clip);
-  if (weight < 1)  // what this clip leaves alone goes to rest as it takes over
+  if (weight < 1)  // nodes that this clip does not move fade to rest
     for (auto& slot : slots) slot.touched = false;
   for (std::size_t i = 0; i < places.size(); ++i) {
     if (places[i] < 0) continue;
@@ -131,8 +131,8 @@ void Pose::AddKept() {
   }
 }
 
-// Turns the shorter way round. Beyond 90 degrees it keeps the axis, so that the side never changes, even
-// after a full circle.
+// Rotates the shorter way. Beyond 90 degrees it keeps the axis, so that the direction never flips, even after
+// a full turn.
 void Pose::Blend(Slot& slot, const Vector4& to, float weight) {
   if (slot.kind != Kind::Rotation) {
     slot.value += (to - slot.value) * weight;

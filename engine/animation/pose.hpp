@@ -1,18 +1,17 @@
 #pragma once
 #include "engine/animation/clip.hpp"
 
-// The nodes that clips move below a root, and where they are at rest. Clips are laid over each other, then
-// written.
+// The nodes below a root that clips animate, with their rest pose. Clips are blended, then written.
 class Pose {
  public:
   void SetRoot(Node* root);
   void Begin();  // all at rest
   void Add(const std::shared_ptr<AnimationClip>& clip, float time, float weight = 1);
-  void StartFade();      // keeps the visible pose; comes before the first `Add` with a weight
+  void StartFade();      // saves the visible pose; call before the first weighted `Add`
   void AddKept();        // adds the kept pose
   void Write(bool all);  // all that clips have ever moved, or only what they moved since Begin
 
-  // The clip's events between two times, the second included; called on the root's components.
+  // Calls the clip's events in (from, to] on the root's components.
   static void RaiseEvents(Node& root, const AnimationClip& clip, float from, float to);
 
  private:
@@ -25,7 +24,7 @@ class Pose {
     bool touched = false;
   };
   struct Binding {
-    std::weak_ptr<AnimationClip> clip;  // another one may come to lie at the same address
+    std::weak_ptr<AnimationClip> clip;  // another clip may reuse its address
     std::vector<int> slots;             // one for each track, -1 for none
   };
   static void Blend(Slot& slot, const Vector4& to, float weight);

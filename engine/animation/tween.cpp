@@ -7,12 +7,12 @@ enum class Moved { Place, Rotation, Scale, Alpha, Other };
 struct Tween::Running {
   Ref<Node> node;
   Moved moves = Moved::Other;
-  std::function<std::function<void(float)>(Node&)> begin;  // looks at the start when its time has come
+  std::function<std::function<void(float)>(Node&)> begin;  // reads the start values when it starts
   std::function<void(float)> step;
   float seconds = 0, delay = 0, time = 0;
   Ease ease = Ease::Default;
   Repeat repeat = Repeat::Once;
-  std::vector<std::weak_ptr<Running>> before;  // a queued one waits for these
+  std::vector<std::weak_ptr<Running>> before;  // if queued, waits for these
   std::vector<Callback<void()>> finished;
   bool over = false;
 };
@@ -27,8 +27,7 @@ void End(Tween::Running& tween) {
     Guarded("the end of a movement", [&] { callback(); });
 }
 
-// A new movement ends the older one of its kind, without its callbacks: together they would pull the object
-// to and fro.
+// A new tween ends the older one of its kind, without callbacks, as the two would fight over the object.
 void TakeOver(const Tween::Running& tween) {
   if (tween.moves == Moved::Other) return;
   for (auto& other : tweens)
@@ -145,7 +144,7 @@ Tween Tween::Move(Node* node, Vector3 to, float seconds, bool local) {
 Tween Tween::MoveAlong(Node* node, std::vector<Vector3> points, float seconds, bool local) {
   return Start(node, Moved::Place, seconds, [=](Node& moved) {
     return [node = Ref<Node>(&moved), points, local](float t) {
-      auto left = points;  // halving the way between all neighbours until one point is left
+      auto left = points;  // de Casteljau's algorithm
       for (std::size_t count = left.size(); count > 1; --count)
         for (std::size_t i = 0; i + 1 < count; ++i) left[i] += (left[i + 1] - left[i]) * t;
       if (!left.empty()) Place(node, left[0], local);

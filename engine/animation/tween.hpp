@@ -2,13 +2,13 @@
 #include "engine/animation/fadeable.hpp"
 #include "engine/common.hpp"
 
-// OutQuad and so on slow down towards the end; OutBack goes a little too far and comes back.
+// OutQuad and OutQuart slow down towards the end; OutBack overshoots and returns.
 ENUM(Ease, Default, Linear, OutQuad, OutQuart, OutBack, InOut);
 float Eased(Ease ease, float t);
 
-// Moves any object over time: Tween::Move(node, {0, 2, 0},
-// 0.3f).After(0.1f).With(Ease::OutBack).Then(callback). Several can run on one object; a new one takes over
-// from the older one of its kind, whose callbacks are dropped. They end when it is hidden or destroyed.
+// Animates an object over time: Tween::Move(node, {0, 2, 0},
+// 0.3f).After(0.1f).With(Ease::OutBack).Then(callback). Several can run on one object; a new one replaces the
+// older one of its kind, whose callbacks are dropped. They end when it is hidden or destroyed.
 class Tween {
  public:
   enum class Repeat { Once, FromStart, BackAndForth };
@@ -20,15 +20,15 @@ class Tween {
   static Tween MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float> seconds,
                         bool local = true);
   static Tween Turn(Node* node, Vector3 angles, float seconds, bool local = true);
-  static Tween LookAt(Node* node, Vector3 point, float seconds);  // as seen from its place at the start
+  static Tween LookAt(Node* node, Vector3 point, float seconds);  // from its position at the call
   static Tween Scale(Node* node, Vector3 to, float seconds);
   static Tween Fade(Node* node, float alpha, float seconds = 0.3f);              // the whole subtree
-  static Tween Run(Node* node, float seconds, std::function<void(float)> step);  // anything else: 0 to 1
+  static Tween Run(Node* node, float seconds, std::function<void(float)> step);  // `step` gets 0 to 1
 
   Tween& After(float seconds);
   Tween& With(Ease ease);
   Tween& Repeated(Repeat repeat);
-  Tween& Queued();  // starts when those that the object has now have ended
+  Tween& Queued();  // starts after the object's current tweens
   Tween& Then(Callback<void()> finished);
   void Stop();
   bool IsRunning() const;

@@ -4,11 +4,11 @@
 
 ENUM(TweenStyle, Once, Loop, PingPong);
 
-// A movement that a template describes. It plays when the object is shown, unless `playOnShow` is off.
+// A tween described in a template. It plays when the object is shown, unless `playOnShow` is off.
 class TweenComponent : public Component {
  public:
   float duration = 1, delay = 0;
-  Curve curve;  // from 0 to 1 over 0 to 1; without points it starts and ends gently
+  Curve curve;  // maps 0..1 to 0..1; without points, eases in and out
   TweenStyle style = TweenStyle::Once;
   bool playOnShow = true;
 
@@ -16,8 +16,8 @@ class TweenComponent : public Component {
   void SetFinished(Callback<void()> callback) { finished.Set(std::move(callback)); }
   void PlayForward() { Play(true); }
   void PlayReverse() { Play(false); }
-  void Play(bool forward);  // on from where it is
-  void Rewind();            // to its start, at rest
+  void Play(bool forward);  // from where it is
+  void Rewind();            // to its start, stopped
   void Restart();           // from its start, also while it runs
   void Stop() { playing = false; }
   bool IsPlaying() const { return playing; }
@@ -54,7 +54,7 @@ class TweenScale : public TweenComponent {
 
 class TweenRotation : public TweenComponent {
  public:
-  Vector3 from{0}, to{0};  // degrees: it may go round more than once
+  Vector3 from{0}, to{0};  // degrees; may exceed a full turn
 
  protected:
   void Apply(float t) override;

@@ -5,13 +5,13 @@
 #include <cstdlib>
 #include <memory>
 
-#include "engine/base/late_function.hpp"
+#include "engine/base/lazy_function.hpp"
 #include "engine/base/text.hpp"
 
 namespace {
 
 constexpr int kComposed = 1;  // the library's name for this form
-const constinit LateFunction<char*(const char*, std::ptrdiff_t, int)> normalize("libglib-2.0.so.0",
+const constinit LazyFunction<char*(const char*, std::ptrdiff_t, int)> normalize("libglib-2.0.so.0",
                                                                                 "g_utf8_normalize");
 
 bool JoinsOthers(char32_t c) {  // accents, the parts of Korean syllables, and the marks of kana

@@ -45,7 +45,7 @@ void AllowNoArgument(ClassInfo& info, const Remark& remark) {
   }
 }
 
-bool TakeTheSame(const Method& one, const Method& other) {
+bool HaveSameParameters(const Method& one, const Method& other) {
   for (std::size_t i = 1; i <= one.count && one.count == other.count; ++i)
     if (*one.types[i]->id != *other.types[i]->id) return false;
   return one.count == other.count;
@@ -74,7 +74,7 @@ struct Table {
       for (auto* base = info.base; base; base = base->base)
         if (auto found = base->methods.find(name); found != base->methods.end())
           for (Method* form : found->second)
-            if (std::ranges::none_of(forms, [&](Method* known) { return TakeTheSame(*known, *form); }))
+            if (std::ranges::none_of(forms, [&](Method* known) { return HaveSameParameters(*known, *form); }))
               forms.push_back(form);
       if (forms.size() > own.size()) allForms[{&info, name}] = forms;
     }

@@ -77,7 +77,7 @@ bool CanBeRead(std::string_view text) {
   });
 }
 
-std::size_t SignEnd(std::u32string_view text, std::size_t begin) {
+std::size_t GraphemeEnd(std::u32string_view text, std::size_t begin) {
   std::size_t end = begin + 1;
   if (text[begin] <= ' ') return end;
   const bool joins = IsPicture(text[begin]) || text[begin] == kJoiner;  // a letter takes no rocket along
@@ -93,7 +93,7 @@ std::string CutWhole(std::string_view text, std::size_t most) {
   const std::u32string all = Decode(text);
   std::size_t end = 0;
   for (std::size_t units = 0; end < all.size();) {
-    const std::size_t next = SignEnd(all, end);
+    const std::size_t next = GraphemeEnd(all, end);
     units += Units(std::u32string_view(all).substr(end, next - end));
     if (units > most) break;
     end = next;
@@ -101,11 +101,11 @@ std::string CutWhole(std::string_view text, std::size_t most) {
   return Encode(std::u32string_view(all).substr(0, end));
 }
 
-int AfterSign(std::string_view text, int place) {
+int AfterGrapheme(std::string_view text, int place) {
   const std::u32string all = Decode(text);
   int units = 0;
   for (std::size_t at = 0; at < all.size() && units < place;) {
-    const std::size_t next = SignEnd(all, at);
+    const std::size_t next = GraphemeEnd(all, at);
     units += static_cast<int>(Units(std::u32string_view(all).substr(at, next - at)));
     at = next;
   }

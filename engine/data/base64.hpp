@@ -3,5 +3,5 @@
 #include <string_view>
 
 std::string ToBase64(std::string_view data);
-// Line breaks and blanks between the digits are skipped; anything else that is no Base64 is an error.
+// Skips whitespace; throws for anything else that is no Base64.
 std::string FromBase64(std::string_view text);

@@ -21,7 +21,7 @@ bool EachBlock(const std::string& path, const std::function<void(std::string_vie
     file.read(block.get(), kBlock);
     visit({block.get(), static_cast<std::size_t>(file.gcount())});
   }
-  return file.eof();  // a missing file never gets there, nor does a folder
+  return file.eof();  // false for a folder
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-// CRC-32 as ZIP files carry it. The sum of a longer text goes on from that of its beginning.
+// CRC-32 as in ZIP files. Pass the last result as `before` to continue a longer text.
 std::uint32_t Crc32(std::string_view data, std::uint32_t before = 0);
 std::optional<std::uint32_t> Crc32OfFile(const std::string& path);  // nothing when it cannot be read
 

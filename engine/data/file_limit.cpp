@@ -34,7 +34,7 @@ std::optional<fs::path> Real(const fs::path& path) {
 
 std::optional<fs::path> Resolved(const fs::path& path);
 
-// Follows the links on the way to `path`, but not its own. Nothing for "..", which has no name of its own.
+// Resolves links in the folders of `path`, but not `path` itself. Nothing for "..", which has no name.
 std::optional<fs::path> InRealFolder(const fs::path& path) {
   const fs::path name = path.filename(), parent = path.has_parent_path() ? path.parent_path() : ".";
   if (name.empty() && path.has_relative_path()) return InRealFolder(parent);  // "a/"
@@ -64,7 +64,7 @@ bool IsIn(const std::vector<std::string>& folders, const std::string& path) {
   return std::ranges::any_of(folders, [&](auto& folder) { return IsIn(folder, path); });
 }
 
-// True where no file is yet, and for one on its way to its name: "beach.jpg.new".
+// True if there is no file yet, and for temporary files: "beach.jpg.new".
 bool IsNew(const fs::path& place, FileLimit::Use use) {
   std::error_code error;
   const auto kind = fs::symlink_status(place, error).type();

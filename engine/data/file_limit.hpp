@@ -8,8 +8,8 @@
 // are.
 class FileLimit {
  public:
-  // Files in the folders `written` may be read and changed, and those in `read` only read. In `added` there
-  // may come others, and what is there stays as it is. All take single files, too.
+  // Files in the folders `written` may be read and changed, and those in `read` only read. In `added` files
+  // may be read and created, but not changed. All take single files, too.
   static void Set(const std::vector<std::string>& written, const std::vector<std::string>& read = {},
                   const std::vector<std::string>& added = {});
   static void Lift();
@@ -17,7 +17,7 @@ class FileLimit {
   enum class Use {
     Read,
     Write,
-    Replace  // deletes or renames: a link itself, and not what it leads to
+    Replace  // deletes or renames: a link itself, not its target
   };
   // Returns the path without links and "..", which is the one to open. Nothing outside of the limit.
   static std::optional<std::string> Find(const std::string& path, Use use);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::size_t kDeepest = 200;  // of trees inside trees: more would be an attack on the stack
+constexpr std::size_t kDeepest = 200;  // maximum nesting: more could overflow the stack
 
 nlohmann::ordered_json ToWrite(const Json& value) {
   switch (value.GetKind()) {
@@ -44,7 +44,7 @@ std::string Dump(const Json& value, int indent) {
 
 }  // namespace
 
-// Builds the tree while the text is read.
+// Builds the tree during parsing.
 struct JsonReader : nlohmann::json_sax<nlohmann::json> {
   Json root;
   std::vector<Json*> open;
@@ -155,7 +155,7 @@ std::size_t Json::size() const {
 const Json& Json::operator[](std::string_view key) const {
   if (auto* tree = std::get_if<Tree>(&data))
     for (auto member = tree->members.rbegin(); member != tree->members.rend();
-         ++member)  // of equal keys the last holds
+         ++member)  // the last of equal keys wins
       if (member->first == key) return member->second;
   return Nothing();
 }

@@ -49,21 +49,20 @@ class Json {
 
   // Any value as text (5 gives "5", a tree its JSON); null and a missing one give "".
   std::string Text() const;
-  // Numbers, also those written as text; anything else gives 0. Cut toward zero and kept within their type's
-  // range.
+  // Numbers, also those written as text; anything else gives 0. Truncated, and clamped to the type's range.
   double Number() const;
   int Int() const;
   std::int64_t Int64() const;
   bool Bool() const;  // true, "true", or a number other than 0
 
   std::size_t size() const;                            // of an array or object
-  const Json& operator[](std::string_view key) const;  // the missing one when it is not there
+  const Json& operator[](std::string_view key) const;  // a Missing value if not there
   const Json& operator[](std::size_t index) const;
   const Json& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
   const Json& operator[](int index) const { return (*this)[static_cast<std::size_t>(index)]; }
   const Array& Items() const&;                               // throws when it is no array
   const Members& AllMembers() const&;                        // throws when it is no object
-  Array Items() && { return std::as_const(*this).Items(); }  // so that a loop may go over a fresh tree
+  Array Items() && { return std::as_const(*this).Items(); }  // so that loops can use a temporary tree
   Members AllMembers() && { return std::as_const(*this).AllMembers(); }
   void Set(std::string_view key, Json value);  // null becomes an object; throws for anything else
   void Add(Json value);                        // null becomes an array; throws for anything else

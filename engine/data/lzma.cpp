@@ -43,7 +43,7 @@ std::string Properties(lzma_options_lzma options) {
 void Encode(std::uint64_t length, const Lzma::Source& data, const Lzma::Sink& sink) {
   Coder coder;
   auto options = EncoderOptions(length);
-  // It takes 12 times its window in memory, however little there is to pack.
+  // The encoder allocates 12 times the window, however small the data is.
   options.dict_size =
       static_cast<std::uint32_t>(std::clamp<std::uint64_t>(length, LZMA_DICT_SIZE_MIN, options.dict_size));
   lzma_filter filters[] = {{LZMA_FILTER_LZMA1EXT, &options}, {LZMA_VLI_UNKNOWN, nullptr}};
@@ -81,7 +81,7 @@ void Decode(std::string_view properties, std::string_view in, std::uint64_t leng
                              properties.size()) != LZMA_OK)
     throw std::runtime_error("damaged LZMA properties");
   std::unique_ptr<void, FreeOptions> owner(filters[0].options);
-  // A window larger than the data is never used, and no LZMA stream grows more than 7100 times.
+  // Limits the window to the data's size; no LZMA stream expands more than 7100 times.
   auto& window = static_cast<lzma_options_lzma*>(filters[0].options)->dict_size;
   std::uint64_t most = std::min<std::uint64_t>(length, std::uint64_t{in.size()} * 7200 + kBlock);
   window = static_cast<std::uint32_t>(std::min<std::uint64_t>(window, std::max<std::uint64_t>(most, 4096)));

@@ -5,15 +5,15 @@
 #include <string_view>
 
 // LZMA streams without an end mark. The game's own framing puts the length of the original (4 bytes,
-// little-endian) and the 5 property bytes in front. Damaged, cut or oversized data is an error, and no memory
-// is taken on the word of a length that the data claims.
+// little-endian) and the 5 property bytes in front. Damaged, truncated or oversized data throws, and memory
+// is never allocated by a claimed length alone.
 namespace Lzma {
 
-inline constexpr std::uint64_t kLimit = std::uint64_t{1} << 31;  // what a framed length can say
+inline constexpr std::uint64_t kLimit = std::uint64_t{1} << 31;  // maximum of a framed length
 
-// Takes what has been made, piece by piece.
+// Receives the output in pieces.
 using Sink = std::function<void(std::string_view)>;
-// Fills the buffer and gives the number of bytes, 0 at the end.
+// Fills the buffer; returns the number of bytes, 0 at the end.
 using Source = std::function<std::size_t(char* buffer, std::size_t size)>;
 
 std::string Pack(std::string_view data);

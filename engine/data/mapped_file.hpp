@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// A file's bytes, read from the disk as they are touched. Nothing is held open, and a file that is replaced
-// meanwhile stays what it was for those who have it.
+// A memory-mapped file. No descriptor is held open, and if the file is replaced, existing mappings keep the
+// old content.
 class MappedFile {
  public:
   static std::shared_ptr<MappedFile> Open(const std::string& path);  // none when there is no such file

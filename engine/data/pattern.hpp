@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// A regular expression over UTF-8 texts. One that is no expression is an error; one that would take forever
-// on a text is an error too.
+// A regular expression for UTF-8 texts. Throws for an invalid expression, and for a match that takes too
+// long.
 class Pattern {
  public:
   struct Match {

@@ -19,7 +19,7 @@ std::uint8_t Rc4Stream::Next() {
   return state[static_cast<std::uint8_t>(state[i] + state[j])];
 }
 
-// On a copy, which lies in registers: the data might be part of this object.
+// Uses a copy, which stays in registers, as `data` may alias this object.
 void Rc4Stream::Apply(char* data, std::size_t size) {
   Rc4Stream now = *this;
   for (std::size_t n = 0; n < size; ++n) data[n] = static_cast<char>(data[n] ^ now.Next());

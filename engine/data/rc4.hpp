@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-// The RC4 stream cipher. Enciphering and deciphering are the same step. The key has 1 to 256 bytes.
+// The RC4 stream cipher. Encrypting and decrypting are the same. The key has 1 to 256 bytes.
 class Rc4Stream {
  public:
   explicit Rc4Stream(std::string_view key);
@@ -17,7 +17,7 @@ class Rc4Stream {
   std::uint8_t i = 0, j = 0;
 };
 
-// Each call starts afresh from the key.
+// Each call restarts from the key.
 void Rc4InPlace(char* data, std::size_t size, std::string_view key);
 inline std::string Rc4Text(std::string data, std::string_view key) {
   Rc4InPlace(data.data(), data.size(), key);

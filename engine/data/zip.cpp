@@ -52,14 +52,14 @@ struct MemoryBytes : ZipArchive::Bytes {
   std::string data;
 };
 
-// What the library reads from, or writes into, with its own position.
+// The library's input or output, with its position.
 struct Cursor {
   ZipArchive::Bytes* bytes = nullptr;
   std::string* written = nullptr;
   std::uint64_t position = 0;
   std::uint64_t Size() const { return bytes ? bytes->size : written->size(); }
 
-  // The library reads an archive's directory byte by byte; the file is asked for a page at a time.
+  // The library reads the directory byte by byte, so this reads a page at a time.
   std::size_t Read(char* buffer, std::size_t count) {
     constexpr std::size_t kPage = 4096;
     if (count > kPage) return bytes->Read(position, buffer, count);
@@ -116,7 +116,7 @@ struct Reader {
   }
 };
 
-// An entry without compression lies in the archive as it is.
+// Reads an uncompressed entry in place.
 struct StoredStream : ZipStream {
   std::size_t Read(char* buffer, std::size_t count) override {
     count = static_cast<std::size_t>(std::min<std::uint64_t>(count, size - position));
@@ -210,7 +210,7 @@ ZipArchive::ZipArchive(std::shared_ptr<Bytes> source) : bytes(std::move(source))
   unz_global_info64 about{};
   unzGetGlobalInfo64(opened->file, &about);
   if (about.number_entry == 0) return;
-  std::string longest(65536, '\0');  // as long as a name can be
+  std::string longest(65536, '\0');  // maximum length of a name
   int result = unzGoToFirstFile(opened->file);
   for (std::uint64_t i = 0; i < about.number_entry && result == UNZ_OK;
        ++i, result = unzGoToNextFile(opened->file)) {
@@ -269,7 +269,7 @@ std::unique_ptr<ZipStream> ZipArchive::Open(std::size_t index) const {
 }
 
 std::string ZipArchive::Read(std::size_t index) const {
-  // An entry may claim anything: what is usual has room at once, and more as it proves to be there.
+  // The claimed size may be wrong: allocates a usual size first, and more as data arrives.
   constexpr std::uint64_t kUsualGrowth = 8;
   const std::uint64_t held = std::min(places.at(index).packed, bytes->size);
   auto stream = Open(index);

@@ -7,7 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
-// Bytes that are read in order. Those of stored entries can also be positioned.
+// Reads an entry in order. Stored entries can also seek.
 class ZipStream {
  public:
   virtual ~ZipStream() = default;
@@ -23,10 +23,10 @@ class ZipStream {
 class ZipArchive {
  public:
   struct Entry {
-    std::string name;  // as it stands in the archive
+    std::string name;  // as in the archive
     std::uint64_t size = 0;
     bool isFolder = false;
-    bool isStored = false;  // without compression: it can be read in place
+    bool isStored = false;  // uncompressed: can be read in place
   };
 
   static std::shared_ptr<ZipArchive> Open(const std::string& path);
@@ -55,7 +55,7 @@ class ZipArchive {
   std::unordered_map<std::string, std::size_t> keys;
 };
 
-// Equal files make equal archives: no times are kept.
+// Writes reproducible archives, without file times.
 class ZipWriter {
  public:
   ZipWriter();

@@ -14,7 +14,7 @@ struct DeviceLocation {
   std::int64_t time = 0;  // of the last fix, seconds since 1970
 };
 
-// The device that the game runs on. The desktop answers for itself; tests set what they need.
+// The device that the game runs on. The defaults are for desktops; tests set what they need.
 struct Device {
   static inline std::string persistentPath = ".";  // where the game keeps its own files
   static inline std::string dataPath = ".";  // the installed package: a file on phones, a folder elsewhere
@@ -24,13 +24,13 @@ struct Device {
   static inline int framesPerSecond = 30;
   static inline bool keepAwake = false;
   static inline DeviceLocation location;
-  static inline bool quit = false;  // the main loop ends
+  static inline bool quit = false;  // ends the main loop
 
   static bool IsPhone() { return platform == PlatformKind::Android || platform == PlatformKind::iPhone; }
   static int Processors();
   static std::string SystemName();
   static std::string Model();
-  static std::string Id();                       // any stable text, made once and kept in the settings
+  static std::string Id();                       // random, created once and kept in the settings
   static void OpenAddress(std::string address);  // http and https only, in the system's browser
   static void StartLocation(float accuracy, float distance);
 };

@@ -34,7 +34,7 @@ void WriteAll(const std::string& path, std::string_view bytes, const char* mode)
   Fail("cannot write", path);
 }
 
-// Else a loss of power may leave the new name with nothing in it.
+// Syncs to disk, or a power loss may leave the new file empty.
 void Flush(const std::string& path) {
   int file = ::open(FileLimit::ToRead(path).c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return;

@@ -1,7 +1,7 @@
 #pragma once
-// Files of the device. Paths are UTF-8 with "/". What replaces a file is written beside it first, so that a
-// crash or a full disk leaves the old one whole. Outside of `FileLimit` no file exists, and what opens,
-// writes or lists one there throws.
+// Files of the device. Paths are UTF-8 with "/". Files are replaced atomically, so that a crash or a full
+// disk leaves the old one intact. Outside of `FileLimit` no file exists, and opening, writing or listing
+// there throws.
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -16,11 +16,11 @@ class Files {
       const std::string& path);  // seconds since 1970; the change time where it is later
   static std::optional<std::string> Read(const std::string& path);
   static std::optional<std::string> Read(const std::string& path, std::int64_t from, std::int64_t count);
-  static void Write(const std::string& path, std::string_view bytes);  // makes the folders on the way; throws
+  static void Write(const std::string& path, std::string_view bytes);   // creates missing folders; throws
   static void Append(const std::string& path, std::string_view bytes);  // throws
-  static bool Delete(const std::string& path);                       // true when nothing is there afterwards
-  static void Copy(const std::string& from, const std::string& to);  // throws
-  static void Rename(const std::string& from, const std::string& to);  // throws; replaces the target
+  static bool Delete(const std::string& path);                          // true if nothing is left there
+  static void Copy(const std::string& from, const std::string& to);     // throws
+  static void Rename(const std::string& from, const std::string& to);   // throws; replaces the target
   static bool MakeFolder(const std::string& path);
   static std::vector<std::string> List(const std::string& folder,
                                        std::string_view ending = {});  // names of files
@@ -28,7 +28,7 @@ class Files {
   static std::string Join(std::string_view folder, std::string_view name);
   static std::string Normal(std::string_view path);  // "\" as "/", runs of "/" as one
 
-  // Names from outside must not lead anywhere else.
+  // True for a plain file name, without any path.
   static bool IsBareName(std::string_view name);
   static bool IsMd5(std::string_view name);  // 32 hex digits
 };

@@ -11,19 +11,19 @@
 
 void PreferLargePages() {
   constexpr int kRoom = 256 << 20;        // addresses only, until they are used
-  constexpr int kLargestBlock = 8 << 20;  // a song is larger: it comes from the system, and goes back to it
+  constexpr int kLargestBlock = 8 << 20;  // larger blocks, such as songs, go back to the system
   constexpr std::uintptr_t kPage = 2 << 20;
   constexpr std::uintptr_t kStart = 96 << 20;  // what the first window needs in any case
   mallopt(M_MMAP_THRESHOLD, kLargestBlock);
   mallopt(M_TRIM_THRESHOLD, kRoom);
   mallopt(M_TOP_PAD, kRoom);
-  mallopt(M_ARENA_MAX, 1);  // other threads, too: songs are decoded by one
+  mallopt(M_ARENA_MAX, 1);  // also for other threads, as one decodes songs
   const auto from = (reinterpret_cast<std::uintptr_t>(sbrk(0)) + kPage - 1) & ~(kPage - 1);
   void* volatile block = std::malloc(kPage);  // makes the heap grow now
   std::free(block);
   const auto to = reinterpret_cast<std::uintptr_t>(sbrk(0));
   if (to < from + kStart || madvise(reinterpret_cast<void*>(from), to - from, MADV_HUGEPAGE) != 0) return;
-  RunInBackground([from] {  // page by page: while the system clears one, no library can be loaded
+  RunInBackground([from] {  // page by page, as loading a library waits for each call
     for (auto page = from; page < from + kStart; page += kPage)
       madvise(reinterpret_cast<void*>(page), kPage, MADV_POPULATE_WRITE);
   });

@@ -1,6 +1,6 @@
 #pragma once
 
-// Has the heap grow in large pages, and keep what is given back for the next who asks. A start touches some
-// 200 MB for the first time, and in pages of 4 KB that is a third of its time. The first pages are fetched in
-// the background. To be called once, before all else.
+// Makes the heap use huge pages, and keep freed memory. A start first touches some 200 MB, and page faults of
+// 4 KB would take a third of its time. The first pages are allocated in the background. Call it once, before
+// all else.
 void PreferLargePages();

@@ -34,7 +34,7 @@ std::map<std::string, std::string> Members(const std::string& json) {
 
 constexpr double kSlowAnswer = 3;  // seconds
 
-// What the camera sees when no picture is given.
+// The camera's picture if none is set.
 Picture Sunset() {
   constexpr int kSide = 256, kSun = 64;
   Picture picture(kSide, kSide);
@@ -47,7 +47,7 @@ Picture Sunset() {
   return picture;
 }
 
-// The middle of a picture, in the proportions that a command names.
+// The middle of a picture, cropped to an aspect ratio.
 Picture Cropped(const Picture& picture, int aspectX, int aspectY) {
   if (aspectX <= 0 || aspectY <= 0) return picture;
   const std::int64_t width = picture.width, height = picture.height;
@@ -59,7 +59,7 @@ Picture Cropped(const Picture& picture, int aspectX, int aspectY) {
   return result;
 }
 
-// A JPEG has no transparent places: what was drawn without a ground would lie on black.
+// JPEG has no alpha: puts transparent pictures on white, or they would be on black.
 Picture OnPaper(Picture picture) {
   constexpr int kWhite = 255;
   for (std::size_t at = 0; at < picture.pixels.size(); at += 4) {
@@ -71,7 +71,7 @@ Picture OnPaper(Picture picture) {
   return picture;
 }
 
-// As a picture command wants it. Empty for what is no picture.
+// Crops and scales as `command` says. Empty if no picture.
 std::string Fitted(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
   const std::string bytes = Files::Read(file).value_or("");
@@ -85,7 +85,7 @@ std::string Fitted(const std::string& file, std::map<std::string, std::string>& 
   }
 }
 
-// Receipts lie here from the payment until the game has them, so that one which is killed finds them later.
+// Receipts stay here until the game has them, so a game that was killed finds them later.
 std::string ReceiptFile() { return Files::Join(Device::persistentPath, "pay.txt"); }
 
 void Deliver(const std::string& reply) {
@@ -118,7 +118,7 @@ void DesktopPhone::Function(const std::string& text) {
   const std::string type = command["type"];
   commands.push_back(type == "setparam" ? R"({"type":"setparam"})" : WithoutSecrets(text));
   if (command.count("lifetime") && command["lifetime"] == "forever") {
-    listeners[type] = command["opid"];  // in place of an earlier one
+    listeners[type] = command["opid"];  // replaces an earlier one
     return;
   }
   for (auto* unanswered : {"setparam", "reportdata", "noreport", "ShowLumoPlatForm", "OpenLumoFaceBook"})
@@ -149,7 +149,7 @@ void DesktopPhone::Function(const std::string& text) {
     command["platformSource"] = platformSource;
   } else if (type == "PickPhoto" || type == "TakePhoto" || type == "CutPhoto") {
     if (!Files::IsBareName(command["filename"])) return;
-    // Each serves once. A camera's picture takes a second, in which the game goes on.
+    // Each is used once. Large photos take a second, so this runs in the background.
     const std::string file = type == "CutPhoto" ? command["srcfilepath"] : std::exchange(samplePicture, {});
     return RunInBackground([file, command]() mutable {
       Files::Write(Files::Join(command["filefloder"], command["filename"]), Fitted(file, command));
@@ -242,10 +242,10 @@ std::unique_ptr<WebPage> DesktopPhone::OpenWebPage(std::function<void(std::strin
   return std::make_unique<Recorded>(webPages);
 }
 
-// The patch is a frame of Zstandard whose dictionary is the old file.
+// The patch is a Zstandard frame with the old file as its dictionary.
 int DesktopPhone::Patch(const std::string& oldPath, const std::string& newPath,
                         const std::string& patchPath) {
-  // Both may be large, so they stay on the disk.
+  // Mapped, as both may be large.
   auto old = MappedFile::Open(oldPath), patch = MappedFile::Open(patchPath);
   if (!old || !patch) return 1;
   std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> context(ZSTD_createDCtx(), ZSTD_freeDCtx);

@@ -16,8 +16,8 @@ class WebPage {
   virtual void RunScript(const std::string& script) = 0;  // in the page
 };
 
-// The native side of the phone: its host app takes commands as JSON texts, and a few direct calls. Replies
-// and events come back as a text for a method of a named object, on the main thread between frames.
+// The phone's native host app: takes commands as JSON, and a few direct calls. Replies and events come back
+// as a text for a method of a named object, on the main thread between frames.
 class Phone {
  public:
   virtual ~Phone() = default;
@@ -46,27 +46,27 @@ class Phone {
   static Phone& Instance();
   static void Use(std::unique_ptr<Phone> phone);
 
-  // Gives a host message to the component method `object.method(text)`. Any thread.
+  // Sends a host message to the component method `object.method(text)`. Any thread.
   static void Send(std::string object, std::string method, std::string text);
 };
 
-// What stands for a phone on the desktop and in tests: it answers each command as a phone would, and keeps
-// what it was told. Its settings are plain members.
+// Simulates the phone on the desktop and in tests: answers each command as a phone would, and records it. Its
+// settings are plain members.
 class DesktopPhone : public Phone {
  public:
   std::string sdk, platform,
       platformSource;             // the edition; until it has a platform, "getplatform" is only echoed
-  std::string account, password;  // of the sign-in; until they are set, this device's own
+  std::string account, password;  // for signing in; empty: this device's own
   std::string loginType;          // "2": with Facebook, "3": with Google, where that can be chosen
-  // The store takes no money. It answers as `rechargeResult` says, after three seconds; until that is set, it
-  // shows the order with `showOrder`, and Settle answers.
+  // Simulated store. It answers with `rechargeResult` after three seconds; if that is empty, it calls
+  // `showOrder`, and Settle answers.
   static constexpr const char *kPaid = "0", *kFailed = "1", *kCancelled = "2", *kSilent = "silent";
   std::string rechargeResult;
   std::function<void(std::map<std::string, std::string>)> showOrder;
   void Settle(std::map<std::string, std::string> order, const std::string& result, double seconds = 0);
   std::function<bool(const std::map<std::string, std::string>&)> answerDialog;  // none confirms every dialog
   std::function<void()> restart;  // none: restarting is refused with an error
-  std::string samplePicture;      // a file that every picture command delivers
+  std::string samplePicture;      // file for the next photo command; used once
   std::string packageName = "game.desktop";
   int packageVersion = 1;
 
@@ -94,10 +94,10 @@ class DesktopPhone : public Phone {
   bool HasShareClient() override { return true; }
   void Vibrate() override { ++vibrations; }
   std::unique_ptr<WebPage> OpenWebPage(std::function<void(std::string)> onMessage) override;
-  std::vector<std::string> webPages;              // what pages were told, one line each: "load https://..."
+  std::vector<std::string> webPages;              // calls to web pages, a line each: "load https://..."
   std::function<void(std::string)> onWebMessage;  // of the page that was opened last
 
-  // An event of a listener that the game has registered by a command of that type.
+  // Sends an event to the listener that a command of that type registered.
   void Raise(const std::string& type, std::map<std::string, std::string> members = {});
 
  private:

@@ -20,7 +20,7 @@ std::size_t Skip(std::string_view text, std::size_t at, std::string_view charact
   return std::min(text.find_first_not_of(characters, at), text.size());
 }
 
-// JSON inside of JSON has its quotes behind backslashes, more of them with each level.
+// Nested JSON escapes its quotes by backslashes, more of them at each level.
 std::size_t EndOfText(std::string_view text, std::size_t quote, std::size_t level) {
   for (std::size_t i = quote + 1, slashes = 0; i < text.size(); ++i) {
     if (text[i] == '"' && slashes >= level && (slashes - level) % (2 * (level + 1)) == 0) return i + 1;
@@ -29,7 +29,7 @@ std::size_t EndOfText(std::string_view text, std::size_t quote, std::size_t leve
   return text.size();
 }
 
-// A word, a quoted text, or a list or object with all that it holds.
+// The end of a word, a quoted text, or a whole list or object.
 std::size_t EndOfValue(std::string_view text, std::size_t at) {
   int depth = 0;
   do {
@@ -49,7 +49,7 @@ std::size_t EndOfValue(std::string_view text, std::size_t at) {
 
 }  // namespace
 
-// Whatever form a log line has (JSON, `key=value`, `key: value`), the values of these keys never reach it.
+// Masks the values of these keys in any form of a log line: JSON, `key=value` or `key: value`.
 std::string WithoutSecrets(std::string_view text) {
   std::string kept;
   std::size_t copied = 0;

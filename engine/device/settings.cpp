@@ -63,6 +63,6 @@ void Settings::Delete(std::string_view key) {
 
 void Settings::Save() {
   if (!changed || path.empty()) return;
-  changed = false;  // a full disk is told once, not each frame
+  changed = false;  // logs a full disk once, not each frame
   Guarded("saving the settings", [] { Files::Write(path, values.Readable()); });
 }

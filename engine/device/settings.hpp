@@ -2,11 +2,11 @@
 #include <string>
 #include <string_view>
 
-// What the device remembers for the game: whole numbers, floats and texts by key. Changes are saved with the
-// frame in which they are made.
+// Persistent settings: integers, floats and texts by key. Changes are saved in the frame in which they are
+// made.
 class Settings {
  public:
-  static void Open(std::string file);  // a damaged file is set aside, and the settings begin anew
+  static void Open(std::string file);  // a damaged file is renamed, and the settings are reset
   static bool Has(std::string_view key);
   static int GetInt(std::string_view key, int otherwise = 0);
   static float GetFloat(std::string_view key, float otherwise = 0);

@@ -1,9 +1,9 @@
 #pragma once
 #include <string>
 
-// The folders that a desktop gives its user. Their names follow the desktop's language.
+// The user's folders on a desktop, which have localised names.
 class UserFolders {
  public:
-  // Empty for a user without one, and where it is the whole home folder: scripts may read it and add to it.
+  // Empty if there is none, or if it is the whole home folder, as scripts may read it and add to it.
   static std::string Pictures();
 };

@@ -9,7 +9,7 @@ std::vector<Batch*>& Batches() {
   return batches;
 }
 
-// Two triangles for each four corners; one buffer serves everybody.
+// Two triangles per quad, in one index buffer for all.
 void BindQuads(std::size_t quads) {
   static GLuint buffer = 0;
   static unsigned generation = 0;
@@ -30,7 +30,7 @@ void BindQuads(std::size_t quads) {
                GL_STATIC_DRAW);
 }
 
-// What a small batch covers of the screen, which is 2 wide and high; nothing when it lies beside it.
+// The area that a small batch covers on the screen, which is 2 wide and high; 0 if it is outside.
 float AreaOnScreen(const Batch& batch, const Matrix& toScreen) {
   Vector2 low(1), high(-1);
   for (auto& vertex : batch.vertices) {
@@ -42,10 +42,10 @@ float AreaOnScreen(const Batch& batch, const Matrix& toScreen) {
   return size.x > 0 && size.y > 0 ? size.x * size.y : 0;
 }
 
-std::vector<std::unique_ptr<PaintBuffer>> passing;  // in the order of a frame
+std::vector<std::unique_ptr<PaintBuffer>> passing;  // in order of use
 std::size_t passingNow = 0;
 
-// For vertices that are sent anew each time.
+// For vertices that are sent each frame.
 PaintBuffer& NextBuffer() {
   if (passingNow == passing.size()) passing.push_back(std::make_unique<PaintBuffer>());
   return *passing[passingNow++];
@@ -166,10 +166,10 @@ void BatchPainter::DrawAlone(Batch& batch, const Matrix& viewProjection) {
   batch.buffer.Draw();
 }
 
-// Without a graphics card each pixel pays for every picture of its call. What covers much of the screen is
-// therefore drawn apart from what takes other pictures.
+// With software rendering, a pixel costs a lookup for each texture of its call. So large quads are drawn
+// apart from those with other textures.
 void BatchPainter::DrawInRuns(const Batch& batch, const Matrix& viewProjection) {
-  constexpr float kCall = 0.016f;  // what a call costs, in looks at a picture. The screen is 2 wide and high
+  constexpr float kCall = 0.016f;  // cost of a call in texture lookups; the screen is 2 wide and high
   const Matrix& world = batch.node->World();
   const float scale = std::abs(glm::determinant(glm::mat2(viewProjection * world)));
   batch.depthTest ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
@@ -206,7 +206,7 @@ void BatchPainter::DrawInRuns(const Batch& batch, const Matrix& viewProjection) 
   if (!run.empty()) flush();
 }
 
-// Their corners are few and mostly move with somebody, so they are sent anew each time.
+// They have few vertices, and mostly move with avatars, so they are sent each frame.
 void BatchPainter::DrawTogether(std::span<Batch* const> batches,
                                 const std::array<std::shared_ptr<Texture>, 4>& pages,
                                 const Matrix& viewProjection) {
@@ -231,7 +231,7 @@ void BatchPainter::DrawTogether(std::span<Batch* const> batches,
 }
 
 void BatchPainter::Draw(std::span<Batch* const> batches, const Matrix& viewProjection) {
-  // Each further picture makes all pixels dearer, so large ones keep to themselves.
+  // Each further texture slows down all pixels, so large batches are drawn alone.
   constexpr std::size_t kMostCorners = 256;
   constexpr float kSmall = 0.08f;
   static std::vector<Batch*> together;

@@ -2,27 +2,27 @@
 #include "engine/common.hpp"
 #include "engine/graphics/material.hpp"
 
-// The place of something between the widgets: lower is further back. Panels put their depth into the upper
-// half and count their batches in the lower.
+// Drawing order among the widgets: lower is further back. Panels put their rank into the upper half and count
+// their batches in the lower.
 using DrawOrder = std::int64_t;
 
-// A region of some node's plane outside which nothing is drawn, soft towards its edges.
+// A clip rectangle in the plane of a node, with soft edges.
 struct Clip {
   Ref<Node> space;
   Rect region;
   Vector2 softness{0};
 };
 
-// Flat geometry: widgets and particles.
+// A vertex of widgets and particles.
 struct PaintVertex {
   Vector3 position{0};
   Vector2 uv{0};                     // from the picture's upper left corner
   std::uint32_t color = 0xffffffff;  // red in the lowest byte
-  std::uint32_t page = 0;            // which of the textures
+  std::uint32_t page = 0;            // index of the texture
   Vector2 maskUv{0};                 // for materials with a mask
 };
 
-// Its place on the graphics card.
+// PaintVertex data on the GPU.
 class PaintBuffer {
  public:
   PaintBuffer() = default;
@@ -37,8 +37,8 @@ class PaintBuffer {
   int count = 0;
 };
 
-// Widget geometry that goes to the graphics card in one call, and stays there until it changes. It is drawn,
-// while it exists and its node is active, by the cameras that see the node's layer.
+// Widget geometry that is drawn in one call, and kept on the graphics card until it changes. Cameras that see
+// its node's layer draw it while the node is active.
 class Batch {
  public:
   using Vertex = PaintVertex;  // positions in the node's space
@@ -51,11 +51,11 @@ class Batch {
   DrawOrder order = 0;
   bool shown = true;
   std::vector<Vertex> vertices;
-  std::vector<std::uint32_t> indices;  // triangles; when empty, each four vertices are a quad, going round
-  std::array<std::shared_ptr<Texture>, 4> textures;  // so that atlas and glyphs need no two calls
+  std::vector<std::uint32_t> indices;                // triangles; if empty, each four vertices are a quad
+  std::array<std::shared_ptr<Texture>, 4> textures;  // so that atlas and glyphs share a call
   std::shared_ptr<Material> material;                // none: plain widgets. Its texture, when set, is page 0
   std::vector<Clip> clips;                           // up to three
-  bool depthTest = false;                            // hidden by nearer things of the 3D scene
+  bool depthTest = false;                            // hidden by nearer 3D objects
   void Changed() { changed = true; }                 // after writing vertices or indices
 
   static const std::vector<Batch*>& All();
@@ -66,7 +66,7 @@ class Batch {
   PaintBuffer buffer;
 };
 
-// Implemented by the widget (or panel) component that gives the meshes and particles below it their place.
+// Implemented by widgets and panels, to set the drawing order of meshes and particles below them.
 class DrawPlace {
  public:
   virtual ~DrawPlace() = default;

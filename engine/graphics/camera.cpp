@@ -83,7 +83,7 @@ bool Camera::Sees(const Vector3& center, float radius) const {
   if (p.z + radius < nearClip || p.z - radius > farClip) return false;
   Vector2 half = HalfView();
   if (orthographic) return std::abs(p.x) - radius < half.x && std::abs(p.y) - radius < half.y;
-  // The distance from a side's plane, whose normal is (1, -half) made one long.
+  // Distance to a side plane, whose normal is (1, -half), normalised.
   return std::abs(p.x) - half.x * p.z < radius * std::sqrt(1 + half.x * half.x) &&
          std::abs(p.y) - half.y * p.z < radius * std::sqrt(1 + half.y * half.y);
 }

@@ -6,23 +6,23 @@ struct Ray {
   Vector3 At(float distance) const { return origin + direction * distance; }
 };
 
-// What a camera wipes before it draws. Black: the colours only, the depth of earlier cameras stays.
+// What a camera clears first. Black: the colours only, the depth of earlier cameras stays.
 ENUM(CameraClear, Sky, Color, Depth, Nothing, Black);
 
 // Draws the active renderers and batches whose node's layer is in its mask. Screen points are pixels from the
-// lower left, as touches are; the third number is the distance along the view.
+// lower left, as touches are; z is the distance along the view.
 class Camera : public Component {
  public:
-  float fieldOfView = 45;  // degrees from bottom to top
+  float fieldOfView = 45;  // vertical, in degrees
   bool orthographic = false;
-  float size = 1;  // half the height that an orthographic camera sees, in world units
+  float size = 1;  // half the height of an orthographic view, in world units
   float nearClip = 0.1f, farClip = 200;
   int order = 0;  // lower ones draw first
   CameraClear clear = CameraClear::Sky;
   Color background{0, 0, 0, 1};
   Rect viewport{0, 0, 1, 1};  // share of the screen
-  int mask = 0x7fffffff;      // bit n for layer n; 31 is for what is hidden
-  bool layered = false;  // an interface camera: meshes and particles stand between widgets, by draw order
+  int mask = 0x7fffffff;      // bit n for layer n; layer 31 is hidden
+  bool layered = false;       // an interface camera: draws meshes and particles between widgets
 
   Matrix View() const;
   Matrix Projection() const;
@@ -33,9 +33,9 @@ class Camera : public Component {
   Vector3 ViewportToWorld(const Vector3& point) const;
   Ray ScreenRay(const Vector2& point) const;
   bool Sees(int layer) const { return mask >> (layer & 31) & 1; }
-  bool Sees(const Vector3& center, float radius) const;  // a ball in the world, whole or in part
+  bool Sees(const Vector3& center, float radius) const;  // a sphere, at least in part
 
-  static Maybe<Camera> Main();                  // tagged "MainCamera", also while it is switched off
+  static Maybe<Camera> Main();                  // tagged "MainCamera", even if disabled
   static const std::vector<Camera*>& Active();  // in drawing order
 
   void Wake() override;

@@ -4,8 +4,8 @@
 
 namespace {
 
-// At rest an elbow is a straight tube, and would lose its rings. So each joint's share is pushed a way of its
-// own before the mesh is judged.
+// At rest an elbow is a straight tube, and would lose its edge loops. So vertices are first shifted in a
+// different direction for each joint.
 std::vector<Vector3> Bent(const Mesh& mesh) {
   constexpr float kPush = 0.04f, kGoldenAngle = 2.4f;
   std::vector<Vector3> pushes, positions;
@@ -32,7 +32,7 @@ std::shared_ptr<Mesh> CoarseMesh(const Mesh& mesh, float error, bool isShadow) {
   if (isShadow)
     meshopt_generateShadowIndexBuffer(indices.data(), mesh.indices.data(), indices.size(), bent.data(), count,
                                       kStride, kStride);
-  // Open ends stay as they are: there a sleeve meets an arm.
+  // Keeps open edges, as where a sleeve meets an arm.
   indices.resize(meshopt_simplify(indices.data(), indices.data(), indices.size(), &bent[0].x, count, kStride,
                                   0, error / meshopt_simplifyScale(&bent[0].x, count, kStride),
                                   isShadow ? 0 : meshopt_SimplifyLockBorder));

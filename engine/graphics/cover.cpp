@@ -3,19 +3,19 @@
 #include "engine/base/time.hpp"
 
 namespace {
-std::int64_t since = 0, until = 0;  // frames, of the latest time that something covered the screen
+std::int64_t since = 0, until = 0;  // first and last frame of the latest cover
 }
 
 void Cover::Hang(const Cover& cover) {
   front = cover;
   if (!cover.camera) return;
-  if (until + 1 < Time::Frames()) since = Time::Frames();  // one window may take over from another
+  if (until + 1 < Time::Frames()) since = Time::Frames();  // a new cover may follow at once
   until = Time::Frames();
 }
 
 bool Cover::Forgets(std::int64_t drawn, int frames) {
-  constexpr int kArrival = 15;  // of a window, which may hide the town at once
-  constexpr int kReturn = 2;    // until the first picture without it
+  constexpr int kArrival = 15;  // frames by which `drawn` may precede `since`
+  constexpr int kReturn = 2;    // frames until all is drawn again
   const bool comesBack = drawn >= since - kArrival && drawn <= since && Time::Frames() <= until + kReturn;
   return drawn + frames < Time::Frames() && !comesBack;
 }

@@ -2,9 +2,8 @@
 #include "engine/graphics/batch.hpp"
 #include "engine/graphics/camera.hpp"
 
-// How far something that fills the screen hides what lies behind it, as the cloth of a window hides the town:
-// cameras below its own, and of its own what has a lower draw order. None of that is drawn, nor counts as
-// seen.
+// Something opaque that fills the screen, such as a window's backdrop. It hides cameras of lower order, and
+// in its own camera all of lower draw order. Hidden objects are not drawn, nor count as visible.
 struct Cover {
   Ref<Camera> camera;
   DrawOrder order = 0;
@@ -14,7 +13,7 @@ struct Cover {
   }
 
   static Cover front;
-  static inline std::set<int> still;  // ids of cameras that draw nothing, since a picture stands for theirs
+  static inline std::set<int> still;  // ids of cameras that draw nothing, as a still image replaces theirs
   static bool Hides(const Camera& behind) {
     return still.contains(behind.Id()) || (front.camera && behind.order < front.camera->order);
   }
@@ -22,9 +21,9 @@ struct Cover {
     return front.camera.get() == &by && order < front.order;
   }
 
-  // What was made to draw somebody can go when they have not been drawn for so many frames. Who stands behind
-  // a window comes back all at once, so that would be a long frame.
+  // True if data cached for drawing can be freed, as it was not used for `frames` frames. Not while a cover
+  // hides the scene: rebuilding all at once would take a long frame.
   static bool Forgets(std::int64_t drawn, int frames);
-  static void Hang(const Cover& cover);  // the front of this frame
+  static void Hang(const Cover& cover);  // sets the frame's front
 };
 inline Cover Cover::front;

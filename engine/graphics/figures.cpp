@@ -20,15 +20,15 @@ using Group = std::span<const Member>;
 struct Figure {
   SkinnedMesh whole;
   std::shared_ptr<Mesh> fine;
-  std::shared_ptr<Mesh> coarse[2][std::size(kErrors)];  // to be seen, and for shadows; made when needed
-  std::ptrdiff_t steps[2] = {-1, -1};                   // which of them is in use, from 1
-  std::vector<std::shared_ptr<Mesh>> made;  // of these; kept, so that no other mesh takes their address
-  std::vector<std::size_t> apart;           // members of the group that rest in another pose
+  std::shared_ptr<Mesh> coarse[2][std::size(kErrors)];  // visible, and for shadows; built on demand
+  std::ptrdiff_t steps[2] = {-1, -1};                   // in use, from 1; 0: `fine`
+  std::vector<std::shared_ptr<Mesh>> made;  // source meshes; kept, so that their addresses stay unique
+  std::vector<std::size_t> apart;           // members with another rest pose
   std::int64_t used = 0;
 };
-std::map<std::pair<std::uint32_t, std::size_t>, Figure> figures;  // by the first bone and what hangs there
+std::map<std::pair<std::uint32_t, std::size_t>, Figure> figures;  // by first bone and parts
 
-// None when it has to be drawn by itself.
+// None if it cannot be merged.
 SkinnedMesh* Part(Renderer* renderer) {
   auto* skin = dynamic_cast<SkinnedMesh*>(renderer);
   if (!skin || !skin->mesh || skin->mesh->parts.size() != 1 || skin->bones.empty() || skin->texture ||
@@ -70,7 +70,7 @@ void Coarsen(Figure& figure, const Grain& grain) {
   const float scale = glm::length(Vector3(whole.Pose()[0]));
   const float allowed = grain.anywhere + grain.perUnit * glm::distance(grain.eye, whole.Bounds().center);
   const auto wanted = std::ranges::count_if(kErrors, [&](float error) { return error * scale <= allowed; });
-  // A crowd is made anew for each change, so one step too many or too few can wait.
+  // Each change rebuilds a crowd, so a difference of one step can wait.
   constexpr int kPause = 16;  // frames
   auto& steps = figure.steps[grain.isShadow];
   if (steps < 0 || std::abs(wanted - steps) > 1 || Time::Frames() % kPause == 0) steps = wanted;
@@ -117,6 +117,6 @@ void MergeFigures(std::vector<Renderer*>& renderers, const Grain& grain) {
 }
 
 void ForgetUnseenFigures() {
-  constexpr int kKept = 300;  // frames: who leaves the picture may come back
+  constexpr int kKept = 300;  // frames: figures may come back into view
   std::erase_if(figures, [](auto& entry) { return Cover::Forgets(entry.second.used, kKept); });
 }

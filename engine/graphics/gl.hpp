@@ -1,5 +1,5 @@
 #pragma once
-// For the sources that talk to the graphics card.
+// Internal: for sources that use OpenGL.
 #include <epoxy/gl.h>
 
 #include <span>
@@ -10,17 +10,17 @@
 #include "engine/graphics/renderer.hpp"
 #include "engine/graphics/screen.hpp"
 
-// What every shader knows of the camera and its light; laid out as the block of the same name there.
+// Camera and light for all shaders; laid out as their uniform block `Frame`.
 struct FrameBlock {
   Matrix view, viewProjection;
-  Matrix shadow[2];  // world to shadow map: scenery, and what moves
+  Matrix shadow[2];  // world to shadow map: static, and moving
   Vector4 eye;
   Vector4 sun, sunFrom, above, below, edge;  // linear colours times strength
-  Vector4 haze, hazeRange;                   // from, 1 / length, most, shadow strength
+  Vector4 haze, hazeRange;                   // from, 1 / length, max, shadow strength
   Vector4 skyTop, skyMiddle, skyBottom;
 };
 
-// A program for one shader in one of its forms, compiled when it is first used.
+// A shader compiled in one of its forms, on first use.
 class Program {
  public:
   enum Form : unsigned {
@@ -47,12 +47,12 @@ bool CastsShadow(const Shader* shader);
 Vector4 Linear(const Color& color);                                   // for lighting
 void BindTexture(int unit, const std::shared_ptr<Texture>& texture);  // white for none
 void SetBlending(Blending blending);
-std::uint64_t TextureChanges();  // how often one has been made or written, so far
+std::uint64_t TextureChanges();  // counts textures created or written
 void CountDrawCall();
-bool HasCard();    // or the processor draws the window
-void BindFrame();  // what the screen's picture is drawn into
+bool HasCard();    // false if the CPU draws the window
+void BindFrame();  // the screen's framebuffer
 
-// A number that changes with any of the things: what was made of them is then made anew.
+// A hash of the things, to detect when data made of them must be rebuilt.
 template <class... Things>
 std::size_t Stamped(std::size_t stamp, const Things&... things) {
   ((stamp = stamp * 1000003 + std::hash<Things>()(things)), ...);
@@ -62,7 +62,7 @@ std::size_t Stamped(std::size_t stamp, const Things&... things) {
 // Draws widget geometry and particles.
 class BatchPainter {
  public:
-  // From back to front. Small ones go to the card together.
+  // From back to front. Small batches are merged.
   static void Draw(std::span<Batch* const> batches, const Matrix& viewProjection);
   static void EndFrame();
   static void Prepare(const Material* material, const std::array<std::shared_ptr<Texture>, 4>& textures,
@@ -81,17 +81,17 @@ class BatchPainter {
 class MeshPainter {
  public:
   static unsigned FormOf(const Renderer& renderer);
-  static void Bind(Mesh& mesh);         // sends it first when the card does not have it
-  static void Send(Mesh& mesh);         // after all of it has changed
-  static void SendIndices(Mesh& mesh);  // after they have changed
+  static void Bind(Mesh& mesh);         // uploads it first if needed
+  static void Send(Mesh& mesh);         // uploads all of it
+  static void SendIndices(Mesh& mesh);  // uploads `indices`
 };
 
 // Draws what a camera sees: renderers, and batches among or above them.
 class ScenePainter {
  public:
-  static void Draw(const Camera& camera, bool paints);  // or only notes whom it sees
-  static void EndFrame();                               // tells renderers whether they were seen
+  static void Draw(const Camera& camera, bool paints);  // or only marks what it sees
+  static void EndFrame();                               // calls OnVisible where it changed
   static DrawOrder OrderOf(const Camera& camera, const Renderer& renderer);  // among widgets
-  // A number that changes with anything that it would draw; none while something there moves by itself.
+  // A hash of everything it would draw; none while something there moves by itself.
   static std::optional<std::size_t> StampOf(const Camera& camera);
 };

@@ -1,6 +1,6 @@
 #include "engine/graphics/jpeg.hpp"
 
-#include <cstdio>  // its header needs it
+#include <cstdio>  // jpeglib.h needs it
 
 #include <jpeglib.h>
 
@@ -12,10 +12,10 @@
 namespace {
 
 constexpr std::int64_t kMostPixelsOfACamera = 200'000'000;
-constexpr long kMostMemory = 512 << 20;  // one that comes in several scans is kept whole until the last
+constexpr long kMostMemory = 512 << 20;  // progressive files are kept whole until the last scan
 
-// Print shops send cyan, magenta, yellow and black for each pixel. Nearly all of their programs leave a mark,
-// and then write how much of the paper each ink leaves white.
+// Converts CMYK, as used for print, to RGB. Nearly all programs that write it add an Adobe marker, and then
+// store inverted values.
 void Mix(Picture& picture, bool isMarked) {
   constexpr int kBlack = 3, kMost = 255;
   for (std::size_t at = 0; at < picture.pixels.size(); at += 4) {
@@ -27,7 +27,7 @@ void Mix(Picture& picture, bool isMarked) {
   }
 }
 
-// The library is written in C: it leaves by a jump, over which nothing may stand that has to be destroyed.
+// The library reports errors by longjmp, which must not skip any destructors.
 struct Reader {
   jpeg_decompress_struct file{};
   jpeg_error_mgr faults{};
@@ -38,7 +38,7 @@ struct Reader {
   Reader() {
     file.err = jpeg_std_error(&faults);
     file.client_data = this;
-    faults.output_message = [](j_common_ptr) {};  // small damages are only seen
+    faults.output_message = [](j_common_ptr) {};  // ignores minor damage
     faults.error_exit = [](j_common_ptr file) {
       auto* reader = static_cast<Reader*>(file->client_data);
       file->err->format_message(file, reader->fault);
@@ -86,7 +86,7 @@ struct Reader {
 
 Picture Upright(Picture picture, int orientation) {
   if (orientation == 1) return picture;
-  const bool isTurned = orientation >= 5;  // a quarter; then its rows are columns
+  const bool isTurned = orientation >= 5;  // by 90 degrees: rows become columns
   const bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
   const bool fromBelow = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
   Picture result(isTurned ? picture.height : picture.width, isTurned ? picture.width : picture.height);

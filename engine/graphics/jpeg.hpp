@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/graphics/picture.hpp"
 
-// Upright, whichever way the camera was held. One that is too large for a Picture, as many phones take them,
-// comes at a half, a quarter or an eighth of its size. Throws for a damaged one.
+// Decodes a JPEG, rotated by its orientation tag. Photos that are too large for a Picture, as from many
+// phones, are reduced to a half, a quarter or an eighth. Throws for damaged data.
 Picture DecodeJpeg(std::string_view bytes);

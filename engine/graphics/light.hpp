@@ -1,13 +1,13 @@
 #pragma once
 #include "engine/common.hpp"
 
-// How a place is lit: one sun with a soft shadow, light from the sky above and the ground below, distance
-// haze. The one that was switched on last holds. Colours are as they are written, strengths multiply them.
+// Lighting of a place: a sun with a soft shadow, ambient light from sky and ground, and distance haze. The
+// light enabled last is used. Colours are in sRGB; strengths multiply them.
 class Light : public Component {
  public:
   Color sun{1, 0.886f, 0.69f, 1};
   float sunStrength = 1.12f;
-  Vector3 sunFrom{0.5f, 0.64f, -0.58f};  // the way to the sun
+  Vector3 sunFrom{0.5f, 0.64f, -0.58f};  // towards the sun
   Color above{0.682f, 0.576f, 0.612f, 1}, below{0.69f, 0.478f, 0.447f, 1};
   Color edge{1, 0.941f, 0.741f, 1};  // of avatars
   float edgeStrength = 0.16f;

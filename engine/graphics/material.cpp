@@ -180,5 +180,5 @@ void BindTexture(int unit, const std::shared_ptr<Texture>& texture) {
 void SetBlending(Blending blending) {
   if (blending == Blending::None) return glDisable(GL_BLEND);
   glEnable(GL_BLEND);
-  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // colours come times alpha; what only adds has none
+  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // premultiplied alpha; additive has alpha 0
 }

@@ -4,12 +4,12 @@
 
 class Shader;  // a program for the graphics card, found by name and compared by address
 
-// How a surface is drawn: a shader, and textures and colours under the names that the shader knows.
+// How a surface is drawn: a shader with its textures and colours.
 class Material : public Asset {
  public:
-  // Scenes: "paint" lit; "brass" with a highlight; "avatar" with a warm edge; "face" the same, see-through;
-  // "glow" as it is; "haze" blended; "add" adding light; "hidden" never drawn. Interface: "widget",
-  // "widget_mask" times the alpha of a second picture, "widget_grey", "widget_add".
+  // Scenes: "paint" lit; "brass" with a highlight; "avatar" with a rim light; "face" the same, transparent;
+  // "glow" unlit; "haze" blended; "add" additive; "hidden" never drawn. Interface: "widget", "widget_mask"
+  // times the alpha of a second picture, "widget_grey", "widget_add".
   explicit Material(std::string_view shader = "paint");
   static std::shared_ptr<Material> Load(std::string_view path) { return Assets::Load<Material>(path); }
   std::shared_ptr<Material> Copy() const { return std::make_shared<Material>(*this); }
@@ -28,7 +28,7 @@ class Material : public Asset {
   void SetColor(std::string_view property, Color value);  // "_Color", "_TintColor"
   Color GetColor(std::string_view property) const;
 
-  std::shared_ptr<Texture> mask;  // its alpha counts
+  std::shared_ptr<Texture> mask;  // uses its alpha
 };
 
 // The shader of that name, or none.

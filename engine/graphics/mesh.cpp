@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::uint32_t kFormat = 0x3148534d;  // "MSH1"
 
-// Meshes that name the same surface share its material, so that they are drawn together.
+// Meshes with the same shader and texture share a material, to be drawn together.
 std::shared_ptr<Material> NamedMaterial(const std::string& shader, const std::string& picture) {
   static std::map<std::pair<std::string, std::string>, std::weak_ptr<Material>> known;
   auto& place = known[{shader, picture}];
@@ -22,7 +22,7 @@ std::shared_ptr<Material> NamedMaterial(const std::string& shader, const std::st
   if (!picture.empty()) {
     material->texture = Assets::Find<Texture>(picture);
     if (!material->texture) throw std::runtime_error("there is no picture " + picture);
-    // Palettes hold a colour a cell; faces are drawn with fine lines.
+    // Palettes need sharp cells; faces have fine lines.
     material->texture->filter = shader == "face" ? Texture::Filter::Mipmaps : Texture::Filter::Sharp;
     material->texture->repeat = shader != "face";
   }
@@ -131,7 +131,7 @@ void MeshPainter::Send(Mesh& mesh) {
     glVertexAttribIPointer(4, 4, GL_UNSIGNED_BYTE, sizeof(Weights), place(offsetof(Weights, joints)));
     glVertexAttribPointer(5, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(Weights),
                           place(offsetof(Weights, weights)));
-    glBindBuffer(GL_ARRAY_BUFFER, mesh.buffers[0]);  // in a crowd: whose bones
+    glBindBuffer(GL_ARRAY_BUFFER, mesh.buffers[0]);  // owner, in a crowd
     glVertexAttribIPointer(6, 1, GL_UNSIGNED_BYTE, sizeof(Vertex), place(offsetof(Vertex, normal) + 3));
   }
   send(GL_ELEMENT_ARRAY_BUFFER, mesh.buffers[2], mesh.indices);

@@ -2,8 +2,8 @@
 #include "engine/common.hpp"
 #include "engine/graphics/material.hpp"
 
-// Triangles with their materials, and for a skinned one the joints that move it. The builder makes `.mesh`
-// files of glTF models. What is drawn once no longer changes.
+// Triangles with their materials, and joints if skinned. The build makes `.mesh` files from glTF models. A
+// mesh must not change once it was drawn.
 class Mesh : public Asset {
  public:
   struct Vertex {
@@ -21,14 +21,14 @@ class Mesh : public Asset {
   };
   struct Joint {
     std::string name;
-    Matrix toJoint{1};  // from the mesh at rest
+    Matrix toJoint{1};  // inverse bind matrix
   };
   std::vector<Vertex> vertices;
   std::vector<Weights> weights;  // of a skinned mesh
   std::vector<std::uint32_t> indices;
   std::vector<Part> parts;
   std::vector<Joint> joints;
-  Vector3 center{0};  // a ball around it
+  Vector3 center{0};  // bounding sphere
   float radius = 0;
 
   ~Mesh() override;

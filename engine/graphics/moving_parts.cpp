@@ -7,7 +7,7 @@
 namespace {
 
 constexpr std::ptrdiff_t kMostBones = 64;   // of the shader
-constexpr std::size_t kMostCorners = 6000;  // a larger mesh is worth its own calls
+constexpr std::size_t kMostCorners = 6000;  // larger meshes are drawn alone
 
 struct Member {
   std::uint32_t owner;
@@ -19,16 +19,16 @@ using Group = std::span<const Member>;
 
 struct Thing {
   SkinnedMesh whole;
-  std::vector<std::shared_ptr<Mesh>> made;  // of these; kept, so that no other mesh takes their address
+  std::vector<std::shared_ptr<Mesh>> made;  // source meshes; kept, so that their addresses stay unique
   std::int64_t used = 0;
 };
-std::map<std::pair<std::uint32_t, std::size_t>, Thing> things;  // by the owner and what is seen of its parts
+std::map<std::pair<std::uint32_t, std::size_t>, Thing> things;  // by owner and visible parts
 
 bool IsSolid(const Mesh::Part& part) {
   return part.material && BlendingOf(part.material->shader) == Blending::None && part.material->color.a == 1;
 }
 
-// None when it has to be drawn by itself.
+// None if it cannot be merged.
 MeshRenderer* Part(Renderer* renderer) {
   auto* part = dynamic_cast<MeshRenderer*>(renderer);
   if (!part || !part->mesh || part->mesh->indices.size() > kMostCorners || Scenery::Stands(*part))
@@ -39,7 +39,7 @@ MeshRenderer* Part(Renderer* renderer) {
                                                                                                    : nullptr;
 }
 
-// What stands right below a root: an avatar with its ride, a place with its boats.
+// Id of the node below the root: an avatar with its ride, a place with its boats.
 std::uint32_t OwnerOf(Node* node) {
   while (node->Parent() && node->Parent()->Parent()) node = node->Parent();
   return Ref<Node>(node).handle().id;
@@ -59,7 +59,7 @@ void Assemble(Thing& thing, Group group) {
       if (!std::ranges::count(whole.parts, part.material, &Mesh::Part::material))
         whole.parts.push_back({0, 0, part.material});
   }
-  // Those with a shadow follow each other, so that it takes one call.
+  // Shadow casters come first, to draw their shadows in one call.
   std::ranges::stable_partition(whole.parts, [](auto& part) { return CastsShadow(part.material->shader); });
   for (auto& merged : whole.parts) {
     merged.first = static_cast<std::uint32_t>(whole.indices.size());
@@ -103,6 +103,6 @@ void MergeMovingParts(std::vector<Renderer*>& renderers) {
 }
 
 void ForgetUnseenMovingParts() {
-  constexpr int kKept = 300;  // frames: what leaves the picture may come back
+  constexpr int kKept = 300;  // frames: parts may come back into view
   std::erase_if(things, [](auto& entry) { return Cover::Forgets(entry.second.used, kKept); });
 }

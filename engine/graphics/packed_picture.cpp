@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::string_view kMagic = "TPX1";
 constexpr std::size_t kHeader = 12;
-constexpr int kWindow = 20;  // 1 MB: what a phone must keep at hand while it unpacks
+constexpr int kWindow = 20;  // 1 MB: memory needed for decompression
 
 std::int64_t Number(std::string_view bytes, std::size_t at) {
   std::int64_t value = 0;
@@ -70,7 +70,7 @@ void PackedPicture::Unpack(std::string_view bytes, const TakeRows& take) {
   Checked(ZSTD_DCtx_setParameter(context.get(), ZSTD_d_windowLogMax, kWindow));
   const auto pixels = std::make_unique_for_overwrite<std::uint8_t[]>(row * most);
   ZSTD_inBuffer in{bytes.data(), bytes.size(), 0};
-  std::size_t left = 1;  // 0 when the checksum has been read, too
+  std::size_t left = 1;  // 0 once the checksum was read
   auto goOn = [&](ZSTD_outBuffer& out) {
     const std::size_t before = in.pos + out.pos;
     left = Checked(ZSTD_decompressStream(context.get(), &out, &in));

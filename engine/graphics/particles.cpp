@@ -21,7 +21,7 @@ void ParticleSystem::OnDisable() {
 void ParticleSystem::Restart() {
   particles.clear();
   random.seed(static_cast<unsigned>(Id()) * 7919u + 1);
-  random.discard(5);  // its first numbers are still alike
+  random.discard(5);  // its first numbers are similar
   clock = -delay;
   due = reach = 0;
   emitting = true;
@@ -42,7 +42,7 @@ void ParticleSystem::Give() {
     way = out;
   }
   if (spread > 0) {
-    // Evenly over the cap of a ball around the way.
+    // Uniform within a cone around the direction.
     float cosine = 1 - chance(random) * (1 - std::cos(glm::radians(spread))),
           turn = chance(random) * 6.2831853f;
     float sine = std::sqrt(std::max(0.0f, 1 - cosine * cosine));
@@ -70,9 +70,8 @@ void ParticleSystem::Give() {
   particles.push_back(p);
 }
 
-// What finds no room comes as soon as there is some: one that lives as long as its round makes way for the
-// next.
-void ParticleSystem::GiveBurst() {
+// What exceeds `most` is emitted once others have died, as some live for a whole round.
+void ParticleSystem::EmitBurst() {
   for (; given < burst && HasRoom(); ++given) Give();
 }
 
@@ -80,14 +79,14 @@ void ParticleSystem::Step(float seconds) {
   std::erase_if(particles, [&](const Particle& p) { return p.age + seconds >= p.life; });
   clock += seconds;
   if (emitting && clock >= 0) {
-    GiveBurst();
+    EmitBurst();
     due = std::min(static_cast<float>(most), due + rate * seconds);
     for (; due >= 1; --due) Give();
     if (clock >= duration) {
       emitting = loop;
       clock = std::fmod(clock, std::max(duration, 0.01f));
       given = 0;
-      if (emitting) GiveBurst();  // nobody sees the place empty between two rounds
+      if (emitting) EmitBurst();  // no empty frame between two rounds
     }
   }
   float kept = std::exp(-drag * seconds);
@@ -112,7 +111,7 @@ Renderer::Ball ParticleSystem::Bounds() const {
 void ParticleSystem::Paint(const std::vector<Clip>& clips, const Matrix& view, const Matrix& viewProjection,
                            float clearance) {
   if (particles.empty()) return;
-  // Quads that face the camera, in the world.
+  // Billboards in world space.
   Vector3 right(view[0][0], view[1][0], view[2][0]), up(view[0][1], view[1][1], view[2][1]);
   if (flat) {
     right = node->Right();

@@ -3,26 +3,26 @@
 
 #include "engine/graphics/renderer.hpp"
 
-// Small pictures that fly: confetti, sparks, hearts, dust. They start when the object is shown, and anew when
-// it is shown again. Lengths are in the node's own units, so that an effect follows its parent's scale.
+// Emits small pictures: confetti, sparks, hearts, dust. Restarts each time the object is shown. Lengths are
+// in the node's local units, so that an effect scales with its parent.
 class ParticleSystem : public Renderer {
  public:
   int columns = 1, rows = 1;  // pictures in `texture`; each particle takes one
-  bool adds = false;          // light instead of colour
+  bool adds = false;          // additive blending
 
   float delay = 0, duration = 1;
   bool loop = true;
-  float rate = 10;  // born in a second
-  int burst = 0;    // born at the start of each round
+  float rate = 10;  // per second
+  int burst = 0;    // emitted at each round's start
   int most = 300;
-  bool flat = false;   // they lie in the node's floor instead of facing the camera
-  bool stays = false;  // born particles stay in the world when the node moves on
+  bool flat = false;   // in the node's xz plane instead of facing the camera
+  bool stays = false;  // particles stay in place when the node moves
 
-  Vector3 volume{0};  // half the box in which they are born
-  float ring = 0;     // or around a circle of that radius, flying outwards
+  Vector3 volume{0};  // half size of the emission box
+  float ring = 0;     // or emits outwards from a circle of this radius
   Vector3 direction{0, 1, 0};
   float spread = 25;                                                             // degrees around it
-  Vector2 speed{1, 1}, life{1, 1}, size{0.1f, 0.1f}, angle{0, 360}, spin{0, 0};  // each between two values
+  Vector2 speed{1, 1}, life{1, 1}, size{0.1f, 0.1f}, angle{0, 360}, spin{0, 0};  // random ranges
   Vector3 gravity{0};
   float drag = 0;
   Curve sizeOverLife, alphaOverLife;  // over 0 to 1; without points a particle fades out at its end
@@ -37,7 +37,7 @@ class ParticleSystem : public Renderer {
   void OnEnable() override;
   void OnDisable() override;
   void Update() override;
-  // Nearer to the eye than `clearance` they fade, since one petal could cover much of a scene.
+  // Particles nearer to the camera than `clearance` fade, as one could cover much of a scene.
   void Paint(const std::vector<Clip>& clips, const Matrix& view, const Matrix& viewProjection,
              float clearance);
 
@@ -50,7 +50,7 @@ class ParticleSystem : public Renderer {
   };
   void Step(float seconds);
   void Give();
-  void GiveBurst();
+  void EmitBurst();
   bool HasRoom() const { return static_cast<int>(particles.size()) < most; }
   float Between(const Vector2& range) { return range.x + (range.y - range.x) * chance(random); }
 

@@ -8,21 +8,21 @@
 #include <memory>
 #include <stdexcept>
 
-#include "engine/base/late_function.hpp"
+#include "engine/base/lazy_function.hpp"
 #include "engine/data/file_limit.hpp"
 #include "engine/graphics/jpeg.hpp"
 #include "engine/graphics/picture_head.hpp"
 
 namespace {
 
-// Few pictures need this library, and it brings fifteen others along.
+// Loaded on first use: it is rarely needed, and loads 15 others.
 constexpr const char* kImages = "libSDL2_image-2.0.so.0";
-constinit const LateFunction<decltype(::IMG_SavePNG_RW)> savePng(kImages, "IMG_SavePNG_RW");
-constinit const LateFunction<decltype(::IMG_SaveJPG_RW)> saveJpg(kImages, "IMG_SaveJPG_RW");
+constinit const LazyFunction<decltype(::IMG_SavePNG_RW)> savePng(kImages, "IMG_SavePNG_RW");
+constinit const LazyFunction<decltype(::IMG_SaveJPG_RW)> saveJpg(kImages, "IMG_SaveJPG_RW");
 
 using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
 
-// A stream that SDL writes an encoded picture to.
+// Encodes through an SDL stream into memory.
 std::string Encode(const Picture& picture, const std::function<int(SDL_Surface*, SDL_RWops*)>& save) {
   Surface surface(
       SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint8_t*>(picture.pixels.data()), picture.width,
@@ -60,7 +60,7 @@ std::string Encode(const Picture& picture, const std::function<int(SDL_Surface*,
   return std::move(target.bytes);
 }
 
-// Straight into the picture: a backdrop has 20 MB, and a second copy of it costs as much as decoding.
+// Decodes in place: a backdrop has 20 MB, and copying it would take as long as decoding.
 Picture DecodePng(std::string_view bytes) {
   png_image file{.version = PNG_IMAGE_VERSION};
   std::unique_ptr<png_image, decltype(&png_image_free)> closing(&file, png_image_free);

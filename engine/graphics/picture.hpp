@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-// Pixels in memory, from the upper left: red, green, blue and alpha, a byte each, alpha not multiplied in.
+// An image in memory, from the upper left: RGBA, 8 bits each, not premultiplied.
 struct Picture {
   int width = 0, height = 0;
   std::vector<std::uint8_t> pixels;

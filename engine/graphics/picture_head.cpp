@@ -12,7 +12,7 @@ namespace {
 constexpr std::int64_t kLargestSide = 16384, kMostLightPixels = 2048 * 2048;
 constexpr std::string_view kPng = "\x89PNG";
 
-class Numbers {  // of a file; beyond its end all are 0
+class Numbers {  // reads a file; 0 beyond its end
  public:
   explicit Numbers(std::string_view bytes) : bytes(bytes) {}
   int Byte(std::size_t at) const { return at < bytes.size() ? static_cast<std::uint8_t>(bytes[at]) : 0; }
@@ -27,7 +27,7 @@ class Numbers {  // of a file; beyond its end all are 0
   std::string_view bytes;
 };
 
-// Cameras write a small table of facts into a segment of its own.
+// Reads the orientation from an Exif segment.
 int OrientationIn(std::string_view segment) {
   constexpr std::string_view kFacts{"Exif\0\0", 6};
   constexpr std::size_t kEntry = 12;
@@ -48,9 +48,9 @@ int OrientationIn(std::string_view segment) {
   return kUpright;
 }
 
-// A JPEG file is a chain of segments, each with a mark and its length. Between them lie the scans, in which a
-// byte of 255 is followed by 0 or by the number of a pause.
-PictureHead OfJpeg(std::string_view bytes) {
+// A JPEG file is a chain of segments, each with a marker and its length. Between them are the scans, in which
+// 0xff is followed by 0 or a restart marker.
+PictureHead ReadJpegHead(std::string_view bytes) {
   constexpr int kFirstFrame = 0xc0, kLastFrame = 0xcf, kNoFrames[] = {0xc4, 0xc8, 0xcc}, kTemporary = 1,
                 kFirstPause = 0xd0, kLastPause = 0xd7, kEnd = 0xd9, kScan = 0xda, kFacts = 0xe1, kFill = 0xff;
   const Numbers numbers(bytes);
@@ -78,7 +78,7 @@ PictureHead OfJpeg(std::string_view bytes) {
   return head;
 }
 
-// How much packed data would be, without keeping it.
+// Measures decompressed data without keeping it.
 class Unpacking {
  public:
   explicit Unpacking(std::int64_t most) : most(most) {
@@ -86,7 +86,7 @@ class Unpacking {
   }
   Unpacking(const Unpacking&) = delete;
   ~Unpacking() { inflateEnd(&zlib); }
-  void Add(std::string packed) {  // throws beyond the most
+  void Add(std::string packed) {  // throws beyond `most`
     std::array<Bytef, 32 << 10> unpacked;
     zlib.next_in = reinterpret_cast<Bytef*>(packed.data());
     zlib.avail_in = static_cast<uInt>(packed.size());
@@ -105,14 +105,14 @@ class Unpacking {
   z_stream zlib{};
 };
 
-// A PNG file is a chain of chunks, each with its length, its name and a checksum. The decoder unpacks what
-// follows the last pixel, too, and all texts, each of which may have megabytes.
+// A PNG file is a chain of chunks, each with its length, its name and a checksum. The decoder also unpacks
+// data after the last pixel, and all text chunks, which may have megabytes each.
 void RequireLightPng(std::string_view bytes, std::int64_t pixels) {
   constexpr std::size_t kFirst = 8, kHead = 8, kSum = 4;
   constexpr std::string_view kPixels = "IDAT", kPackedTexts[] = {"zTXt", "iTXt", "iCCP"};
   constexpr int kMostTexts = 10, kLargestPixel = 8;
   const Numbers numbers(bytes);
-  Unpacking picture(pixels * kLargestPixel + 2 * kLargestSide);  // each row has a byte more, in two passes
+  Unpacking picture(pixels * kLargestPixel + 2 * kLargestSide);  // plus a byte per row, in two passes
   int texts = 0;
   for (std::size_t at = kFirst; at + kHead < bytes.size();) {
     const auto length = static_cast<std::size_t>(numbers.Read(at, 4));
@@ -128,9 +128,9 @@ void RequireLightPng(std::string_view bytes, std::int64_t pixels) {
 
 PictureHead PictureHead::Of(std::string_view bytes) {
   constexpr std::size_t kPngName = 12, kPngWidth = 16, kPngHeight = 20;
-  if (bytes.starts_with("\xff\xd8")) return OfJpeg(bytes);
+  if (bytes.starts_with("\xff\xd8")) return ReadJpegHead(bytes);
   if (!bytes.starts_with(kPng)) throw std::runtime_error("neither a PNG nor a JPEG picture");
-  // The decoder passes over what it does not know, and takes the size that comes then.
+  // The decoder skips unknown chunks and would accept a later size.
   if (!bytes.substr(std::min(kPngName, bytes.size())).starts_with("IHDR"))
     throw std::runtime_error("a damaged picture: it does not begin with its size");
   const Numbers numbers(bytes);
@@ -143,7 +143,7 @@ void RequirePictureSize(std::int64_t width, std::int64_t height, std::int64_t mo
     throw std::runtime_error("the picture is too large");
 }
 
-void RequireLightPicture(std::string_view bytes) {
+void RequireSmallPicture(std::string_view bytes) {
   const auto head = PictureHead::Of(bytes);
   RequirePictureSize(head.width, head.height, kMostLightPixels);
   if (head.scans > kMostPictureScans) throw std::runtime_error("the picture has too many scans");

@@ -2,12 +2,12 @@
 #include <cstdint>
 #include <string_view>
 
-// What a PNG or JPEG file says of itself. To be read before the picture is decoded: a small file may claim
-// gigabytes, or keep a processor busy for minutes.
+// Header data of a PNG or JPEG file. Check it before decoding: a small file may claim gigabytes, or take
+// minutes to decode.
 struct PictureHead {
   std::int64_t width = 0, height = 0;
   int scans = 0;        // of a JPEG: each goes over the whole picture
-  int orientation = 1;  // of a JPEG, as cameras number them; 1: it stands upright
+  int orientation = 1;  // Exif orientation of a JPEG; 1: upright
 
   static PictureHead Of(std::string_view bytes);  // throws for anything else
 };
@@ -18,5 +18,5 @@ constexpr std::int64_t kMostPicturePixels = 25'000'000;
 void RequirePictureSize(std::int64_t width, std::int64_t height,
                         std::int64_t mostPixels = kMostPicturePixels);  // throws
 
-// Of a file that strangers have made: every device can show it at once. Throws.
-void RequireLightPicture(std::string_view bytes);
+// For untrusted files: throws unless any device can decode it quickly.
+void RequireSmallPicture(std::string_view bytes);

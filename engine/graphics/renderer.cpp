@@ -107,8 +107,8 @@ void SkinnedMesh::Wake() {
 
 Renderer::Ball SkinnedMesh::Bounds() const {
   if (!mesh) return {node->Position(), 0};
-  // Around the second joint, the hips: the first one stays on the floor while the figure jumps. The ball
-  // holds the whole figure, so that all its parts come into view together.
+  // Centred on the second joint, the hips, as the first one stays on the floor in a jump. The sphere contains
+  // the whole figure, so that all its parts appear together.
   if (Node* hips = bones.size() > 1 ? bones[1].get() : nullptr) {
     const Matrix& world = hips->World();
     float height = std::abs(mesh->joints[1].toJoint[3].y);
@@ -127,7 +127,7 @@ const std::vector<Vector4>& SkinnedMesh::Pose() const {
     Node* bone = i < bones.size() ? bones[i].get() : nullptr;
     const Matrix &rest = mesh->joints[i].toJoint, &world = bone ? bone->World() : node->World();
     Vector4* rows = &pose[i * 3];
-    // A missing bone leaves its part of the mesh where it was at rest.
+    // Without a bone, that part of the mesh stays in its rest pose.
     Matrix m = bone ? world * rest : world;
     for (int row = 0; row < 3; ++row) rows[row] = {m[0][row], m[1][row], m[2][row], m[3][row]};
   }

@@ -5,19 +5,19 @@
 
 class Camera;
 
-// What cameras draw of the 3D world. It owns its materials; where it has none, the mesh's own are drawn.
+// Anything that cameras draw in the 3D world. Without own materials, those of the mesh are used.
 class Renderer : public Component, public Fadeable {
  public:
   std::vector<std::shared_ptr<Material>> materials;
-  std::shared_ptr<Texture> texture;  // takes the place of the first material's
-  DrawOrder order = 0;  // between widgets, for layered cameras; 0: the place of the widget above it
+  std::shared_ptr<Texture> texture;  // replaces the first material's
+  DrawOrder order = 0;               // between widgets, for layered cameras; 0: that of the widget above it
   bool castsShadow = true;
-  bool fixed = false;        // scenery that stands still: its shadow is drawn once
-  Vector2 textureOffset{0};  // added to the materials': a colourway of the figures' palette is (0, k / 16)
-  Color tint;                // times the colours of all materials; its alpha fades the whole
+  bool fixed = false;        // static scenery: its shadow is drawn once
+  Vector2 textureOffset{0};  // added to the materials'; figures use (0, k / 16) for colour variant k
+  Color tint;                // multiplies all materials' colours; its alpha fades the whole
 
   std::shared_ptr<Material> SharedMaterial() const;  // the first one
-  std::shared_ptr<Material> OwnMaterial();           // a copy that only this renderer has
+  std::shared_ptr<Material> OwnMaterial();           // a copy for this renderer only
   void SetMaterial(std::shared_ptr<Material> material);
   std::shared_ptr<Texture> MainTexture() const;
   void SetMainTexture(std::shared_ptr<Texture> value) { texture = std::move(value); }
@@ -36,7 +36,7 @@ class Renderer : public Component, public Fadeable {
     float radius = 0;
   };
   virtual const std::shared_ptr<Mesh>* Shape() const { return nullptr; }
-  virtual Ball Bounds() const = 0;  // in the world
+  virtual Ball Bounds() const = 0;  // world space
 
   void OnEnable() override;
   void OnDisable() override;
@@ -54,18 +54,18 @@ class MeshRenderer : public Renderer {
   Ball Bounds() const override;
 };
 
-// A mesh that bones move. Bones are nodes; another skeleton's may take their place, and entries may be none.
+// A mesh animated by bones, which are nodes. They may be of another skeleton, and entries may be none.
 class SkinnedMesh : public Renderer {
  public:
   std::shared_ptr<Mesh> mesh;
-  Ref<Node> rootBone;  // when there are no bones, they are looked for by the joints' names, from here
+  Ref<Node> rootBone;            // without `bones`, they are found by joint name below this
   std::vector<Ref<Node>> bones;  // in the order of the mesh's joints
-  void Bind(Node* skeleton);     // takes all bones from there, by name
+  void Bind(Node* skeleton);     // finds all bones there, by name
 
   const std::shared_ptr<Mesh>* Shape() const override { return &mesh; }
   Ball Bounds() const override;
   void Wake() override;
-  // From the mesh at rest into the world, three rows a joint. Calculated once a frame.
+  // Skinning matrices, bind pose to world, three rows a joint. Once a frame.
   const std::vector<Vector4>& Pose() const;
 
  private:

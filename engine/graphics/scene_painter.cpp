@@ -1,15 +1,15 @@
 #include "engine/graphics/cover.hpp"
-#include "engine/graphics/crowd.hpp"
 #include "engine/graphics/figures.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/graphics/moving_parts.hpp"
 #include "engine/graphics/particles.hpp"
 #include "engine/graphics/scenery.hpp"
 #include "engine/graphics/shadows.hpp"
+#include "engine/graphics/skinned_batch.hpp"
 
 namespace {
 
-// One part of a mesh, or a cloud of particles.
+// One part of a mesh, or a particle system.
 struct Item {
   Renderer* renderer;
   std::size_t part;
@@ -18,16 +18,16 @@ struct Item {
   bool blended;
 };
 
-// What stands at one place between the widgets.
+// A renderer or batch, with its drawing order.
 struct Entry {
   DrawOrder order;
-  std::size_t turn;  // among those of the same order
+  std::size_t turn;  // breaks ties in `order`
   Renderer* renderer;
   Batch* batch;
 };
 
-// Among widgets, in previews, and where nobody has set a light, it is always the golden hour, with the sun at
-// the player's upper left.
+// Default light, for interface cameras, previews and scenes without a light: golden hour, with the sun at the
+// upper left.
 const Light& Studio() {
   static const Light golden;
   return golden;
@@ -37,7 +37,7 @@ bool StudioLit(const Camera& camera) { return camera.layered || !camera.Sees(0) 
 void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.view = camera.View();
   frame.viewProjection = camera.Projection() * frame.view;
-  // Rays meet in the eye, or all come from one side.
+  // Eye position, or view direction if orthographic.
   frame.eye = camera.orthographic ? Vector4(-camera.node->Forward(), 0) : Vector4(camera.node->Position(), 1);
   const Light& light = StudioLit(camera) ? Studio() : Light::Now();
   auto strong = [](const Color& color, float strength) {
@@ -59,13 +59,13 @@ void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.skyBottom = plainly(light.skyBottom);
 }
 
-// A camera that follows somebody may end up in a passer-by's head.
+// True if the camera is inside a figure, such as a passer-by.
 bool StandsInTheWay(const Renderer& renderer, const Renderer::Ball& ball, const Camera& camera) {
   return !camera.orthographic && camera.Sees(0) && dynamic_cast<const SkinnedMesh*>(&renderer) &&
          glm::distance(ball.center, camera.node->Position()) < ball.radius * 0.7f;
 }
 
-// Small pictures in picture (portraits, previews) go without shadows and merged scenery.
+// False for small views (portraits, previews), which need no shadows or merged scenery.
 bool ShowsThePlace(const Camera& camera) {
   return !camera.layered && !camera.orthographic && camera.viewport.width * camera.viewport.height > 0.4f;
 }
@@ -93,7 +93,7 @@ void Clear(const Camera& camera) {
   if (what) glClear(what);
 }
 
-// Wherever nothing solid has been drawn.
+// Fills what no solid object covers.
 void DrawSky(const FrameBlock& frame) {
   static const Shader* sky = FindShader("sky");
   const Program& program = Program::Use(sky, Program::Plain);
@@ -125,47 +125,48 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   if (own && m.texture) own->filter = m.texture->filter, own->repeat = m.texture->repeat;
   BindTexture(0, own ? own : m.texture);
   if (m.mask) BindTexture(4, m.mask);
-  // Light and haze have no back.
+  // Blended: double-sided.
   BlendingOf(m.shader) == Blending::None ? glEnable(GL_CULL_FACE) : glDisable(GL_CULL_FACE);
   SetBlending(item.blended || !clips.empty() ? std::max(BlendingOf(m.shader), Blending::Mix)
                                              : Blending::None);
   DrawMesh(*item.renderer, program, mesh.parts[item.part].first, mesh.parts[item.part].count);
 }
 
-// What moves on bones and has the same surface becomes one item. So do faces that show the same picture: each
-// lies upon its head, so they may come before all else that can be seen through.
+// Merges skinned meshes of the same material into one item. Also faces with the same texture: each lies on
+// its head, so they may be drawn before other blended items.
 void JoinCrowds(std::vector<Item>& items, const Camera& camera) {
   static const Shader* face = FindShader("face");
   static std::vector<Item> joining;
-  static std::vector<Crowd::Member> members;
+  static std::vector<SkinnedBatch::Member> members;
   joining.clear();
   std::erase_if(items, [](const Item& item) {
-    const bool joins = (!item.blended || item.material->shader == face) && Crowd::CanJoin(*item.renderer);
+    const bool joins =
+        (!item.blended || item.material->shader == face) && SkinnedBatch::CanJoin(*item.renderer);
     if (joins) joining.push_back(item);
     return joins;
   });
   auto surface = [](const Item& item) {
     const Texture* own = item.part == 0 ? item.renderer->texture.get() : nullptr;
-    return std::tuple(item.material, own, Crowd::GroupOf(*item.renderer));
+    return std::tuple(item.material, own, SkinnedBatch::GroupOf(*item.renderer));
   };
   std::ranges::sort(joining, {}, [&](auto& item) { return std::pair(surface(item), item.distance); });
   for (auto first = joining.begin(); first != joining.end();) {
     const auto end = std::find_if(first, joining.end(),
                                   [&](const Item& next) { return surface(next) != surface(*first); });
-    const auto last = first + std::min<std::ptrdiff_t>(Crowd::kMost, end - first);
+    const auto last = first + std::min<std::ptrdiff_t>(SkinnedBatch::kMost, end - first);
     members.clear();
     for (auto& item : std::span(first, last))
       members.push_back({static_cast<const SkinnedMesh*>(item.renderer), item.part});
     const auto [material, own, group] = surface(*first);
     const std::size_t key = Stamped(1, &camera, material, own, group);
-    items.push_back({Crowd::Of(key, members), 0, first->material,
+    items.push_back({SkinnedBatch::Of(key, members), 0, first->material,
                      first->blended ? camera.farClip : first->distance, first->blended});
     items.insert(items.end(), last, end);
     first = end;
   }
 }
 
-// Solid ones first, then what can be seen through from far to near.
+// Opaque items first, then blended ones from far to near.
 const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& run) {
   static const Shader* hidden = FindShader("hidden");
   static const Material cloud("haze");
@@ -195,16 +196,16 @@ const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& r
   if (ShowsThePlace(camera)) JoinCrowds(items, camera);
   std::sort(items.begin(), items.end(), [](const Item& a, const Item& b) {
     if (a.blended != b.blended) return b.blended;
-    // At one place what came later lies on top: glasses on a face, the sparks of a rocket on its glow.
+    // At equal distance, later ones are on top: glasses on a face, a rocket's sparks on its glow.
     if (a.distance == b.distance)
       return std::pair(a.renderer->Id(), a.part) < std::pair(b.renderer->Id(), b.part);
     if (a.blended) return a.distance > b.distance;
-    return a.distance < b.distance;  // what lies behind needs no colour
+    return a.distance < b.distance;  // skips shading hidden pixels
   });
   return items;
 }
 
-// Meshes at one place. The sky comes between the solid ones and the others.
+// Draws consecutive meshes. The sky comes between opaque and blended ones.
 void DrawRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock& frame, bool withSky) {
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LEQUAL);
@@ -220,7 +221,7 @@ void DrawRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock
   if (withSky) DrawSky(frame);
 }
 
-// What the camera sees of the widgets, too: a scene camera draws the whole scene first and widgets upon it.
+// Adds the widgets that the camera sees. A scene camera draws the whole scene first, then widgets.
 void AddWidgets(const Camera& camera, std::vector<Entry>& entries) {
   for (Batch* batch : Batch::All()) {
     Node* node = batch->node.get();
@@ -243,7 +244,7 @@ void BeginPicture(const Camera& camera, bool seesThings, FrameBlock& frame) {
   Clear(camera);
 }
 
-// Neighbours of one kind, meshes or widgets, are drawn together.
+// Draws consecutive meshes or widgets together.
 void DrawInOrder(const Camera& camera, const std::vector<Entry>& entries, const FrameBlock& frame) {
   glEnable(GL_CULL_FACE);
   glFrontFace(GL_CCW);
@@ -261,7 +262,7 @@ void DrawInOrder(const Camera& camera, const std::vector<Entry>& entries, const 
     if (Renderer* renderer = entries[i].renderer) {
       together.push_back(renderer);
       if (i + 1 < entries.size() && entries[i + 1].renderer) continue;
-      // Later runs stand before earlier ones: each has its own slice of the depth.
+      // Later runs are in front of earlier ones: each has its own depth range.
       ++run;
       glEnable(GL_CULL_FACE);
       glDepthRangef(1 - static_cast<float>(run) / static_cast<float>(runs),
@@ -295,14 +296,15 @@ void SendFrame(const FrameBlock& frame) {
 
 unsigned MeshPainter::FormOf(const Renderer& renderer) {
   if ((*renderer.Shape())->weights.empty()) return Program::Plain;
-  return dynamic_cast<const Crowd*>(&renderer) ? Program::Skinned | Program::Crowded : Program::Skinned;
+  return dynamic_cast<const SkinnedBatch*>(&renderer) ? Program::Skinned | Program::Crowded
+                                                      : Program::Skinned;
 }
 
 void DrawMesh(const Renderer& renderer, const Program& program, std::uint32_t first, std::uint32_t count) {
   if (!count) return;
   Mesh& mesh = **renderer.Shape();
   MeshPainter::Bind(mesh);
-  if (auto* crowd = dynamic_cast<const Crowd*>(&renderer)) {
+  if (auto* crowd = dynamic_cast<const SkinnedBatch*>(&renderer)) {
     crowd->BindPoses(program);
   } else if (auto* skinned = dynamic_cast<const SkinnedMesh*>(&renderer); skinned && !mesh.weights.empty()) {
     auto& pose = skinned->Pose();
@@ -346,7 +348,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
 void ScenePainter::EndFrame() {
   ForgetUnseenFigures();
   ForgetUnseenMovingParts();
-  Crowd::ForgetUnseen();
+  SkinnedBatch::ForgetUnseen();
   BatchPainter::EndFrame();
   Scenery::EndFrame();
   std::vector<std::pair<Ref<Component>, bool>> changed;

@@ -14,7 +14,7 @@ struct Movement {
 };
 std::unordered_map<int, Movement> movements;  // by the renderer's id
 
-// Some triangles that follow each other, and a ball around them.
+// Consecutive triangles with their bounding sphere.
 struct Patch {
   std::uint32_t first, end, part;
   Renderer::Ball ball;
@@ -40,7 +40,7 @@ class Merged {
   void AddPatch(std::uint32_t first, std::uint32_t end);
 
   std::vector<std::array<std::uint32_t, 3>> triangles;
-  std::vector<Vector4> planes;  // of each; below zero for an eye that sees its front
+  std::vector<Vector4> planes;  // of `triangles`; negative for an eye in front
   std::vector<Patch> patches;
   std::vector<std::pair<float, const Patch*>> seen;  // with their distance
   Matrix culledFor{0};
@@ -50,7 +50,7 @@ std::unique_ptr<Merged> merged;
 Merged::Merged(std::vector<Piece> pieces, std::size_t stamp) : stamp(stamp) {
   standIn.mesh = std::make_shared<Mesh>();
   auto& parts = standIn.mesh->parts;
-  // Sky, sea and lamps come last: most of them lies behind something.
+  // Sky, sea and lamps come last, as they are mostly hidden.
   std::ranges::stable_partition(pieces, [](auto& piece) { return CastsShadow(piece.material->shader); });
   for (auto& first : pieces) {
     if (std::ranges::any_of(parts, [&](auto& part) { return part.material.get() == first.material; }))

@@ -2,15 +2,15 @@
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/renderer.hpp"
 
-// The solid parts of all that stands still are one mesh with a part for each material. It is made anew when
-// something joins or leaves, and holds only the triangles that the camera can see, near ones first.
+// Merges the opaque parts of all static renderers into one mesh, with a part per material. It is rebuilt when
+// one joins or leaves, and holds only the triangles that the camera can see, near ones first.
 class Scenery {
  public:
-  // It is `fixed`, and nobody has moved it lately all the same.
+  // True if it is `fixed` and has not moved lately.
   static bool Stands(const Renderer& renderer);
-  static bool Holds(const Renderer& renderer, const Material& material);  // its parts of that material
+  static bool Holds(const Renderer& renderer, const Material& material);  // true if merged into it
 
-  // A stand-in without a node, for a camera with perspective. None when nothing stands.
+  // The merged renderer, without a node, for perspective cameras; or none.
   static Renderer* SeenBy(const Camera& camera);
-  static void EndFrame();  // forgets a place that has gone
+  static void EndFrame();  // frees it if no longer drawn
 };

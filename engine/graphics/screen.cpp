@@ -23,13 +23,13 @@ struct State {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
   unsigned generation = 1, bufferGeneration = 0;
-  // The frame is drawn here, with smooth edges, and then resolved into a plain picture that can be read.
-  // Where edges are not smoothed it is drawn right into the window, which may forget it once it has shown it.
+  // The frame is drawn here, multisampled, then resolved into a readable buffer. Without multisampling it is
+  // drawn directly into the window, which may discard it after showing it.
   int samples = 4, bufferWidth = 0, bufferHeight = 0;
   GLuint frames[2] = {0, 0}, surfaces[3] = {0, 0, 0}, canvas = 0;
   std::vector<SDL_Event> events;  // for the next frame
   Uint32 fetchedAt = 0;
-  std::optional<double> asleep;  // seconds by which Time::Real() is ahead of the processor's clock
+  std::optional<double> asleep;  // seconds by which Time::Real() is ahead of the steady clock
   int drawCalls = 0, lastDrawCalls = 0;
   bool drawsIntoWindow = false, wantsToQuit = false, drawn = false, painted = false, kept = false,
        isBegun = false;
@@ -67,9 +67,9 @@ void MakeBuffers() {
   surface(2, GL_RGBA8, GL_COLOR_ATTACHMENT0, 0);
 }
 
-// An event bears the time at which it is fetched. It came at some moment since the fetch before, which a slow
-// frame makes long ago: the middle is never further off than half of that, and is not always late. A finger
-// in a frame that stalls may not have seen its picture yet, so that it counts as one of the beginning.
+// SDL stamps events when they are fetched, but they came at some time since the last fetch, which may be long
+// ago after a slow frame. So they get the middle of that time, but at most `kBeginning` after its start: in a
+// stalled frame the player may not have seen the picture yet.
 void FetchEvents() {
   constexpr Uint32 kBeginning = 100;  // ms
   const Uint32 now = SDL_GetTicks(), before = std::exchange(state.fetchedAt, now), passed = now - before;
@@ -86,7 +86,7 @@ void SetFullScreen(bool isFull) {
     LogInfo(std::string("The window does not fill the screen: ") + SDL_GetError());
 }
 
-// F11, or Alt and Return, as on any desktop. The game does not see that Return.
+// Toggles full screen by F11 or Alt+Return. The game does not get that Return.
 bool FillsScreen(const SDL_Event& event) {
   if (event.type != SDL_KEYDOWN || event.key.repeat) return false;
   const SDL_Keysym& key = event.key.keysym;
@@ -95,7 +95,7 @@ bool FillsScreen(const SDL_Event& event) {
   return true;
 }
 
-// True once after the computer has slept: the game's clock went on, the processor's stood still.
+// True once after the computer has slept: Time::Real() went on, the steady clock did not.
 bool HasWoken() {
   constexpr double kShortest = 1;
   const std::chrono::duration<double> awake = std::chrono::steady_clock::now().time_since_epoch();
@@ -105,7 +105,7 @@ bool HasWoken() {
 
 void HandleEvents() {
   if (!state.window) return;
-  if (HasWoken()) Screen::LoseContext();  // some drivers do not keep the card's memory
+  if (HasWoken()) Screen::LoseContext();  // some drivers lose the GPU's memory
   FetchEvents();
   for (const SDL_Event& event : std::exchange(state.events, {})) {
     if (FillsScreen(event)) continue;
@@ -113,7 +113,7 @@ void HandleEvents() {
       case SDL_QUIT:
         state.wantsToQuit = true;
         break;
-      case SDL_DROPFILE:  // a desktop's gallery is the file that was last dropped on the window
+      case SDL_DROPFILE:  // a dropped file is the desktop's next gallery picture
         if (auto* desktop = dynamic_cast<DesktopPhone*>(&Phone::Instance()))
           desktop->samplePicture = event.drop.file;
         SDL_free(event.drop.file);
@@ -142,13 +142,13 @@ void HandleEvents() {
   }
 }
 
-// All that can be seen; or it is only noted who is.
+// Draws all cameras, or only marks what they see.
 void DrawScenes(bool paints) {
   for (Camera* camera : Camera::Active())
     if (!Cover::Hides(*camera)) Guarded("drawing", [&] { ScenePainter::Draw(*camera, paints); });
 }
 
-// A number that changes with the picture; none while something in it moves by itself.
+// A hash of the picture; none while something in it moves by itself.
 std::optional<std::size_t> StampOfAll() {
   std::size_t stamp = Stamped(1, state.generation, state.width, state.height, TextureChanges());
   for (Camera* camera : Camera::Active()) {
@@ -160,17 +160,16 @@ std::optional<std::size_t> StampOfAll() {
   return stamp;
 }
 
-// Without smooth edges of our own there is nothing to resolve.
+// True if the frame is multisampled here.
 bool IsResolved() { return state.canvas && state.samples; }
 GLuint Finished() { return IsResolved() ? state.frames[1] : state.canvas; }
 
-// A phone's card works on a small part of the picture at a time, and need not put away what nobody reads
-// again.
+// Discards buffers that are not read again, which saves tile-based phone GPUs from storing them.
 void Drop(GLenum target, std::initializer_list<GLenum> surfaces) {
   glInvalidateFramebuffer(target, static_cast<GLsizei>(surfaces.size()), surfaces.begin());
 }
 
-// For the window, or for whoever reads it.
+// Before showing or reading the frame.
 void Resolve() {
   if (!IsResolved()) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
@@ -180,7 +179,7 @@ void Resolve() {
   Drop(GL_READ_FRAMEBUFFER, {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT});
 }
 
-// A part of the finished frame. The card's first row is the lowest.
+// A part of the finished frame. OpenGL's first row is the lowest.
 Picture Read(int left, int bottom, int width, int height) {
   Picture picture(width, height);
   std::vector<std::uint8_t> rows(picture.pixels.size());
@@ -199,7 +198,7 @@ void Paint() {
   state.drawCalls = 0;
   state.isBegun = false;
   DrawScenes(true);
-  BindFrame();  // also when nobody has drawn
+  BindFrame();  // also if nothing was drawn
   state.lastDrawCalls = state.drawCalls;
   glDisable(GL_SCISSOR_TEST);
   state.painted = true;
@@ -210,7 +209,7 @@ bool IsOnShow() {
   return state.kind == Screen::Kind::Window && !(SDL_GetWindowFlags(state.window) & SDL_WINDOW_MINIMIZED);
 }
 
-// Without a window on show a frame is painted when somebody looks: a test plays thousands and keeps a few.
+// Without a visible window, frames are drawn only on request: a test runs thousands and reads a few.
 void Draw() {
   const bool now = IsOnShow();
   const auto stamp = now ? StampOfAll() : std::nullopt;
@@ -248,7 +247,7 @@ const bool joined = [] {
   return true;
 }();
 
-// A window that is larger than the desk keeps its shape, but not its size.
+// Shrinks a window to fit the desktop, keeping its aspect ratio.
 void FitDesk(int& width, int& height) {
   SDL_Rect desk;
   if (SDL_GetDisplayUsableBounds(0, &desk) != 0) return;
@@ -258,8 +257,8 @@ void FitDesk(int& width, int& height) {
   height = static_cast<int>(height * scale);
 }
 
-// Makes a context for the window. Colours are meant for the screen as they are: an sRGB window, which some
-// drivers choose unasked, would encode them once more.
+// Creates the window's GL context. Colours are already sRGB: an sRGB framebuffer, which some drivers choose
+// unasked, would encode them again.
 SDL_GLContext MakeContext() {
   const SDL_GLContext made = SDL_GL_CreateContext(state.window);
   if (made && epoxy_has_gl_extension("GL_EXT_sRGB_write_control")) glDisable(GL_FRAMEBUFFER_SRGB_EXT);
@@ -277,9 +276,9 @@ bool MakeWindow(int width, int height, const std::string& title, int depthBits) 
   return state.context;
 }
 
-// Decides who smooths the edges. A window that has samples of its own takes no copy of a finished picture.
+// Chooses the multisampling. A multisampled window cannot be blitted to, so it is drawn into directly.
 void ChooseSamples() {
-  // Without a graphics card each sample costs as much as a pixel; a running game then needs the speed more.
+  // In software rendering each sample costs as much as a pixel, so a window then uses none.
   const std::string_view card = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   const bool isWindow = state.kind == Screen::Kind::Window;
   int most = 0, ofWindow = 0, depth = 0;
@@ -296,10 +295,10 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   Close();
   state.width = width;
   state.height = height;
-  // A signal to end closes the window, as a click does. Where there is none, it ends the program itself.
+  // SIGINT and SIGTERM close the window, as a click does. Without a window they end the program.
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, kind == Kind::Window ? "0" : "1");
   if (kind == Kind::None) return;
-  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // widgets make one kind of touch of both
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game itself unifies both
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // or a long composition is cut
   if (!title.empty()) SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
@@ -311,7 +310,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
     throw std::runtime_error(Format(refusal, reason));
   };
   require(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0, "the screen cannot be opened: {0}");
-  // Where no display answers, it would rather draw into one that nobody sees.
+  // Without a display, SDL falls back to its offscreen driver.
   const bool isSeen = kind != Kind::Window || SDL_GetHint(SDL_HINT_VIDEODRIVER) ||
                       std::string_view(SDL_GetCurrentVideoDriver()) != "offscreen";
   if (!isSeen) {
@@ -326,8 +325,8 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   require(MakeWindow(width, height, title, kDepthBits) || MakeWindow(width, height, title, kLeastDepthBits),
           "The graphics card or its driver has no OpenGL ES 3.0, which the game needs ({0}).\n"
           "The processor can draw in its place: LIBGL_ALWAYS_SOFTWARE=1 ./play");
-  SDL_StopTextInput();  // it has begun by itself, and an input method would take the keys of the game
-  // Each first call of a GL function asks for this library; unless somebody holds it, it is loaded 190 times.
+  SDL_StopTextInput();  // SDL starts it by itself, and an input method would take the game's keys
+  // The first call of each GL function opens this library; unless it is held, it is loaded 190 times.
   static void* const held = dlopen("libGL.so.1", RTLD_LAZY | RTLD_LOCAL);
   static_cast<void>(held);
   state.kind = kind;
@@ -392,7 +391,7 @@ Picture Screen::Portrait(const Camera& camera) {
   const int height = std::min(static_cast<int>(area.y + area.height), state.height) - bottom;
   if (!Draws() || width <= 0 || height <= 0) return {};
   MakeBuffers();
-  state.canvas = state.frames[0];  // a window knows no transparency
+  state.canvas = state.frames[0];  // windows have no alpha
   state.isBegun = false;
   BindFrame();
   glClearColor(0, 0, 0, 0);
@@ -404,7 +403,7 @@ Picture Screen::Portrait(const Camera& camera) {
   state.painted = false;  // it was drawn over the last frame
   state.stamp.reset();
   Picture picture = Read(left, bottom, width, height);
-  for (std::size_t i = 0; i < picture.pixels.size(); i += 4) {  // colours come times alpha
+  for (std::size_t i = 0; i < picture.pixels.size(); i += 4) {  // undo premultiplied alpha
     const int alpha = picture.pixels[i + 3];
     for (std::size_t part = i; alpha && part < i + 3; ++part)
       picture.pixels[part] = static_cast<std::uint8_t>(std::min(picture.pixels[part] * 255 / alpha, 255));
@@ -426,8 +425,8 @@ int Screen::DrawCalls() {
 void CountDrawCall() { ++state.drawCalls; }
 bool HasCard() { return state.samples != 0; }
 
-// The picture begins when somebody draws into it, and so after the shadows: a phone's card that turned to
-// them half-way would put the whole picture away, and fetch it again.
+// Clears the frame on its first use, which is after the shadow maps: switching framebuffers midway would make
+// a phone's GPU store and reload the whole frame.
 void BindFrame() {
   glBindFramebuffer(GL_FRAMEBUFFER, state.canvas);
   if (std::exchange(state.isBegun, true)) return;

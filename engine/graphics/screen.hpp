@@ -6,8 +6,8 @@
 union SDL_Event;
 class Camera;
 
-// The window, or a picture without a display, or nothing at all: the same game runs with each. Before Open
-// there is a screen of 960 x 640 that draws nothing.
+// Output of the game: a window, an offscreen image, or nothing. Before Open it is a 960 x 640 screen that
+// draws nothing.
 class Screen {
  public:
   enum class Kind { None, Offscreen, Window };
@@ -21,26 +21,25 @@ class Screen {
   static void SetSize(int width, int height);
   static bool WantsToQuit();  // the player has closed the window
 
-  // Sleeps between two frames, until that Time::Real(). Keys and touches get the time at which they come.
+  // Sleeps until Time::Real() is `time`. Polls events meanwhile, so keys and touches have exact times.
   static void RestUntil(double time);
 
-  // Each event of the window system, in order, at the start of a frame.
+  // Handles window events, in order, at the start of each frame.
   static void OnEvent(std::function<void(const SDL_Event&)> handler);
 
-  // What the last frame drew. Black without graphics. Offscreen it is painted only now.
+  // Screenshot of the last frame, black without graphics. Offscreen, it is drawn now.
   static Picture Shot();
   static std::shared_ptr<Texture> Copy();  // the same as a texture; call it at the end of a frame
 
-  // What one camera sees just now, in its rectangle and on nothing.
+  // Renders one camera now, with a transparent background.
   static Picture Portrait(const Camera& camera);
 
-  // A window whose picture would be the same keeps it: nothing is painted.
+  // A window redraws only if its picture would change.
   static bool KeptPicture();  // in the last frame
-  static void Repaint();      // all the same
+  static void Repaint();      // always draws
 
   static int DrawCalls();  // of the last frame, or of the picture that was kept
-  // The graphics card has forgotten everything; it is sent again as it is drawn. Phones do this after a
-  // pause.
+  // Replaces a lost GL context, as on phones after a pause. Resources are uploaded again when drawn.
   static void LoseContext();
-  static unsigned Generation();  // grows with each loss; what is on the card notes it
+  static unsigned Generation();  // grows with each loss; GPU resources store it
 };

@@ -52,7 +52,7 @@ float Clipped() { return 1.0; }
 #endif
 )";
 
-// Without a graphics card each uniform that a pixel reads is dear, so the corners work out all they can.
+// In software rendering, uniforms are slow to read per pixel, so the vertex shader computes all it can.
 inline constexpr char kSurfaceVertex[] = R"(
 layout(location = 0) in vec3 position;
 layout(location = 1) in vec3 normal;

@@ -1,9 +1,9 @@
 #include "engine/graphics/shadows.hpp"
 
-#include "engine/graphics/crowd.hpp"
 #include "engine/graphics/figures.hpp"
 #include "engine/graphics/moving_parts.hpp"
 #include "engine/graphics/scenery.hpp"
+#include "engine/graphics/skinned_batch.hpp"
 
 namespace {
 
@@ -16,7 +16,7 @@ Map maps[2] = {{3072}, {1024}};
 unsigned generation = 0;
 std::size_t sceneryStamp = 0;
 
-// What some things take up, as the sun sees them.
+// Bounds of some objects in the sun's view.
 struct Extent {
   Vector3 low{1e9f}, high{-1e9f};
   void Add(const Vector3& point, float radius) {
@@ -85,7 +85,7 @@ void DrawMap(Map& map, const std::vector<Renderer*>& casters) {
   for (Renderer* caster : casters) {
     const Mesh& mesh = **caster->Shape();
     const Program& program = Program::Use(paint, Program::Caster | MeshPainter::FormOf(*caster));
-    std::uint32_t first = 0, end = 0;  // parts that follow each other take one call
+    std::uint32_t first = 0, end = 0;  // consecutive parts take one call
     for (std::size_t part = 0; part < mesh.parts.size(); ++part) {
       if (!Casts(*caster, part)) continue;
       if (mesh.parts[part].first != end) {
@@ -99,7 +99,7 @@ void DrawMap(Map& map, const std::vector<Renderer*>& casters) {
   glDisable(GL_POLYGON_OFFSET_FILL);
 }
 
-// A square region seen from the sun. Its middle keeps to whole texels, or its edges would crawl.
+// The sun's view of a square region. Its centre snaps to texels, or shadow edges would crawl.
 Matrix FromSun(const Quaternion& sun, Vector3 center, float half, float depth, int side) {
   Vector3 seen = glm::conjugate(sun) * center;
   float texel = 2 * half / static_cast<float>(side);
@@ -122,8 +122,8 @@ Extent ExtentOf(const std::vector<Renderer*>& scenery, const Quaternion& sun) {
   return extent;
 }
 
-// One map holds the whole place. Only where that is far larger than shadows reach, the map follows the view,
-// in steps.
+// The map covers the whole place, or, if that is much larger than the shadow distance, follows the view in
+// steps.
 void UpdateScenery(const std::vector<Renderer*>& scenery, const Quaternion& sun, Vector3 view, float reach) {
   constexpr float kMostStretch = 1.5f;
   static Extent extent;
@@ -140,20 +140,20 @@ void UpdateScenery(const std::vector<Renderer*>& scenery, const Quaternion& sun,
   DrawMap(maps[0], scenery);
 }
 
-// Shadows have no colour, so all that move on bones cast theirs together.
+// Shadows need no material, so all skinned meshes are merged.
 void JoinCrowds(std::vector<Renderer*>& casters) {
-  static std::vector<Crowd::Member> members;
-  for (unsigned group = 0; group < Crowd::kGroups; ++group) {
+  static std::vector<SkinnedBatch::Member> members;
+  for (unsigned group = 0; group < SkinnedBatch::kGroups; ++group) {
     members.clear();
     std::erase_if(casters, [&](Renderer* caster) {
-      if (!Crowd::CanJoin(*caster) || Crowd::GroupOf(*caster) != group ||
-          members.size() + Parts(*caster) > Crowd::kMost)
+      if (!SkinnedBatch::CanJoin(*caster) || SkinnedBatch::GroupOf(*caster) != group ||
+          members.size() + Parts(*caster) > SkinnedBatch::kMost)
         return false;
       for (std::size_t part = 0; part < Parts(*caster); ++part)
         if (Casts(*caster, part)) members.push_back({static_cast<SkinnedMesh*>(caster), part});
       return true;
     });
-    if (!members.empty()) casters.push_back(Crowd::Of(group, members));
+    if (!members.empty()) casters.push_back(SkinnedBatch::Of(group, members));
   }
 }
 
@@ -192,7 +192,7 @@ void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame
     moving.push_back(renderer);
     extent.Add(glm::conjugate(sun) * ball.center, ball.radius);
   }
-  // A camera without scenery, as the one of previews, leaves the map to the place's.
+  // A camera without scenery, such as a preview, keeps the map of the place.
   if (!scenery.empty()) UpdateScenery(scenery, sun, view, reach);
   UpdateMoving(moving, extent, sun, reach);
   const Matrix offTheMap(Vector4(0), Vector4(0), Vector4(0), Vector4(2));
@@ -201,7 +201,7 @@ void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame
 }
 
 void Shadows::Bind() {
-  if (generation != Screen::Generation()) return;  // nothing has cast one yet
+  if (generation != Screen::Generation()) return;  // no maps yet
   for (unsigned i = 0; i < 2; ++i) {
     glActiveTexture(GL_TEXTURE5 + i);
     glBindTexture(GL_TEXTURE_2D, maps[i].texture);

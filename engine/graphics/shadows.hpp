@@ -1,11 +1,11 @@
 #pragma once
 #include "engine/graphics/gl.hpp"
 
-// The sun's two shadow maps: one for scenery, drawn again only when something there changes, and a
-// close-fitting one for what moves.
+// The sun's two shadow maps: one for scenery, redrawn only when it changes, and a tight one for moving
+// objects.
 class Shadows {
  public:
-  // Draws the maps for what the camera looks at, and gives their places to the shaders.
+  // Draws the maps for the camera's view, and sets their matrices in `frame`.
   static void Update(const Camera& camera, const Light& light, FrameBlock& frame);
   static void Bind();
 };

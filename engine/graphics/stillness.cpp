@@ -1,5 +1,5 @@
-// Whether a picture would look like the one before, which is then kept. Whatever widgets are drawn from
-// counts; texts and pictures that are written do so by TextureChanges.
+// Detects that a frame would look like the last one, which is then kept. Hashes all that widgets are drawn
+// from; TextureChanges covers texts and textures that were written.
 #include "engine/graphics/cover.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/graphics/particles.hpp"
@@ -15,7 +15,7 @@ struct Stamp {
     value = Stamped(value, std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
   }
   template <class... Things>
-  void Add(const Things&... things) {  // without gaps between their members
+  void Add(const Things&... things) {  // types must have no padding
     (AddAll(std::span<const Things>(&things, 1)), ...);
   }
 };
@@ -36,7 +36,7 @@ void AddBatch(Stamp& stamp, const Batch& batch) {
   }
 }
 
-// Figures breathe, water flows, sparks fly. Between two bursts there are no sparks.
+// True for any visible renderer, except a particle system without particles.
 bool MovesByItself(const Renderer& renderer, const Camera& camera) {
   if (!camera.Sees(renderer.node->layer)) return false;
   auto* particles = dynamic_cast<const ParticleSystem*>(&renderer);

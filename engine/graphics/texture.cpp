@@ -21,14 +21,14 @@ namespace {
 
 std::atomic<std::uint64_t> changes = 0;  // some are made in the background
 
-// Pictures carry plain colours; the graphics card wants them times alpha, so that edges filter cleanly.
+// Converts to premultiplied alpha, so that edges filter cleanly.
 void Multiply(std::uint8_t* pixels, std::size_t count) {
   for (std::uint8_t* p = pixels; p < pixels + count * 4; p += 4)
     if (p[3] != 255)
       for (int part = 0; part < 3; ++part) p[part] = static_cast<std::uint8_t>((p[part] * p[3] + 127) / 255);
 }
 
-// Those of a damaged file are clear: its window opens all the same.
+// Transparent for a damaged file, so that its window still opens.
 std::vector<std::uint8_t> PixelsOf(const std::string& path, std::string_view file, std::size_t size) {
   std::vector<std::uint8_t> pixels;
   Guarded("asset " + path, [&] { pixels = PackedPicture::Read(file).pixels; });
@@ -36,8 +36,8 @@ std::vector<std::uint8_t> PixelsOf(const std::string& path, std::string_view fil
   return pixels;
 }
 
-// The game's own pictures are unpacked when they are drawn. Each start reads all assets anew when it has
-// looked for an update: what has not changed is still on the graphics card.
+// The game's own pictures are decompressed when first drawn. The update check at each start reloads all
+// assets; unchanged ones keep their texture on the graphics card.
 std::shared_ptr<Texture> ReadPacked(const std::string& path, std::string bytes) {
   struct Made {
     std::weak_ptr<Texture> texture;
@@ -156,7 +156,7 @@ unsigned Texture::Use() {
   if (!pixels.empty()) {
     const int first = fresh ? 0 : firstDirty, end = fresh ? height : endDirty;
     const auto row = [&](int y) { return pixels.begin() + static_cast<std::ptrdiff_t>(y * size) * width; };
-    // Those that the file can give again are not kept.
+    // Frees pixels that `source` can restore.
     auto sent = source.empty() ? std::vector(row(first), row(end)) : std::exchange(pixels, {});
     send(first, end - first, sent.data());
   }

@@ -2,8 +2,8 @@
 #include "engine/assets/assets.hpp"
 #include "engine/graphics/picture.hpp"
 
-// A picture on the graphics card. It goes there when it is first drawn, and again after the card has
-// forgotten it. Assets::Load<Texture>("UI/LD/Badge/1.png") gives those of the game.
+// A picture on the graphics card, uploaded when first drawn, and again after a lost context. Load the game's
+// own by Assets::Load<Texture>("UI/LD/Badge/1.png").
 class Texture : public Asset {
  public:
   enum class Filter { Smooth, Sharp, Mipmaps };
@@ -16,21 +16,20 @@ class Texture : public Asset {
 
   int Width() const { return width; }
   int Height() const { return height; }
-  Filter filter = Filter::Smooth;  // to be set before it is first drawn
+  Filter filter = Filter::Smooth;  // set it before the first use
   bool repeat = false;
 
-  // Replaces a part, from its upper left corner, in the texture's own format. Only what changed is sent
-  // again.
+  // Replaces a part, from its upper left corner, in the texture's own format. Only changed rows are uploaded.
   void Write(int x, int y, int width, int height, const std::uint8_t* pixels);
-  Picture Read() const;  // its pixels again
+  Picture Read() const;  // its pixels
 
-  unsigned Use();  // the name on the graphics card; main thread, while drawing
+  unsigned Use();  // the GL name, after any upload; main thread, while drawing
 
  private:
   friend struct TextureFields;
   int width, height;
   Format format;
-  std::vector<std::uint8_t> pixels;  // kept, unless `source` can give them again
+  std::vector<std::uint8_t> pixels;  // freed after upload if `source` has them
   std::string source;                // the file's bytes
   unsigned name = 0, generation = 0;
   int firstDirty = 0, endDirty = 0;  // rows

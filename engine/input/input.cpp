@@ -11,16 +11,16 @@ METHODS(Input, TouchCount, MouseDown, MouseUp, MouseHeld, MousePosition, KeyDown
 
 namespace {
 
-constexpr int kKeyFinger = 1000;      // fingers that keys stand for begin here
-constexpr double kLongestAnswer = 1;  // seconds; that to a key may come a little after its frame
-constexpr int kNextTap = 10'000;  // of a finger that the game has not yet seen lifted: it counts as another
+constexpr int kKeyFinger = 1000;      // first finger number of bound keys
+constexpr double kLongestAnswer = 1;  // seconds; a key may be handled after its frame
+constexpr int kNextTap = 10'000;      // offset for a finger that taps again before its last tap is handled
 
 struct Waiting : InputEvent {
-  double since = std::numeric_limits<double>::infinity();  // when a frame first left it to the next one
+  double since = std::numeric_limits<double>::infinity();  // when it was first postponed
 };
 
 struct Finger {
-  int number = 0;  // that the game sees
+  int number = 0;  // seen by the game
   bool isDown = false;
 };
 
@@ -51,8 +51,7 @@ bool IsOver(const Touch& touch) {
   return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled;
 }
 
-// False when the event must wait: each frame shows one beginning or end of a finger, so that no quick tap is
-// lost.
+// False if the event must wait: a frame has one press or release per finger, so that no quick tap is lost.
 bool TakeTouch(const InputEvent& event) {
   auto& state = Now();
   Touch* touch = FindTouch(event.code);
@@ -77,7 +76,7 @@ bool IsTyped(const InputEvent& event) {
          (event.kind == InputEvent::Kind::Key && Keyboard::IsWriting());
 }
 
-// So that no tap waits until the game has seen the end of the one before.
+// Returns another number if the finger's last tap is still in progress.
 int NumberFor(const InputEvent& event) {
   auto& state = Now();
   Finger& finger = state.fingers.try_emplace(event.code, Finger{event.code}).first->second;
@@ -132,11 +131,11 @@ void Step() {
     state.answeredUntil = std::min(state.answeredUntil, state.keyTime);
   state.answeredUntil -= kLongestAnswer;
   std::deque<Waiting> later;
-  std::set<int> held;  // fingers with an event that waits: the ones after it wait, too
-  // Behind a press or release that waits, all fingers do, for a while: on a drum their order counts.
+  std::set<int> held;  // fingers whose next events must wait, too
+  // While a press or release waits, other fingers do too, for a while: on a drum the order matters.
   constexpr double kLongestTurn = 0.3;  // seconds; then they come at once, and none is lost
   bool inTurn = false;
-  // What is typed reaches the field that was chosen before it, and is there before the next press.
+  // Typed text goes to the field that was focused before it, and is handled before the next press.
   bool hasTyped = false, typesLater = false;
   for (auto& event : state.waiting) {
     if (event.kind == InputEvent::Kind::Touch) {
@@ -186,12 +185,12 @@ Vector2 OnScreen(Uint32 window, int x, int y) {
           (1 - static_cast<float>(y) / static_cast<float>(std::max(height, 1)))};
 }
 
-std::vector<SDL_FingerID> fingers;  // by the numbers with which they are posted
+std::vector<SDL_FingerID> fingers;  // index: posted finger number
 
 void TakeWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
   static bool isShortcut = false;  // the key that is down now
-  // It has waited since.
+  // When it occurred.
   const double time = Time::Real() - (SDL_GetTicks() - event.common.timestamp) / 1000.0;
   switch (event.type) {
     case SDL_FINGERDOWN:
@@ -258,7 +257,7 @@ void TakeWindowEvent(const SDL_Event& event) {
                      .time = time});
       break;
     case SDL_TEXTINPUT:
-      if (isShortcut) break;  // where no key bears Latin letters, it writes its own as well
+      if (isShortcut) break;  // non-Latin layouts also send text for shortcuts
       if (Keyboard::IsLate(event.text.text)) break;
       Input::Post({.kind = Kind::Text, .text = event.text.text});
       break;
@@ -326,7 +325,7 @@ void Input::UnbindKey(Key key) {
   const auto bound = state.keyPoints.extract(static_cast<int>(key));
   if (!bound) return;
   const auto isItsFinger = [&](int number) { return number % kNextTap == kKeyFinger + bound.key(); };
-  // What still waits was not meant for what is shown there next, and the finger must not stay down.
+  // Drops waiting touches, which were not meant for what comes next, and releases the finger.
   std::erase_if(state.waiting, [&](const InputEvent& event) {
     return event.kind == InputEvent::Kind::Touch && isItsFinger(event.code);
   });

@@ -11,52 +11,51 @@ struct Touch {
   double time = 0;  // of Time::Real(), when the last event of the finger arrived
 };
 
-// Letters and digits are their own capital letter's code; the others stand here.
+// Letters and digits have their ASCII code (upper case); all others are listed.
 ENUM(Key, None = 0, Backspace = 8, Tab = 9, Return = 13, Escape = 27, Space = 32, Equals = 61, Delete = 127,
      Left = 256, Right, Up, Down, Home, End, Shift, Control, Back = 512);
 
-// What arrives, stamped with its time. Live play, replays and tests post the same events.
+// A raw input event with its time. Live play, replays and tests post the same events.
 struct InputEvent {
   enum class Kind { Touch, Mouse, Wheel, Key, Text } kind = Kind::Touch;
   TouchPhase phase = TouchPhase::Began;  // of touches
   int code = 0;                          // finger, mouse button (1 right, 2 middle) or Key
   bool down = true;                      // of buttons and keys
-  bool repeats = false;                  // a key that is held writes on, but is pressed only once
-  Vector2 position{0};                   // or what the wheel turned
+  bool repeats = false;                  // auto-repeat of a held key: writes, but is no new press
+  Vector2 position{0};                   // or the wheel's movement
   std::string text;                      // typed
   double time = 0;                       // 0 is now
 };
 
-// Touches, mouse and keys of this frame. The left mouse button stands for finger 0: a press comes as a touch
-// or as a mouse press, never as both.
+// Touches, mouse and keys of this frame. The left mouse button acts as finger 0: a press comes as a touch or
+// as a mouse press, never as both.
 class Input {
  public:
   static const std::vector<Touch>& Touches();  // in the order in which they began
   static int TouchCount() { return static_cast<int>(Touches().size()); }
-  static const Touch& GetTouch(int index);         // throws when it is not there
+  static const Touch& GetTouch(int index);         // throws if out of range
   static const std::vector<InputEvent>& Events();  // all of this frame, in order, with their times
-  static double AnsweredUntil();                   // what came before has been heard and answered
+  static double AnsweredUntil();                   // events before this time are fully handled
 
   static bool MouseDown(int button);  // went down in this frame
   static bool MouseUp(int button);
   static bool MouseHeld(int button);
-  static Vector2 MousePosition();  // also readable while it stands for a finger
+  static Vector2 MousePosition();  // also while it acts as a finger
   static float Wheel();
 
   static bool KeyDown(Key key);  // in this frame; Escape also for a phone's back key
   static bool KeyHeld(Key key);
   static bool AnyKeyDown();
-  static double KeyTime();  // when the key went down that is being answered; now when there is none
+  static double KeyTime();  // when the key being handled was pressed, else now
 
-  static void Post(InputEvent event);  // takes part in the next frame
+  static void Post(InputEvent event);  // handled in the next frame
   // For tests: a finger at a point of the screen.
   static void PostTouch(int finger, TouchPhase phase, Vector2 position) {
     Post({.phase = phase, .code = finger, .position = position});
   }
   static void PostKey(Key key) { Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(key)}); }
-  // A key stands for a finger at a point of the screen, so that a keyboard can play what needs several
-  // fingers.
+  // Makes a key act as a finger at `point`, so that a keyboard can play what needs several fingers.
   static void BindKey(Key key, Vector2 point);
   static void UnbindKey(Key key);
-  static void Reset();  // nothing is pressed
+  static void Reset();  // releases all
 };

@@ -14,7 +14,7 @@ double since = 0;
 
 constexpr bool IsLetter(int code) { return code >= 'a' && code <= 'z'; }
 
-// The letter or digit that an American keyboard has at this place, or 0.
+// The letter or digit at this position of a US keyboard, or 0.
 int LetterAt(SDL_Scancode place) {
   if (place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z) return 'A' + place - SDL_SCANCODE_A;
   if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) return '1' + place - SDL_SCANCODE_1;
@@ -50,7 +50,7 @@ Key Keyboard::KeyOf(const SDL_Keysym& pressed) {
 
 std::string Keyboard::CapOf(Key letter) {
   constexpr char32_t kFirstWithoutGlyph =
-      0x530;  // behind Latin, Greek and Cyrillic; such keys bear Latin, too
+      0x530;  // after Latin, Greek and Cyrillic; other keys show Latin, too
   const int code = static_cast<int>(letter);
   const std::string usual(1, static_cast<char>(code));
   if (!SDL_WasInit(SDL_INIT_VIDEO) || code < 'A' || code > 'Z') return usual;
@@ -96,6 +96,6 @@ void Keyboard::ShowCandidatesAt(const Rect& caret) {
 bool Keyboard::IsWriting() { return isWriting; }
 const std::string& Keyboard::Composed() { return composed; }
 bool Keyboard::IsLate(const std::string& text) {
-  constexpr double kSeconds = 0.5;  // nobody has chosen a field and composed a syllable so soon
+  constexpr double kSeconds = 0.5;  // too short to focus a field and compose a syllable
   return std::exchange(late, {}) == text && !text.empty() && Time::Real() - since < kSeconds;
 }

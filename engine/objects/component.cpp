@@ -18,8 +18,8 @@ METHODS(Component, GetNode, SetEnabled, IsActive, StartRoutine, StopRoutine, Sto
 
 namespace {
 
-// Inactive components whose OnEnable a script has called. It puts many of them on lists that only OnDisable
-// takes them off, so `End` has to call that.
+// Inactive components whose OnEnable a script called. Many register themselves there, so `End` must call
+// OnDisable.
 std::set<Component*> enabledByScript;
 
 void EnableByScript(Object* object, void**, void*) {
@@ -41,7 +41,7 @@ struct DelayedCall {
   std::string method;
   double at, every;
   std::uint64_t order;
-  std::uint64_t round;  // in which it was asked for
+  std::uint64_t round;  // when it was requested
   bool cancelled = false;
 };
 std::vector<std::shared_ptr<DelayedCall>> calls;  // a heap, the next call first
@@ -55,7 +55,7 @@ bool Later(const std::shared_ptr<DelayedCall>& a, const std::shared_ptr<DelayedC
 }  // namespace
 
 void RunDelayedCalls() {
-  ++thisRound;  // a call that asks for itself at once comes with the next frame, or this one would never end
+  ++thisRound;  // calls requested from now on run in the next frame, or self-repeating ones would never end
   while (!calls.empty() && calls.front()->at <= Time::Game() && calls.front()->round != thisRound) {
     std::pop_heap(calls.begin(), calls.end(), Later);
     auto call = std::move(calls.back());
@@ -132,7 +132,7 @@ void Component::Refresh(bool active) {
 }
 
 void Component::End() {
-  static std::vector<Component*> leaving;  // their last steps may destroy their node, and so them, again
+  static std::vector<Component*> leaving;  // OnDestroy may destroy the node, and so them, again
   if (woken) Refresh(false);
   if (woken && Handle::Find(handle) && !std::ranges::count(leaving, this)) {
     leaving.push_back(this);
@@ -140,7 +140,7 @@ void Component::End() {
     leaving.pop_back();
   }
   if (node) std::erase(node->components, this);
-  if (std::exchange(woken, false)) Refresh(false);  // they may also have enabled it again
+  if (std::exchange(woken, false)) Refresh(false);  // OnDestroy may have enabled it again
   if (enabledByScript.erase(this)) Guarded(Place("OnDisable"), [this] { OnDisable(); });
 }
 

@@ -4,7 +4,7 @@
 
 class Node;
 
-// What the engine tells a component, by the names of its methods.
+// The engine's calls to a component, by method name.
 enum class LifeStep {
   Update,
   LateUpdate,
@@ -27,15 +27,15 @@ enum class LifeStep {
 const char* NameOf(LifeStep step);
 std::optional<LifeStep> LifeStepNamed(std::string_view name);
 
-// A part of a node's behaviour. The steps of its life, in order: woken (with all others of a new tree, or at
-// the first activation of a hidden one), enabled, started before its first frame, updated each frame while it
-// is active, disabled, destroyed. An exception in a step is logged and ends only that step.
+// A part of a node's behaviour. Its lifecycle: woken (with all others of a new tree, or when a hidden one is
+// first activated), enabled, started before its first frame, updated each frame while active, disabled,
+// destroyed. An exception in a step is logged and ends only that step.
 class Component : public Object {
  public:
   virtual void Wake() {}
   virtual void OnEnable() {}
   virtual void Start() {}
-  // Whoever overrides these is called each frame; the bodies here take the component off the list.
+  // Overrides are called each frame; these defaults unregister the component.
   virtual void Update() { updates &= ~1; }
   virtual void LateUpdate() { updates &= ~2; }
   virtual void FixedUpdate() { updates &= ~4; }
@@ -52,27 +52,26 @@ class Component : public Object {
   virtual void OnPress(bool /*down*/) {}
   virtual void OnDrag(Vector2 /*pixels*/) {}
 
-  // How the engine calls all of the above: the scripts' replacement or the method, then a script object's
-  // step.
+  // Runs any of the above: a script's replacement or the method, then the same step of a script object.
   void TakeStep(LifeStep step, const Value& argument = {});
   static void ReplaceStep(const reflect::ClassInfo& of, LifeStep step, std::shared_ptr<ScriptFunction> body);
   static void ForgetReplacedSteps();
 
-  Node* node = nullptr;  // that it belongs to, for as long as it lives
+  Node* node = nullptr;  // the owner, while it lives
   Node* GetNode() const { return node; }
   bool Enabled() const { return enabled; }
   void SetEnabled(bool on);
   bool IsActive() const { return running; }  // active in the hierarchy, and enabled
 
-  // Routines end when the component is disabled, hidden or destroyed; on a hidden one none starts.
+  // Routines end when the component is disabled, hidden or destroyed, and do not start then.
   RoutineHandle Run(Routine routine, std::string_view name = {});
-  // A method by its name, with no or one argument; from scripts also a function or a routine.
+  // Starts a method by name, with up to one argument; in scripts also a function or routine.
   RoutineHandle StartRoutine(const Value& routine, Value argument = {});
-  void StopRoutine(const Value& routine);  // all of a name, or the one that StartRoutine gave
+  void StopRoutine(const Value& routine);  // by name, or the one StartRoutine returned
   void StopAllRoutines() { Routines::Stop(this); }
 
-  // Calls a method by name after some seconds of game time, and again each `every` seconds. It also fires
-  // while the object is hidden, and ends with the component.
+  // Calls a method after some seconds of game time, then again each `every` seconds, if set. Also works while
+  // the object is hidden; ends with the component.
   void CallLater(std::string_view method, double seconds, double every = 0);
   void CancelCalls(std::string_view method = {});
   bool IsCallPending(std::string_view method) const;
@@ -80,7 +79,7 @@ class Component : public Object {
   std::string Place(std::string_view step) const;  // "RoomWindow.Update at UI/RoomWindow", for logs
 
  protected:
-  // For a component that has a script object. True when that has the step, and so wants it again.
+  // For components with a script object: calls its `step`, and returns true if it has one.
   virtual bool HandStepOn(LifeStep /*step*/, const Value& /*argument*/) { return false; }
   virtual Value CallByName(std::string_view method, const std::vector<Value>& arguments);
 
@@ -89,7 +88,7 @@ class Component : public Object {
   friend class Node;
   friend class World;
   friend struct ComponentFields;
-  void Refresh(bool active);  // enables or disables when something has changed
+  void Refresh(bool active);  // calls OnEnable or OnDisable on a change
 
   void OwnStep(LifeStep step, const Value& argument);
 

@@ -1,4 +1,4 @@
-// The steps of a component's life. All come through TakeStep, so scripts can replace or follow any of them.
+// The steps of a component's life. All go through TakeStep, so scripts can replace or extend any of them.
 #include "engine/objects/component.hpp"
 
 METHODS(Component, Wake, Start, Update, LateUpdate, FixedUpdate, OnDisable, OnDestroy, OnPause, OnFocus,
@@ -14,7 +14,7 @@ static_assert(std::size(kNames) == static_cast<int>(LifeStep::OnDrag) + 1);
 
 std::unordered_map<const reflect::ClassInfo*, std::shared_ptr<ScriptFunction>> replaced[std::size(kNames)];
 
-// Beside a component's updates: a script has stood in for its OnDisable, and may have left the client's out.
+// A flag in `updates`: a script replaced OnDisable, and may not have called the original.
 constexpr std::uint8_t kMayStillRun = 1 << 7;
 
 }  // namespace
@@ -41,14 +41,14 @@ void Component::ForgetReplacedSteps() {
 }
 
 void Component::TakeStep(LifeStep step, const Value& argument) {
-  auto guarded = [&](auto part) {  // not Guarded: the place is only put into words when it is needed
+  auto guarded = [&](auto part) {  // not Guarded, as Place is slow and only needed on errors
     try {
       part();
     } catch (const std::exception& error) {
       WriteLog(LogLevel::Exception, Place(NameOf(step)) + ": " + error.what());
     }
   };
-  if (step == LifeStep::OnDestroy && updates & kMayStillRun)  // else it would be drawn when it is gone
+  if (step == LifeStep::OnDestroy && updates & kMayStillRun)  // else it could be drawn after its end
     guarded([&] { OnDisable(); });
   guarded([&] {
     auto& bodies = replaced[static_cast<int>(step)];
@@ -56,11 +56,11 @@ void Component::TakeStep(LifeStep step, const Value& argument) {
     if (!knownClass) knownClass = &reflect::ClassInfo::Of(this);
     auto found = bodies.find(knownClass);
     if (found == bodies.end()) return OwnStep(step, argument);
-    auto body = found->second;  // it may take itself back
+    auto body = found->second;  // may unregister itself
     if (step == LifeStep::OnDisable) updates |= kMayStillRun;
     auto wanted = updates;
     (*body)(this, argument);
-    updates = wanted;  // the body that it replaced may have asked for no more
+    updates = wanted;  // the replaced default may have turned updates off
   });
   if (!Handle::Find(handle)) return;
   const int bit = step <= LifeStep::FixedUpdate ? 1 << static_cast<int>(step) : 0;

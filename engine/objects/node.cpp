@@ -184,7 +184,7 @@ void Node::Attach(Component* component) {
   if (!activeInTree || ending) return;
   component->woken = true;
   component->TakeStep(LifeStep::Wake);
-  if (component->woken) component->Refresh(activeInTree);  // it may have ended itself
+  if (component->woken) component->Refresh(activeInTree);  // Wake may have ended it
 }
 
 Component* Node::AddComponent(std::string_view className) {
@@ -278,7 +278,7 @@ Node* Node::Copy(Node* under) const {
   if (under) {
     copy->parent = under;
     under->children.push_back(copy);
-    if (under->layer)  // what has no layer of its own is seen with its parent, as a new node is
+    if (under->layer)  // nodes without a layer get the parent's, as new nodes do
       copy->Visit([&](const Node& node) {
         if (!node.layer) const_cast<Node&>(node).layer = under->layer;
       });

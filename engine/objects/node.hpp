@@ -11,8 +11,8 @@ class Node final : public Object {
   static constexpr std::string_view kCopySuffix = "(Clone)";  // callers cut it off by its length
 
   explicit Node(std::string name = {},
-                Node* parent = nullptr);     // without a parent at the top of the running scene
-  static Node* Prototype(std::string name);  // lives in no scene: the tree behind a template
+                Node* parent = nullptr);     // none: at the top of the running scene
+  static Node* Prototype(std::string name);  // in no scene: a template's original tree
   ~Node() override;
 
   std::string name, tag;
@@ -28,7 +28,7 @@ class Node final : public Object {
   int SiblingIndex() const;
   void SetSiblingIndex(int index);
   Maybe<Node> Find(std::string_view path) const;  // "a/b": exact, hidden ones too
-  Node* Need(std::string_view path) const;        // for whoever counts on it: none is an error that names it
+  Node* Need(std::string_view path) const;        // throws an error with the path if missing
   bool IsBelow(const Node* other) const;          // or the same
   std::string Path() const;
 
@@ -44,7 +44,7 @@ class Node final : public Object {
     return component;
   }
   Component* AddComponent(std::string_view className);  // throws for an unknown name
-  void Attach(Component* component);                    // one that was made, and filled, before
+  void Attach(Component* component);                    // an existing one, already filled
   template <class T>
   Maybe<T> Get() const {
     for (auto* component : components)
@@ -96,16 +96,16 @@ class Node final : public Object {
     for (std::size_t i = 0; i < children.size(); ++i) children[i]->Visit(visit);
   }
 
-  // Calls a method by name on all components that have it: no receiver is needed.
+  // Calls a method by name on all components that have it, if any.
   void Tell(std::string_view method, const std::vector<Value>& arguments = {});
   void TellUp(std::string_view method, const std::vector<Value>& arguments = {});
   void TellTree(std::string_view method, const std::vector<Value>& arguments = {});
 
-  // A copy of the whole tree; references inside it point into the copy. Local pose and active flags stay.
-  // Without a parent it goes under the original's own, and for a template to the top of the running scene.
+  // Copies the whole tree; references inside it point into the copy. Keeps local pose and active flags.
+  // Without a parent it goes under the original's, or for a template to the top of the running scene.
   Node* Copy(Node* parent = nullptr) const;
 
-  // Transform: local values, and world values that follow them at once.
+  // Transform: local values, and world values computed from them.
   const Vector3& LocalPosition() const { return position; }
   const Quaternion& LocalRotation() const { return rotation; }
   const Vector3& LocalScale() const { return scale; }
@@ -130,7 +130,7 @@ class Node final : public Object {
   Vector3 Forward() const { return Rotation() * Vector3(0, 0, 1); }
   Vector3 Right() const { return Rotation() * Vector3(1, 0, 0); }
   void LookAt(const Vector3& point, const Vector3& up = {0, 1, 0});
-  void Turn(const Vector3& axis, float degrees);                         // about its own axis
+  void Turn(const Vector3& axis, float degrees);                         // about a local axis
   void Orbit(const Vector3& point, const Vector3& axis, float degrees);  // about a point of the world
 
   void End() override;
@@ -148,7 +148,7 @@ class Node final : public Object {
   [[noreturn]] void Lacks(std::string_view what) const;
   void Detach();
   void Dirty();
-  void Refresh();  // activity of the tree, after a change of flags or parent
+  void Refresh();  // updates the tree after a change of flags or parent
   void WakeTree();
   void EnableTree();
   Node* CopyTree(std::unordered_map<const Object*, Object*>& copies) const;
@@ -158,7 +158,7 @@ class Node final : public Object {
   std::vector<Node*> children;
   std::vector<Component*> components;
   bool active = true, live = false, activeInTree = false;
-  bool ending = false;  // what is still added is never woken, and so has no last words that could add more
+  bool ending = false;  // components added now are never woken, so their OnDestroy cannot add more
 
   Vector3 position{0}, scale{1};
   Quaternion rotation{1, 0, 0, 0};

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/objects/component.hpp"
 
-// What a modeller wrote beside a part of a place: the window that a building opens, the number of a seat.
+// Custom properties from the 3D model, such as the window that a building opens, or a seat's number.
 class Notes : public Component {
  public:
   std::vector<std::string> entries;              // "window=ShopWindow"

@@ -51,7 +51,7 @@ void World::Started(Component* component) {
   if (!component->started) return starting.push_back(component);
   for (int i = 0; i < 3; ++i) {
     if (!(component->updates >> i & 1)) continue;
-    // Hidden and shown between two rounds, it is still on the list, and would run twice from now on.
+    // If hidden and shown between two updates, it is still on the list, and would run twice.
     std::ranges::replace(updating[i], Ref<Component>(component), Ref<Component>());
     updating[i].push_back(component);
   }
@@ -60,7 +60,7 @@ void World::Started(Component* component) {
 void World::Frame(double seconds) {
   constexpr double kLongestFrame = 5;
   const bool stoodStill = seconds > kLongestFrame;
-  // The computer has slept, which nobody tells a desktop's program. A phone's is told, before or after it.
+  // The computer has slept. Desktop programs are not notified of that; phones call Pause themselves.
   if (stoodStill && !isPaused && !resumed) {
     Pause(true);
     Pause(false);
@@ -79,7 +79,7 @@ void World::Frame(double seconds) {
   for (auto& call : calls) Guarded("a call from another thread", call);
   Run(Phase::Input);
 
-  // What a start adds starts too, but a chain without an end waits for the next frame.
+  // Components added by a Start start too, but endless chains go on in the next frame.
   auto start = [] {
     constexpr int kRounds = 100;
     for (int round = 0; round < kRounds && !starting.empty(); ++round)
@@ -100,7 +100,7 @@ void World::Frame(double seconds) {
     for (std::size_t i = 0; i < count; ++i) {
       Ref<Component> entry = list[i];
       Component* component = entry.get();
-      if (!component || !component->running) continue;  // it joins again when it is shown
+      if (!component || !component->running) continue;  // re-registered when shown
       component->TakeStep(step);
       if (entry && component->updates >> kind & 1) list[kept++] = entry;
     }
@@ -119,10 +119,10 @@ void World::Frame(double seconds) {
   update(LifeStep::Update);
   Routines::Resume(Routines::Wait::Frame);
   RunDelayedCalls();
-  start();  // nothing is drawn before it has: also what came with an answer, or a change of scene
+  start();  // calls Start before drawing, also on what an answer or a scene change added
   Run(Phase::Animate);
   update(LifeStep::LateUpdate);
-  FinishDestroyed();  // else the picture shows it beside what takes its place
+  FinishDestroyed();  // else it is drawn beside its replacement
   start();
   Run(Phase::Late);
   Run(Phase::Draw);
@@ -194,7 +194,7 @@ void World::Clear() {
   while (scenes.size() > 1) Close(scenes.back()->name);
   Persistent().End();
   FinishDestroyed();
-  Persistent().ending = false;  // the next game's
+  Persistent().ending = false;  // for reuse
 }
 
 Maybe<Node> World::Find(std::string_view path) {

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/objects/node.hpp"
 
-// The top nodes that came, and will go, together.
+// Top nodes that are loaded and removed together.
 class Scene {
  public:
   explicit Scene(std::string name) : name(std::move(name)) {}
@@ -16,16 +16,16 @@ class Scene {
   bool ending = false;
 };
 
-// All scenes, and the frame that moves them.
+// All scenes, and the frame loop.
 class World {
  public:
-  // The parts of a frame, in order. Drawing, animation, touches and sound join in with On().
+  // The phases of a frame. Drawing, animation, touches and sound register with On().
   enum class Phase { Input, FixedStep, Update, Animate, Late, Draw, After };
   static void On(Phase phase, std::string name, std::function<void()> step,
                  int order = 0);  // lower ones first
 
   static void Frame(double seconds);  // since the last one
-  static void Pause(bool paused);     // tells every component; the next frame counts as 0 seconds
+  static void Pause(bool paused);     // calls OnPause; the next frame counts as 0 seconds
   static void Focus(bool gained);
   static void Quit();
   static void Post(
@@ -37,14 +37,14 @@ class World {
   static Scene* FindScene(std::string_view name);
   static const std::vector<std::unique_ptr<Scene>>& Scenes();
   static Scene& Open(std::string name,
-                     bool additive);  // empty; unless additive, all others but the persistent end
+                     bool additive);  // empty; unless additive, closes others but the persistent
   static void Close(std::string_view name);
   static void Clear();  // ends everything, the persistent scene too
 
   // Active nodes only. "/TopUI/Camera" starts at the top, "Camera" is found anywhere.
   static Maybe<Node> Find(std::string_view path);
   static Maybe<Node> FindByTag(std::string_view tag);
-  static inline std::uint32_t parentChanges = 0;  // how often a node has got another place in the tree
+  static inline std::uint32_t parentChanges = 0;  // counts changes of the tree's structure
 
   template <class T>
   static Maybe<T> FindComponent() {
@@ -57,5 +57,5 @@ class World {
 
  private:
   friend class Component;
-  static void Started(Component* component);  // joins the frame
+  static void Started(Component* component);  // registers it
 };

@@ -12,7 +12,7 @@
 static const bool reader = Assets::AddReader<AudioClip>(
     [](const std::string& path, std::string bytes) { return AudioClip::FromBytes(path, std::move(bytes)); });
 
-static constexpr std::size_t kShort = 100'000;  // bytes of a file: a few milliseconds of work
+static constexpr std::size_t kShort = 100'000;  // bytes that decode within a few milliseconds
 
 static std::atomic<int> decoding = 0;
 
@@ -55,7 +55,7 @@ std::shared_ptr<AudioClip> AudioClip::FromAddress(std::string address) {
   return clip;
 }
 
-// Reads the beginning, and the rest here or in the background.
+// Reads the header, then decodes here or in the background.
 void AudioClip::Open(const std::shared_ptr<AudioClip>& self, std::string bytes, bool here) {
   const bool staysPacked = bytes.size() >= kShort;
   auto file = std::make_shared<SoundReader>(std::move(bytes));

@@ -10,35 +10,35 @@
 
 class SoundReader;
 
-// A sound: a file of the game, one of the player's, an address, or samples that the game writes itself, also
-// while they play. Short files are decoded at once, long ones measured in the background. A frame is one
-// sample for each channel.
+// A sound: a game asset, a local file, a URL, or samples that the game writes, even during playback. Short
+// files are decoded at once, long ones are scanned in the background and decoded as they play. A frame is one
+// sample per channel.
 class AudioClip : public Asset {
  public:
   enum class State { Loading, Loaded, Failed };
 
-  // Silence, to be written.
+  // A silent clip for Write.
   static std::shared_ptr<AudioClip> Create(std::string name, int frames, int channels, int rate);
   // MP3, AAC, Ogg, FLAC or WAV. Anything else throws an error.
   static std::shared_ptr<AudioClip> FromBytes(std::string name, std::string bytes);
-  // "http://...", "https://..." or "file:///...": whatever goes wrong is told by the state.
+  // "http://...", "https://..." or "file:///...". An error sets the state to Failed.
   static std::shared_ptr<AudioClip> FromAddress(std::string address);
 
   State GetState() const;
   bool IsLoaded() const { return GetState() == State::Loaded; }
-  bool LoadNow();  // waits for the rest; false when there is none to be had
+  bool LoadNow();  // blocks until loaded; false when that failed
 
-  // Known as soon as the file's beginning is; the exact length once all is loaded.
+  // Known once the header is read. Frames and Length are estimates until loaded.
   int Frames() const;
   int Channels() const;
   int Rate() const;
   float Length() const;  // seconds
 
-  // Interleaved samples from -1 to 1. False when the clip has not that many frames or is not loaded.
+  // Interleaved samples from -1 to 1. False past the end, or when not loaded.
   bool Read(int frame, std::vector<float>& samples) const;
   bool Write(int frame, const std::vector<float>& samples);
 
-  // For whoever plays it, on any thread: copies what is there already, and gives the number of frames.
+  // Copies up to `count` frames for playback, and returns how many. Thread-safe.
   int Copy(int frame, int count, float* samples) const;
 
  private:
@@ -51,8 +51,8 @@ class AudioClip : public Asset {
   std::condition_variable finished;
   State state = State::Loading;
   int frames = 0, channels = 1, rate = 44100;
-  // One of them holds the samples:
-  std::vector<std::int16_t> decoded;    // short files have no more, and it halves the memory
-  std::shared_ptr<SoundReader> packed;  // long ones are decoded as they play
+  // One of these holds the samples:
+  std::vector<std::int16_t> decoded;    // of short files; 16 bits halve the memory
+  std::shared_ptr<SoundReader> packed;  // of long files, decoded as they play
   std::vector<float> written;
 };

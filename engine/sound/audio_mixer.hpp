@@ -8,14 +8,13 @@
 
 #include "engine/assets/assets.hpp"
 
-// The parameters that the game sets by name. They stay as they are until they are set again.
+// Parameters that the game sets by name. Each keeps its value until it is set again.
 //
-// - voice_sfx_send, voice_sfx_volume: decibels into the effects, and past them;
+// - voice_sfx_send, voice_sfx_volume: decibels of the wet and the dry voice;
 // - reverb_*: hundredths of a decibel, seconds, hertz, and percent for diffusion and density;
-// - voice_reverbNum_1, voice_reverbNum_2: decibels of the first echoes and of the reverb, -80 is none;
+// - voice_reverbNum_1, voice_reverbNum_2: decibels of early reflections and late reverb, -80 is off;
 // - pitch_pitch: a factor, 2 is an octave up;
-// - pitch_FFT_size, pitch_overlap: how finely the pitch shifter works. pitch_max_channels has no meaning
-// here.
+// - pitch_FFT_size, pitch_overlap: windows of the pitch shifter. pitch_max_channels is ignored.
 struct MixerParameters {
   enum Name {
     VoiceSend,
@@ -56,10 +55,10 @@ struct MixerParameters {
   float operator[](Name name) const { return values[name]; }
 };
 
-// What happens to the sounds of a group on their way out.
+// The effects on all sounds of a group.
 struct MixerGroup {
   std::string name;
-  float width = 1;       // of the stereo picture: more than 1 spreads it
+  float width = 1;       // stereo width: more than 1 spreads the sound
   bool isVoice = false;  // goes through the pitch shifter and the reverb
   std::shared_ptr<const MixerParameters> parameters;
 };
@@ -69,10 +68,9 @@ class AudioMixer : public Asset {
  public:
   explicit AudioMixer(std::string_view text);
 
-  std::shared_ptr<const MixerGroup> FindGroup(
-      std::string_view name) const;                        // the first whose name holds it, or none
-  bool SetFloat(std::string_view parameter, float value);  // false when nobody knows it
-  float GetFloat(std::string_view parameter) const;        // 0 when nobody knows it
+  std::shared_ptr<const MixerGroup> FindGroup(std::string_view name) const;  // first containing it, or none
+  bool SetFloat(std::string_view parameter, float value);                    // false for an unknown name
+  float GetFloat(std::string_view parameter) const;                          // 0 for an unknown name
 
  private:
   std::shared_ptr<MixerParameters> parameters = std::make_shared<MixerParameters>();

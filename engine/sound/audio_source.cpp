@@ -80,7 +80,7 @@ void AudioSource::OnEnable() {
 void AudioSource::LateUpdate() {
   if (current != clip) {
     Stop();
-    current = nullptr;  // it may be the last to hold a long sound
+    current = nullptr;  // frees the memory of a long clip
   } else if (voice.IsPlaying()) {
     voice.Set(How());
   }

@@ -4,25 +4,25 @@
 #include "engine/sound/audio_mixer.hpp"
 #include "engine/sound/sound.hpp"
 
-// Plays a clip; an object may have several. Its fields may change at any time, and are heard with the next
+// Plays a clip; an object may have several sources. Fields may change at any time and apply from the next
 // frame:
 //
 //   <AudioSource clip="MusicBg/101.mp3" loop="true" volume="0.6" playWhenShown="true"/>
 class AudioSource : public Component {
  public:
-  std::shared_ptr<AudioClip> clip;  // another one ends what plays
+  std::shared_ptr<AudioClip> clip;  // changing it stops playback
   float volume = 1;                 // 0 to 1
   bool loop = false, mute = false, playWhenShown = false;
-  float range = 0;                          // as far as it is heard from the listener; 0: everywhere alike
-  float highPass = 0, resonance = 1;        // hertz: what is deeper is taken away; 0: nothing
-  std::shared_ptr<const MixerGroup> group;  // its way out
+  float range = 0;                    // audible distance from the listener; 0: the same everywhere
+  float highPass = 0, resonance = 1;  // cutoff in hertz; 0 is off
+  std::shared_ptr<const MixerGroup> group;
 
-  void Play();  // from where it was paused or set to; from the beginning when it plays or had come to the end
-  void Pause();            // stays where it is
-  void Stop();             // goes back to the beginning
-  bool IsPlaying() const;  // false at the end, and while it is paused
+  void Play();             // resumes where it was paused or set; restarts when playing or at the end
+  void Pause();            // keeps the position
+  void Stop();             // rewinds to the beginning
+  bool IsPlaying() const;  // false at the end and while paused
 
-  // Where it is, to the sample. Setting it works while it plays too.
+  // Playback position, exact to the sample. May be set while playing.
   double Time() const;  // seconds
   void SetTime(double seconds);
   int Frame() const;
@@ -35,12 +35,12 @@ class AudioSource : public Component {
 
  private:
   Playback How() const;
-  std::shared_ptr<AudioClip> current;  // that the place belongs to
-  int frame = 0;                       // when it does not play
+  std::shared_ptr<AudioClip> current;  // to which `frame` belongs
+  int frame = 0;                       // position while not playing
   Voice voice;
 };
 
-// The ears. Only sources with a range ask for them; of several that are on, the latest counts.
+// The position from which sources with a range are heard. Of several, the one enabled last counts.
 class AudioListener : public Component {
  public:
   static Maybe<AudioListener> Current();

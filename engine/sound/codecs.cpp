@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kLongestMinutes = 30;  // a few bytes can claim hours of silence
+constexpr int kLongestMinutes = 30;  // a small file can claim hours of silence
 
 struct Free {
   void operator()(AVCodecContext* p) const { avcodec_free_context(&p); }
@@ -39,12 +39,12 @@ Resampler MakeResampler(AVChannelLayout from, AVSampleFormat formatIn, int rateI
   return resampler;
 }
 
-void KeepQuiet() {  // the libraries would write into the terminal about every damaged byte
+void KeepQuiet() {  // or the libraries print a line for each damaged byte
   static const bool once = (av_log_set_level(AV_LOG_QUIET), true);
   static_cast<void>(once);
 }
 
-// Takes samples of any number and gives packets.
+// Encodes any number of samples into packets.
 class Encoder {
  public:
   Encoder(const AVCodec* codec, int rate, int channels, int bits, int level) {
@@ -57,7 +57,7 @@ class Encoder {
     context->bit_rate = bits;
     context->compression_level = level;
     context->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
-    if (codec->id == AV_CODEC_ID_AAC)  // at a voice's rate of bits the thorough one is no better
+    if (codec->id == AV_CODEC_ID_AAC)  // at voice bit rates the slower coder sounds no better
       av_opt_set(context->priv_data, "aac_coder", "fast", 0);
     if (avcodec_open2(context.get(), codec, nullptr) < 0)
       throw std::runtime_error("the sound encoder refuses these settings");
@@ -116,20 +116,20 @@ struct SoundReader::State {
   AVStream* stream = nullptr;
   Context decoder;
   Resampler resampler;
-  std::pair<int, int> kind;  // channels and format of the frames that it takes
+  std::pair<int, int> kind;  // channels and format of the resampler's input
   int channels = 1;
   Packet packet{av_packet_alloc()};
   Frame frame{av_frame_alloc()};
 
-  // Of a measured one:
+  // After Measure:
   struct Piece {
-    std::size_t data;    // where its bytes begin in the packed ones
+    std::size_t data;    // offset of its bytes in `packed`
     std::int64_t start;  // its first frame
   };
   std::string packed;
-  std::vector<Piece> pieces;           // the last one only marks the end
+  std::vector<Piece> pieces;           // the last one marks the end
   std::ptrdiff_t next = 0;             // piece that the decoder expects
-  std::vector<std::int16_t> unpacked;  // what was decoded last
+  std::vector<std::int16_t> unpacked;  // decoded last
   std::int64_t unpackedFrom = 0;       // its first frame
 
   ~State() { Close(); }
@@ -177,7 +177,7 @@ SoundReader::SoundReader(std::string bytes) : state(std::make_unique<State>()) {
                                nullptr, &State::Seek);
   s.file = avformat_alloc_context();
   s.file->pb = s.input;
-  s.file->format_whitelist = av_strdup("mp3,aac,ogg,flac,wav,mov,mp4");  // no kind that opens other files
+  s.file->format_whitelist = av_strdup("mp3,aac,ogg,flac,wav,mov,mp4");  // no format that opens other files
   if (avformat_open_input(&s.file, nullptr, nullptr, nullptr) < 0 ||
       avformat_find_stream_info(s.file, nullptr) < 0)
     throw std::runtime_error("this is no sound file");
@@ -185,7 +185,7 @@ SoundReader::SoundReader(std::string bytes) : state(std::make_unique<State>()) {
   int index = av_find_best_stream(s.file, AVMEDIA_TYPE_AUDIO, -1, -1, &codec, 0);
   if (index < 0 || !codec) throw std::runtime_error("there is no sound in this file");
   s.stream = s.file->streams[index];
-  for (unsigned i = 0; i < s.file->nb_streams; ++i)  // covers and such
+  for (unsigned i = 0; i < s.file->nb_streams; ++i)  // skips cover pictures
     if (static_cast<int>(i) != index) s.file->streams[i]->discard = AVDISCARD_ALL;
   s.decoder.reset(avcodec_alloc_context3(codec));
   avcodec_parameters_to_context(s.decoder.get(), s.stream->codecpar);
@@ -206,11 +206,11 @@ std::int64_t SoundReader::Frames() const {
                                   std::int64_t{Rate()} * 60 * kLongestMinutes);
 }
 
-// Adds what the decoder makes of the packet.
+// Decodes the packet and appends its samples.
 void SoundReader::State::Decode(std::vector<std::int16_t>& samples) {
   avcodec_send_packet(decoder.get(), packet.get());
   while (avcodec_receive_frame(decoder.get(), frame.get()) == 0) {
-    // The frames know best what the file holds, and a joined or damaged one may change from stereo to mono.
+    // Trusts the frames, not the header: joined or damaged files may change from stereo to mono.
     if (std::pair now(frame->ch_layout.nb_channels, frame->format); std::exchange(kind, now) != now)
       resampler = MakeResampler(frame->ch_layout, static_cast<AVSampleFormat>(frame->format),
                                 frame->sample_rate, channels, AV_SAMPLE_FMT_S16, frame->sample_rate);
@@ -224,7 +224,7 @@ void SoundReader::State::Decode(std::vector<std::int16_t>& samples) {
   }
 }
 
-// Gives each packet to the sink, and at last an empty one, which asks the decoder for the rest.
+// Passes each packet to the sink, then an empty one that flushes the decoder.
 template <class Sink>
 void SoundReader::State::DecodeFile(Sink sink) {
   const auto most = Samples(std::int64_t{decoder->sample_rate} * 60 * kLongestMinutes);
@@ -243,7 +243,7 @@ void SoundReader::State::DecodeFile(Sink sink) {
 std::vector<std::int16_t> SoundReader::ReadAll() {
   auto& s = *state;
   std::vector<std::int16_t> samples;
-  samples.reserve(s.Samples(Frames() + Rate() / 4));  // files tell it roughly
+  samples.reserve(s.Samples(Frames() + Rate() / 4));  // the header is inexact
   s.DecodeFile([&] {
     const auto before = samples.size();
     s.Decode(samples);
@@ -272,7 +272,7 @@ std::int64_t SoundReader::Measure() {
   return frames;
 }
 
-// Adds the next piece, as long as it was when the file was measured.
+// Decodes the next piece, to the length found by Measure.
 void SoundReader::State::UnpackPiece() {
   const Piece &piece = pieces[static_cast<std::size_t>(next)],
               &following = pieces[static_cast<std::size_t>(++next)];
@@ -283,16 +283,16 @@ void SoundReader::State::UnpackPiece() {
   av_packet_unref(packet.get());
   const auto length = Samples(following.start - piece.start);
   const auto more = unpacked.size() - static_cast<std::size_t>(before);
-  if (piece.start == 0 && more > length)  // a file may begin with what nobody shall hear, and end so
+  if (piece.start == 0 && more > length)  // cuts the encoder's padding before the sound
     unpacked.erase(unpacked.begin() + before,
                    unpacked.begin() + before + static_cast<std::ptrdiff_t>(more - length));
   unpacked.resize(static_cast<std::size_t>(before) + length);
 }
 
-// Goes on to the frame, or jumps there.
+// Decodes on to the frame, or seeks to it.
 void SoundReader::State::UnpackAt(std::int64_t wanted) {
-  constexpr std::ptrdiff_t kReach = 10;    // pieces before one that may still be heard in it
-  constexpr std::int64_t kKept = 1 << 14;  // frames: whoever changes a pitch reads ahead and goes back
+  constexpr std::ptrdiff_t kReach = 10;    // pieces that a decoder needs before it sounds right
+  constexpr std::int64_t kKept = 1 << 14;  // frames: the pitch shifter reads ahead, then goes back
   const auto piece = std::ranges::upper_bound(pieces, wanted, {}, &Piece::start) - pieces.begin() - 1;
   if (piece < next || piece > next + kReach) {
     avcodec_flush_buffers(decoder.get());
@@ -312,16 +312,16 @@ std::span<const std::int16_t> SoundReader::From(std::int64_t frame) {
   return std::span(s.unpacked).subspan(s.Samples(frame - s.unpackedFrom));
 }
 
-// A block: its mark, the length and the checksum of what follows; then the number of samples, and each packet
-// with its own length.
+// Layout of a block: marker, length and checksum of the body. The body: number of samples, then each packet
+// after its length.
 namespace {
 constexpr std::string_view kMark = "\xA5\x7E";
 constexpr std::size_t kBlockHeader = 10;
-constexpr int kVoiceBits = 64000, kBitsLess = 8000;  // a second
-constexpr std::size_t kDatagram = 1400;  // that every network passes whole, with what is sent beside a block
-constexpr double kLongestSung = 0.3;     // seconds of a block; whole messages do not travel in datagrams
-constexpr std::size_t kMostVoice = 1 << 21;  // samples of one decoding: a few bytes can claim minutes
-constexpr std::size_t kPriming = 1024;       // samples that the encoder puts in front
+constexpr int kVoiceBits = 64000, kBitsLess = 8000;  // per second
+constexpr std::size_t kDatagram = 1400;              // bytes that every network sends in one packet
+constexpr double kLongestSung = 0.3;         // seconds; longer blocks are voice messages, not datagrams
+constexpr std::size_t kMostVoice = 1 << 21;  // samples per Decode: a few bytes can claim minutes
+constexpr std::size_t kPriming = 1024;       // samples that the encoder prepends
 
 void PutNumber(std::string& to, std::size_t value, int bytes) {
   for (int i = 0; i < bytes; ++i) to += static_cast<char>(value >> (8 * i));
@@ -335,11 +335,11 @@ std::size_t TakeNumber(std::string_view& from, std::size_t bytes) {
 }
 }  // namespace
 
-// A decoder is kept, since opening one costs more than a block. An encoder is not: it would save bits in the
-// silence between two blocks and spend them on the next, which then fits into no datagram.
+// Keeps the decoder, since opening one costs more than decoding a block. Not the encoder: it would save bits
+// during silence and spend them on the next block, which then exceeds a datagram.
 struct VoiceCodec::State {
   int rate, channels;
-  std::string header{};  // of the stream, the same for all blocks
+  std::string header{};  // codec header, the same for all blocks
   Context decoder{};
   Encoder MakeEncoder(int bits = kVoiceBits) const {
     return Encoder(avcodec_find_encoder(AV_CODEC_ID_AAC), rate, channels, bits, FF_COMPRESSION_DEFAULT);
@@ -373,7 +373,7 @@ std::string VoiceCodec::Encode(const std::int16_t* samples, std::size_t count) {
   if (count == 0 || count % static_cast<std::size_t>(state->channels)) return {};
   int bits = kVoiceBits;
   std::string body = state->EncodeBlock(samples, count, bits);
-  // Sudden sounds take more than their share, and a slow phone sends longer blocks.
+  // Retries with fewer bits until it fits: sudden sounds exceed the bit rate.
   const bool isSung = static_cast<double>(count) / state->channels / state->rate < kLongestSung;
   while (isSung && body.size() + kBlockHeader > kDatagram && bits > kBitsLess)
     body = state->EncodeBlock(samples, count, bits -= kBitsLess);
@@ -395,7 +395,7 @@ Context VoiceCodec::State::OpenDecoder() const {
 
 void VoiceCodec::State::DecodeBlock(std::string_view body, std::vector<std::int16_t>& samples) {
   std::size_t count = TakeNumber(body, 4), before = samples.size();
-  auto current = decoder ? std::move(decoder) : OpenDecoder();  // a bad block takes it along
+  auto current = decoder ? std::move(decoder) : OpenDecoder();  // a bad block discards it
   avcodec_flush_buffers(current.get());
   Packet packet(av_packet_alloc());
   Frame frame(av_frame_alloc());
@@ -424,7 +424,7 @@ void VoiceCodec::State::DecodeBlock(std::string_view body, std::vector<std::int1
 
 std::vector<std::int16_t> VoiceCodec::Decode(std::string_view blocks) {
   std::vector<std::int16_t> samples;
-  int patience = 16;  // for what only looks like a block
+  int patience = 16;  // for bytes that look like a marker
   for (auto at = blocks.find(kMark); at != std::string_view::npos && patience > 0;
        at = blocks.find(kMark, at)) {
     std::string_view rest = blocks.substr(at + kMark.size());

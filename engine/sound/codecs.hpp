@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-// A sound file in memory: MP3, AAC, Ogg, FLAC or WAV. What is none throws an error; damage further on ends it
+// A sound file in memory: MP3, AAC, Ogg, FLAC or WAV. Throws for other data; later damage ends the sound
 // early.
 class SoundReader {
  public:
@@ -15,13 +15,13 @@ class SoundReader {
   ~SoundReader();
   int Channels() const;  // 1 or 2
   int Rate() const;
-  std::int64_t Frames() const;          // as the file says
+  std::int64_t Frames() const;          // from the header
   std::vector<std::int16_t> ReadAll();  // interleaved
 
-  // For long ones, in place of ReadAll: the sound stays packed, in a tenth of the memory, and any part of it
-  // can be heard from then on. Gives the exact number of frames.
+  // For long files, instead of ReadAll: keeps the sound compressed, in a tenth of the memory, and makes it
+  // seekable. Returns the exact number of frames.
   std::int64_t Measure();
-  // The samples from that frame on, as many as are at hand, until the next call.
+  // Samples from `frame` on, as many as are decoded. Valid until the next call.
   std::span<const std::int16_t> From(std::int64_t frame);
 
  private:
@@ -29,15 +29,15 @@ class SoundReader {
   std::unique_ptr<State> state;
 };
 
-// Voice as AAC, in blocks that stand for themselves: lost ones leave no trace in the next. Any thread, one
-// call at a time.
+// Encodes voice as AAC in independent blocks: a lost one does not affect the next. Any thread, one call at a
+// time.
 class VoiceCodec {
  public:
   VoiceCodec(int rate, int channels);
   ~VoiceCodec();
   std::string Encode(const std::int16_t* samples, std::size_t count);
-  // Blocks one after the other; zeros and damaged bytes between them are skipped. Gives as many samples as
-  // went in.
+  // Decodes consecutive blocks, skipping zeros and damage between them. Returns as many samples as were
+  // encoded.
   std::vector<std::int16_t> Decode(std::string_view blocks);
 
  private:
@@ -51,7 +51,7 @@ class Mp3Writer {
   Mp3Writer(int rateIn, int channels, int rateOut, int kilobits, int quality);
   ~Mp3Writer();
   std::string Write(const std::int16_t* left, const std::int16_t* right, std::size_t count);
-  std::string Finish();  // what it still holds
+  std::string Finish();  // flushes the encoder
 
  private:
   struct State;

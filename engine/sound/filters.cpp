@@ -21,14 +21,14 @@ void HighPass::Tune(float hertz, float resonance, int rate) {
 
 float HighPass::Next(float x) {
   float y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
-  if (std::abs(y) < 1e-15f) y = 0;  // numbers near nothing are slow
+  if (std::abs(y) < 1e-15f) y = 0;  // denormal numbers are slow
   x2 = x1, x1 = x, y2 = y1, y1 = y;
   return y;
 }
 
-// Cuts the sound into windows and finds the tones in each: a peak among the frequency bins with its slopes,
-// and its exact frequency from how far its phase has turned since the last window. Each moves as a whole, so
-// that it stays as clear as it was, and its phase is turned on as far as the new frequency asks.
+// A phase vocoder. Splits each window's spectrum into peaks with their slopes; the phase change since the
+// last window gives a peak's exact frequency. The bins of a peak move together, which keeps the tone clear,
+// and their phase advances with the new frequency.
 struct PitchShifter::State {
   using Complex = std::complex<float>;
   int size, hop, filled = 0;
@@ -36,7 +36,7 @@ struct PitchShifter::State {
   std::vector<Complex> moved;
   AVTXContext *forward = nullptr, *backward = nullptr;
   av_tx_fn toBins = nullptr, toSamples = nullptr;
-  float* frame = nullptr;  // the library wants its own alignment
+  float* frame = nullptr;  // aligned for the library
   Complex* bins = nullptr;
 
   ~State() {
@@ -72,7 +72,7 @@ void PitchShifter::State::Step(float pitch) {
   for (std::size_t i = 0; i < input.size(); ++i) frame[i] = input[i] * window[i];
   toBins(forward, bins, frame, sizeof(float));
 
-  // How far a bin turns in one hop.
+  // Phase advance per bin and hop.
   const float perBin = kTurn * static_cast<float>(hop) / static_cast<float>(size);
   const int half = static_cast<int>(phase.size());
   phase.swap(lastPhase), turn.swap(lastTurn);
@@ -87,7 +87,7 @@ void PitchShifter::State::Step(float pitch) {
         std::remainder(phase[peak] - lastPhase[peak] - static_cast<float>(peak) * perBin, kTurn) / perBin;
     float way = exact * (pitch - 1), turned = std::remainder(lastTurn[peak] + way * perBin, kTurn);
     int offset = static_cast<int>(std::lround(way));
-    Complex rotation = std::polar(offset % 2 ? -1.0f : 1.0f, turned);  // right in the middle of the window
+    Complex rotation = std::polar(offset % 2 ? -1.0f : 1.0f, turned);  // phase at the window's centre
     for (int k = from; k < end; ++k) {
       turn[k] = turned;
       if (k + offset >= 0 && k + offset < half) moved[k + offset] += bins[k] * rotation;
@@ -99,7 +99,7 @@ void PitchShifter::State::Step(float pitch) {
 
   std::move(output.begin() + hop, output.end(), output.begin());
   std::fill(output.end() - hop, output.end(), 0.0f);
-  // The squares of the windows that lie over each other add up to 3/8 of their number.
+  // Overlapping squared windows add up to 3/8 of their number.
   const float scale =
       8.0f / 3 * static_cast<float>(hop) / static_cast<float>(size) / static_cast<float>(size);
   for (std::size_t i = 0; i < output.size(); ++i) output[i] += frame[i] * window[i] * scale;

@@ -2,7 +2,7 @@
 #include <memory>
 #include <vector>
 
-// Takes away what is deeper than its corner. One for each channel.
+// A high-pass filter for one channel.
 class HighPass {
  public:
   void Tune(float hertz, float resonance, int rate);
@@ -13,10 +13,10 @@ class HighPass {
   float x1 = 0, x2 = 0, y1 = 0, y2 = 0;
 };
 
-// Moves a voice up or down and keeps its tempo. What comes out lies Delay() samples behind what went in.
+// Shifts the pitch of a voice and keeps its tempo. The output is Delay() samples late.
 class PitchShifter {
  public:
-  PitchShifter(int size, int overlap);  // samples of a window, a power of two; windows that cover each sample
+  PitchShifter(int size, int overlap);  // window length, a power of two; windows covering each sample
   ~PitchShifter();
   int Delay() const;
   void Process(float* samples, int count, float pitch);  // 2: an octave up

@@ -5,13 +5,13 @@
 
 namespace {
 
-constexpr double kSteady = 64;  // blocks over which early and late ones even out
+constexpr double kSteady = 64;  // blocks over which jitter averages out
 
 }  // namespace
 
 void HeardClock::Block(double now, double start, double length) {
   const double running = heard + now - anchor, behind = start - running;
-  // After a stutter it begins anew.
+  // Resynchronises after a dropout.
   heard = std::abs(behind) > 4 * length ? start : running + behind / kSteady;
   anchor = now;
   latest = start + 2 * length;  // the next block may be late

@@ -1,12 +1,12 @@
 #pragma once
 
-// Sound cards ask for sound in blocks, now early, now late. This clock runs evenly through what they have
-// got, so that a song's position moves smoothly between two blocks. Times are seconds.
+// Estimates how much sound has been heard. Sound cards request blocks now early, now late; this clock smooths
+// that, so that a song's position advances evenly. Times are in seconds.
 class HeardClock {
  public:
-  // A card asks for a block that begins `start` seconds into the sound.
+  // The card requests a block that begins `start` seconds into the sound.
   void Block(double now, double start, double length);
-  // How much has been heard. It never goes back, and waits when no block comes.
+  // Seconds heard so far. Never decreases, and stops when no block is requested.
   double At(double now);
 
  private:

@@ -1,6 +1,6 @@
 #pragma once
-// The sound libraries as their headers declare them, but loaded with the first call: they bring ninety others
-// along, and no start waits for them. A function that is missing here fails to link.
+// The media libraries as their headers declare them, but loaded at the first call: they have ninety
+// dependencies, which would slow down every start. A function missing here fails to link.
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
@@ -10,11 +10,11 @@ extern "C" {
 #include <libswresample/swresample.h>
 }
 
-#include "engine/base/late_function.hpp"
+#include "engine/base/lazy_function.hpp"
 
 #define LATE(library, version, name)                                                                       \
   ([]() -> auto& {                                                                                         \
-    static constinit const LateFunction<decltype(::name)> late("lib" library ".so." AV_STRINGIFY(version), \
+    static constinit const LazyFunction<decltype(::name)> late("lib" library ".so." AV_STRINGIFY(version), \
                                                                #name);                                     \
     return late;                                                                                           \
   }())

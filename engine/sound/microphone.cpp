@@ -20,7 +20,7 @@ struct Recording {
   bool hasBegun = false, isFull = false;
   SDL_AudioDeviceID card = 0;
   int lostBefore = SoundCardsLost();
-  double heard = 0;  // place in what a stand-in hears
+  double heard = 0;  // position in the stand-in's clip
 };
 
 std::mutex mutex;
@@ -30,7 +30,7 @@ bool isAllowed = true;
 
 const std::string kStandIn = "stand-in";
 
-void Take(Recording& recording, const std::vector<float>& samples) {
+void Append(Recording& recording, const std::vector<float>& samples) {
   int frames = recording.clip->Frames(), count = static_cast<int>(samples.size());
   recording.hasBegun = true;
   for (int done = 0; done < count && !recording.isFull;) {
@@ -42,7 +42,7 @@ void Take(Recording& recording, const std::vector<float>& samples) {
   }
 }
 
-void Hear(int frames) {
+void RecordStandIn(int frames) {
   std::scoped_lock lock(mutex);
   for (auto& recording : recordings) {
     if (recording->card || !standIn || !standIn->IsLoaded()) continue;
@@ -54,16 +54,17 @@ void Hear(int frames) {
       standIn->Copy(static_cast<int>(recording->heard) % std::max(1, standIn->Frames()), 1, sample);
       samples.push_back(isAllowed ? sample[0] : 0);
     }
-    Take(*recording, samples);
+    Append(*recording, samples);
   }
 }
 
 void Record(void* self, Uint8* stream, int bytes) {
-  // One that was unplugged would give silence for ever.
+  // An unplugged device would record silence for ever.
   if (SDL_GetAudioDeviceStatus(static_cast<Recording*>(self)->card) == SDL_AUDIO_STOPPED) return;
   auto* samples = reinterpret_cast<float*>(stream);
   std::scoped_lock lock(mutex);
-  Take(*static_cast<Recording*>(self), {samples, samples + static_cast<std::size_t>(bytes) / sizeof(float)});
+  Append(*static_cast<Recording*>(self),
+         {samples, samples + static_cast<std::size_t>(bytes) / sizeof(float)});
 }
 
 std::shared_ptr<Recording> Find(const std::string& device) {
@@ -76,8 +77,8 @@ std::shared_ptr<Recording> Find(const std::string& device) {
 
 }  // namespace
 
-// On machines without a microphone a setting names the sound file that is heard in its place; "refused"
-// stands for a player who does not allow it.
+// The setting names a sound file that replaces the microphone; "refused" simulates a player who denies
+// permission.
 static void UseSetting() {
   std::string file = standIn ? "" : Settings::GetText("MicrophoneStandIn");
   if (file.empty()) return;
@@ -102,7 +103,7 @@ std::shared_ptr<AudioClip> Microphone::Start(const std::string& device, bool loo
       (!device.empty() && std::find(devices.begin(), devices.end(), device) == devices.end()))
     return nullptr;
   Stop(device);
-  static const bool joined = (Sound::WithEachBlock(&Hear), true);
+  static const bool joined = (Sound::WithEachBlock(&RecordStandIn), true);
   static_cast<void>(joined);
   auto recording = std::make_shared<Recording>();
   recording->device = device.empty() ? devices[0] : device;
@@ -136,7 +137,7 @@ void Microphone::Stop(const std::string& device) {
     std::erase(recordings, recording);
   }
   if (recording->card && recording->lostBefore == SoundCardsLost())
-    SDL_CloseAudioDevice(recording->card);  // waits for the thread that writes
+    SDL_CloseAudioDevice(recording->card);  // waits for the recording thread
 }
 
 bool Microphone::IsRecording(const std::string& device) {

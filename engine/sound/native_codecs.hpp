@@ -3,13 +3,11 @@
 #include <string>
 #include <string_view>
 
-// The voice codec as the game calls it: one for the whole process, set up anew at will, callable from any
-// thread.
+// The game's interface to the voice codec: one per process, which InitAAC replaces. Thread-safe.
 
 bool InitAAC(int rate, int channels);
-// 16-bit samples in, little-endian. All are used and the result has at least one byte, or it is empty and
-// none is.
+// Encodes all of the 16-bit little-endian samples, or returns an empty string.
 std::string EncodeAAC(std::string_view samples);
-// Encoded blocks of one stream, in order, with zeros where some were lost. Gives two interleaved channels;
-// nothing when it failed.
+// Decodes consecutive blocks of one stream, with zeros for lost ones. Returns interleaved stereo, or none on
+// failure.
 std::optional<std::string> DecodeAAC(std::string_view blocks);

@@ -1,5 +1,5 @@
 #pragma once
 
-// For tests that turn the clock by hand: returns when no file is being decoded, or a song would begin the
-// later the busier the machine is.
+// Waits until no file is being decoded. For tests that step the clock: songs would start late on a busy
+// machine.
 void SettleSounds();

@@ -26,16 +26,15 @@
 #include "engine/sound/sound_card.hpp"
 #include "engine/sound/stand_in_card.hpp"
 
-// The mixer library makes sound when it is asked for it: by the sound card, by each frame of the world, or by
-// a test. Everything that touches it happens there, under one lock. Clips are handed to it in small pieces
-// shortly before they are due, so the place in a clip is known to the sample, and a clip that is still being
-// written is heard soon after.
+// The mixer library renders on request: for the sound card, for each frame of the world, or for a test. All
+// calls to it happen there, under one lock. Clips are queued in small pieces shortly before they are due, so
+// that positions are exact to the sample and a clip can still be written while it plays.
 
 namespace {
 
-constexpr int kBlock = 256;   // frames that are made at a time
-constexpr int kAhead = 64;    // frames of a clip that the library looks at beyond what it plays
-constexpr int kDevice = 512;  // frames that a sound card asks for
+constexpr int kBlock = 256;   // frames rendered at a time
+constexpr int kAhead = 64;    // frames of a clip that the library reads ahead
+constexpr int kDevice = 512;  // frames per request of a sound card
 
 struct Piece {
   ALuint buffer;
@@ -47,12 +46,12 @@ struct Piece {
 struct Voice::State {
   std::shared_ptr<AudioClip> clip;
   Playback how;
-  int next = 0;  // frame of the clip that goes to the library next
+  int next = 0;  // next frame of the clip to queue
   bool isPlaying = false, hasEnded = false;
   int start = 0;              // frame of the clip
-  std::int64_t played = 0;    // frames since then that have left the library
-  std::int64_t finished = 0;  // those of pieces that are through
-  double heard = 0;           // as far as a listener was told; it never goes back, not by a rounding either
+  std::int64_t played = 0;    // frames played since `start`
+  std::int64_t finished = 0;  // frames of finished pieces
+  double heard = 0;           // last position returned; never decreases, not even by rounding
 
   ALuint source = 0;
   int appliedChanges = 0;  // of the mixer's parameters
@@ -76,7 +75,7 @@ namespace {
 
 struct Library {
   Library();
-  void Make(float* out, int frames);
+  void RenderTo(float* out, int frames);
   void ApplyReverb(const MixerParameters& parameters);
 
   std::mutex mutex;
@@ -88,7 +87,7 @@ struct Library {
   HeardClock heard;
   SDL_AudioDeviceID card = 0;
   double cardDelay = 0;
-  double opensAgain = 0;  // when a card that went is looked for next, by Now(); 0: none has gone
+  double reopensAt = 0;  // when to look for a lost card again, by Now(); 0: none is lost
   int lost = 0;
   const StandInCard* standIn = nullptr;
   bool HasCard() const { return card || standIn; }
@@ -99,11 +98,11 @@ struct Library {
   ALuint reverbSlot = 0, reverb = 0, direct = 0, send = 0;
 };
 
-// The library only mixes, and need not look for sound cards. It is told before there are threads, since
-// others may read the environment by then.
+// Keeps the mixer library from opening sound cards itself. Set before any thread starts, since setenv is not
+// thread-safe.
 [[maybe_unused]] const int onlyMixes = setenv("ALSOFT_DRIVERS", "null", 0);
 
-// Where there is no card, ALSA would write into the terminal all that it has tried.
+// Sends ALSA's messages to the log; without a card it would fill the terminal.
 void TellLog(const char*, int, const char*, int, const char* format, ...) {
   char text[256];
   va_list values;
@@ -115,11 +114,11 @@ void TellLog(const char*, int, const char*, int, const char* format, ...) {
 [[maybe_unused]] const int tellsLog = snd_lib_error_set_handler(&TellLog);
 
 Library& Lib() {
-  static auto* library = new Library;  // a sound card may ask for sound until the very end
+  static auto* library = new Library;  // never freed: a sound card may use it until the end
   return *library;
 }
 
-double Now() {  // a sound card keeps real time, whatever a test does to the game's
+double Now() {  // real time, even when a test changes the game's clock
   if (Lib().standIn) return Lib().standIn->now;
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
@@ -185,8 +184,8 @@ void Library::ApplyReverb(const MixerParameters& p) {
   alAuxiliaryEffectSloti(reverbSlot, AL_EFFECTSLOT_EFFECT, static_cast<ALint>(reverb));
 }
 
-// Sounds that come together may be louder than the loudest: the peaks are bent instead of cut.
-float Bent(float sample) {
+// Soft clipping: bends the peaks of the mix instead of cutting them.
+float SoftClip(float sample) {
   constexpr float kStraight = 0.9f;
   float loud = std::abs(sample);
   return loud <= kStraight
@@ -195,7 +194,7 @@ float Bent(float sample) {
                              sample);
 }
 
-void Library::Make(float* out, int frames) {
+void Library::RenderTo(float* out, int frames) {
   for (int done = 0; done < frames;) {
     int count = std::min(kBlock, frames - done);
     for (auto* step : steps) step(count);
@@ -205,7 +204,7 @@ void Library::Make(float* out, int frames) {
     } else {
       for (auto& voice : voices) voice->Feed();
       alcRenderSamplesSOFT(device, block, count);
-      std::transform(block, block + 2 * count, block, Bent);
+      std::transform(block, block + 2 * count, block, SoftClip);
       for (auto& voice : voices) voice->Advance();
       std::erase_if(voices, [](auto& voice) { return !voice->isPlaying; });
     }
@@ -220,10 +219,10 @@ void Ask(void*, Uint8* stream, int bytes) {
   int frames = bytes / static_cast<int>(2 * sizeof(float));
   lib.heard.Block(Now(), static_cast<double>(lib.made) / Sound::kRate,
                   static_cast<double>(frames) / Sound::kRate);
-  lib.Make(reinterpret_cast<float*>(stream), frames);
+  lib.RenderTo(reinterpret_cast<float*>(stream), frames);
 }
 
-// Without a sound card the world's frames move the sound on.
+// Without a sound card, the world's frames drive the sound.
 const bool joined = [] {
   World::On(World::Phase::After, "sound", [] {
     static double owed = 0;  // frames
@@ -233,28 +232,28 @@ const bool joined = [] {
     owed += Time::FrameUnscaled() * Sound::kRate;
     for (float unheard[2 * kBlock]; owed >= 1;) {
       int count = std::min(kBlock, static_cast<int>(owed));
-      lib.Make(unheard, count);
+      lib.RenderTo(unheard, count);
       owed -= count;
     }
   });
   return true;
 }();
 
-// The sound server starts anew, or the headphones are unplugged: the library has lost every device by then.
+// Reopens sound after the sound server restarts or headphones are unplugged, which closes all devices.
 void WatchCard() {
   constexpr double kBetweenTries = 2;  // seconds
   auto& lib = Lib();
   if (lib.card && SDL_GetAudioDeviceStatus(lib.card) == SDL_AUDIO_STOPPED) {
     LogInfo("The sound card has gone");
-    // Another way to the same card would keep the sound server from it.
+    // Keep the driver: another one would lock the sound server out.
     if (const char* driver = SDL_GetCurrentAudioDriver()) SDL_SetHint(SDL_HINT_AUDIODRIVER, driver);
     Sound::Close();
-    lib.opensAgain = Now();
+    lib.reopensAt = Now();
   }
-  if (lib.opensAgain == 0 || Now() < lib.opensAgain) return;
+  if (lib.reopensAt == 0 || Now() < lib.reopensAt) return;
   while (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
   ++lib.lost;
-  lib.opensAgain = Sound::Open() ? 0 : Now() + kBetweenTries;
+  lib.reopensAt = Sound::Open() ? 0 : Now() + kBetweenTries;
   if (lib.card && lib.isPaused) SDL_PauseAudioDevice(lib.card, 1);
 }
 const bool watches = (World::On(World::Phase::After, "the sound card", WatchCard), true);
@@ -263,7 +262,7 @@ double HeardSeconds(Library& lib) {
   return lib.HasCard() ? lib.heard.At(Now()) : static_cast<double>(lib.made) / Sound::kRate;
 }
 
-// Seconds of sound that are made but not heard yet; below 0 while the card asks late.
+// Seconds rendered but not heard yet; negative while the card's request is late.
 double Ahead(Library& lib) { return static_cast<double>(lib.made) / Sound::kRate - HeardSeconds(lib); }
 
 }  // namespace
@@ -307,7 +306,7 @@ std::vector<float> Voice::State::ReadMono(int frame, int count) const {
   return one;
 }
 
-// The shifter gives its sound late, so it is fed as much earlier.
+// Reads ahead to make up for the shifter's delay.
 void Voice::State::ShiftPitch(float* samples, int count) {
   using P = MixerParameters;
   auto& parameters = *how.group->parameters;
@@ -326,7 +325,7 @@ void Voice::State::ShiftPitch(float* samples, int count) {
   for (std::size_t i = 0; i < ahead.size(); ++i) samples[2 * i] = samples[2 * i + 1] = ahead[i];
 }
 
-// The next samples of the clip, with all that happens to them before the library gets them.
+// Reads the next samples and applies pitch shift, filter, width and balance.
 bool Voice::State::Fill(float* samples, int count) {
   if (ReadStereo(next, count, samples) == 0) return false;
   if (how.group && how.group->isVoice) ShiftPitch(samples, count);
@@ -348,7 +347,7 @@ bool Voice::State::Fill(float* samples, int count) {
 }
 
 void Voice::State::Feed() {
-  if (!isPlaying || clip->GetState() != AudioClip::State::Loaded) return;  // it waits for its clip
+  if (!isPlaying || clip->GetState() != AudioClip::State::Loaded) return;  // not loaded yet
   auto& lib = Lib();
   if (how.group && how.group->isVoice && appliedChanges != how.group->parameters->changes) Apply();
   int rate = clip->Rate(), frames = clip->Frames();
@@ -363,7 +362,7 @@ void Voice::State::Feed() {
         lib.sources.push_back(0);
         alGetError();
         alGenSources(1, &lib.sources.back());
-        if (alGetError() != AL_NO_ERROR) {  // more sounds than anybody could tell apart
+        if (alGetError() != AL_NO_ERROR) {  // out of sources: drops the sound
           lib.sources.pop_back();
           isPlaying = false, hasEnded = true;
           return;
@@ -508,7 +507,7 @@ double Voice::Position() const {
   if (state->isPlaying)
     played = state->heard = std::max(state->heard, played - Ahead(lib) * state->clip->Rate());
   double position = state->start + played;
-  if (position <= frames || frames == 0) return position;  // 0: not known yet
+  if (position <= frames || frames == 0) return position;  // 0: length unknown
   return state->how.loop ? std::fmod(position, frames) : frames;
 }
 
@@ -524,7 +523,7 @@ bool Sound::Open() {
   const bool hasAudio = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
   const SDL_AudioDeviceID card = hasAudio ? SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0) : 0;
   if (!card) {
-    const bool isAnotherTry = lib.opensAgain != 0;
+    const bool isAnotherTry = lib.reopensAt != 0;
     WriteLog(isAnotherTry ? LogLevel::Log : LogLevel::Error, std::string("No sound: ") + SDL_GetError());
     return false;
   }
@@ -567,7 +566,7 @@ std::vector<float> Sound::Render(int frames) {
   auto& lib = Lib();
   std::scoped_lock lock(lib.mutex);
   std::vector<float> out(2 * static_cast<std::size_t>(frames));
-  lib.Make(out.data(), frames);
+  lib.RenderTo(out.data(), frames);
   return out;
 }
 

@@ -6,29 +6,28 @@
 #include "engine/sound/audio_clip.hpp"
 #include "engine/sound/audio_mixer.hpp"
 
-// The way out of all sound. Without a sound card, and in tests, each frame of the world moves the sound on by
-// its own length, so that songs end and positions advance all the same.
+// The sound output. Without a sound card, and in tests, each frame of the world renders its own length of
+// sound, so that positions still advance and songs end.
 class Sound {
  public:
   static constexpr int kRate = 44100;
 
-  static bool Open();  // the sound card; false when there is none
+  static bool Open();  // opens the sound card; false without one
   static void Close();
   static void Pause(bool on);
 
-  static double Clock();  // seconds of sound so far, as they are heard
-  // Moves the sound on by hand, and gives what would be heard: interleaved left and right.
+  static double Clock();  // seconds of sound heard so far
+  // Renders the next frames and returns them as interleaved stereo.
   static std::vector<float> Render(int frames);
   static std::vector<float> RenderSeconds(double seconds) {
     return Render(static_cast<int>(seconds * kRate + 0.5));
   }
 
-  // Whatever comes in time with the sound, such as a stand-in microphone: called before each block, on the
-  // thread that makes the sound.
+  // Registers a function to call before each block, on the rendering thread, such as a stand-in microphone's.
   static void WithEachBlock(void (*step)(int frames));
 };
 
-// How a sound is played; may change while it plays.
+// Playback settings; may change during playback.
 struct Playback {
   bool loop = false;
   float left = 1, right = 1;
@@ -36,11 +35,11 @@ struct Playback {
   std::shared_ptr<const MixerGroup> group;
 };
 
-// One sound on its way out, without an object of the world. Main thread.
+// A playing sound without an object in the world. Main thread only.
 class Voice {
  public:
   Voice();
-  ~Voice();  // ends it
+  ~Voice();  // stops it
   Voice(Voice&&) noexcept;
   Voice& operator=(Voice&&) noexcept;
 
@@ -48,8 +47,8 @@ class Voice {
   void Set(const Playback& how);
   void Stop();
   bool IsPlaying() const;
-  bool HasEnded() const;    // it came to the end of its clip
-  double Position() const;  // in frames of the clip, as they are heard; stays when it stops
+  bool HasEnded() const;    // reached the end of its clip
+  double Position() const;  // frame of the clip being heard; kept after a stop
 
   struct State;
 

@@ -5,8 +5,8 @@
 #include "engine/sound/codecs.hpp"
 #include "engine/sound/sound_card.hpp"
 
-// One thread for all that waits, for as long as something does. What waits ends with the pool, so that the
-// program's end neither waits for it nor takes things down under it.
+// Decodes waiting sounds on one background thread, which ends when none are left. The pool's end drops the
+// rest, so that the program exits without waiting and frees nothing in use.
 class SoundPool::Decoder : public std::enable_shared_from_this<Decoder> {
  public:
   void Add(Clip clip) {
@@ -42,7 +42,7 @@ int SoundPool::Keep(std::function<std::shared_ptr<AudioClip>()> load) {
     Guarded("the sound pool", [&] { loaded = load(); });
     return loaded && loaded->LoadNow() ? loaded : nullptr;
   });
-  if (HasSoundCard()) {  // else nobody hears that one comes late
+  if (HasSoundCard()) {  // decode ahead only if it is audible
     if (!decoder) decoder = std::make_shared<Decoder>();
     decoder->Add(clip);
   }
@@ -66,7 +66,7 @@ int SoundPool::Load(const std::string& name, std::string bytes) {
   int id = 0;
   if (bytes.empty()) return id;
   Guarded("the sound pool", [&] {
-    SoundReader{bytes};  // throws for what is no sound, so that the caller can try another file
+    SoundReader{bytes};  // throws for other data, so that the caller can try another file
     id = Keep(
         [name, bytes = std::move(bytes)]() mutable { return AudioClip::FromBytes(name, std::move(bytes)); });
   });

@@ -1,8 +1,8 @@
 #pragma once
 #include <vector>
 
-// A sound card whose clock is set by hand, and which asks for sound when it is told to. While it exists,
-// positions follow it as they follow a real one.
+// A simulated sound card: tests set its clock and make it request sound. While it exists, positions follow it
+// like a real one.
 class StandInCard {
  public:
   StandInCard();

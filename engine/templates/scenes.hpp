@@ -6,11 +6,11 @@
 #include "engine/base/routine.hpp"
 #include "engine/templates/template.hpp"
 
-// Scenes by name: "Town" is the file "Town.scene", written like a template. What its first element holds
-// becomes the scene's top nodes.
+// Scenes by name: "Town" is the file "Town.scene", written like a template. Its root's children become the
+// scene's top nodes.
 class Scenes {
  public:
-  // A step-wise load. Letting go of it does not stop it.
+  // A load in steps. Dropping this does not stop it.
   class Loading : public Object {
    public:
     float Progress() const { return progress; }  // 0 to 1
@@ -24,11 +24,11 @@ class Scenes {
     std::string error;
   };
 
-  // With the next frame. Unless it is additive, all other scenes but the persistent one end.
+  // Loads next frame. Unless additive, closes all other scenes but the persistent one.
   static void Load(std::string name, bool additive = false);
   static std::shared_ptr<Loading> LoadStepwise(std::string name, bool additive = false);
   static bool IsLoading();
-  static void DropLoads();  // at a game's end: what it has still asked for does not come into the next one
+  static void DropLoads();  // at a game's end: cancels its pending loads, or the next game would get them
 
  private:
   static std::shared_ptr<Template> Read(const std::string& name);

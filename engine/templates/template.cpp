@@ -31,14 +31,14 @@ const bool isSourceReader = Assets::AddReader<Source>(
 
 using Parameters = std::map<std::string, std::string, std::less<>>;
 
-// Where an element stands: its file, what its places mean, and what a `slot` in it takes in.
+// The context of an element: its file, its parameters, and the content for its `slot`.
 struct Scope {
   explicit Scope(const Source* source) : source(source) {}
   const Source* source;
   Parameters parameters;
   Node* root = nullptr;
-  const Scope* user = nullptr;  // who placed this piece
-  pugi::xml_node content;       // and what it put inside
+  const Scope* user = nullptr;  // scope of the `use`
+  pugi::xml_node content;       // the `use` element
   bool hasSlot = false;
 };
 
@@ -89,7 +89,7 @@ class Builder {
   struct Placed : std::runtime_error {
     using runtime_error::runtime_error;
   };
-  // Errors gather their places on the way out: "line 12: UI/Shared/button.tmpl: line 3: there is no component
+  // Errors collect their positions on the way: "line 12: UI/Shared/button.tmpl: line 3: there is no component
   // Lable".
   template <class F>
   static void In(const Scope& scope, pugi::xml_node element, F step) {
@@ -114,7 +114,7 @@ class Builder {
     });
   }
 
-  // The element's own attributes and components, and the objects below it.
+  // Adds the element's attributes, components and child objects.
   void Fill(pugi::xml_node element, Scope& scope, Node* node) {
     std::string_view tag = element.name();
     if (tag == "use") return Use(element, scope, node);
@@ -186,7 +186,7 @@ class Builder {
       else if (name == "layer")
         read(node->layer);
       else if (name == "active")
-        node->SetActive(!text.empty() && text != "false");  // a piece hides what was not given
+        node->SetActive(!text.empty() && text != "false");  // empty parameters hide a part
       else if (name == "scale" && ToNumber<float>(text))
         node->SetLocalScale(Vector3(*ToNumber<float>(text)));
       else {
@@ -211,7 +211,7 @@ class Builder {
     auto& info = reflect::ClassInfo::Of(component);
     for (auto attribute : element.attributes()) {
       if (!all && IsObjectAttribute(attribute.name())) continue;
-      if (attribute.name() == std::string_view("as")) continue;  // a piece's user has chosen a derived class
+      if (attribute.name() == std::string_view("as")) continue;  // `as` names a derived class
       auto* field = info.FindField(attribute.name());
       if (!field) throw std::runtime_error(Format("{0} has no field {1}", element.name(), attribute.name()));
       SetField(*field, component, Text(scope, attribute.value()), scope, element);
@@ -223,7 +223,7 @@ class Builder {
     const reflect::Type& type = *field.type;
     const reflect::Type* item = type.list ? type.list->item : nullptr;
     if (type.kind == reflect::Kind::Object || (item && item->kind == reflect::Kind::Object)) {
-      // The objects that it names may come later in the file.
+      // The referenced objects may come later in the file.
       references.push_back([=, this, &field, &scope] {
         In(scope, element, [&] {
           if (!item) return type.assign(field.In(component), Reference(type, component, text, scope));
@@ -271,7 +271,7 @@ class Builder {
     throw std::runtime_error(Format("{0} has no {1}", whole, reflect::ScriptName(*type.target)));
   }
 
-  // The piece's one object, with its parameters set to their defaults and then to what `use` gives.
+  // Returns the piece's object. Sets its parameters to their defaults, then to those of `use`.
   static pugi::xml_node OpenPiece(pugi::xml_node piece, Scope& scope, const Parameters& given) {
     for (auto parameter : piece.attributes()) scope.parameters[parameter.name()] = parameter.value();
     for (auto& [name, value] : given)
@@ -314,7 +314,7 @@ class Builder {
     if (object.name() == std::string_view("piece")) object = OpenPiece(object, inside, given);
     In(inside, object, [&] { Fill(object, inside, node); });
     SetObject(element, scope, node);
-    // What is no parameter is a field of the piece's own object.
+    // Other attributes are fields of the piece's own object.
     for (auto& [name, value] : given)
       if (!inside.parameters.count(name)) SetAnyField(node, name, value, scope, element);
     if (!inside.hasSlot) FillInside(element, scope, node);
@@ -323,7 +323,7 @@ class Builder {
 
   Node* top = nullptr;
   int depth = 0;
-  std::deque<Scope> scopes;  // they stay until the references are found
+  std::deque<Scope> scopes;  // kept until references are resolved
   std::vector<std::shared_ptr<Source>> sources;
   std::vector<std::function<void()>> references;
 };

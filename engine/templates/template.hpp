@@ -10,11 +10,11 @@
 //
 // A component with a name is a child object that carries it. Attributes of an object are name, at, angles,
 // scale, active, layer and tag; all others are fields of its component. References go by path, from the
-// object that holds them: ".." goes up, "/" starts at the file's own object, "//" at the whole template's.
+// component's object: ".." goes up, "/" starts at the file's own object, "//" at the whole template's.
 //
-// `use` places a shared piece, "UI/Shared/button.tmpl" here, or any path that holds a "/". What stands inside
-// `use` is added to the piece's object, or where the piece says <slot/>. A piece names its parameters with
-// their defaults; other attributes of `use` are fields of its object (left="24", color="#ff0000"):
+// `use` places a shared piece, "UI/Shared/button.tmpl" here, or any path that holds a "/". Elements inside
+// `use` are added to the piece's object, or at its <slot/>. A piece names its parameters with their defaults;
+// other attributes of `use` are fields of its object (left="24", color="#ff0000"):
 //
 //   <piece text="" width="160">
 //     <Sprite name="Button" width="{width}" height="60">
@@ -22,9 +22,9 @@
 //     </Sprite>
 //   </piece>
 //
-// Words for the player are named, not written: text="@412", or items="@124,@125" for several.
+// Texts for the player are given by name: text="@412", or items="@124,@125" for several.
 //
-// <repeat count="6"> writes its content again with {i} from 0, or from `from`.
+// <repeat count="6"> repeats its content with {i} from 0, or from `from`.
 #include <memory>
 #include <string>
 #include <string_view>
@@ -37,19 +37,17 @@ class Template : public Asset {
   explicit Template(Node* root) : root(root) {}
   ~Template() override;
 
-  // A living copy, placed and named as Node::Copy says. It keeps the template for as long as it lives.
+  // Creates a live copy, with parent and name as in Node::Copy. It keeps the template loaded.
   Node* Instantiate(Node* parent = nullptr) const { return root->Copy(parent); }
 
-  // What stands above the engine may give its own kind of a component to all templates that name the engine's
-  // one.
+  // Makes all templates that name `component` use the game's own class `ownKind` instead.
   static bool StandsFor(std::string component, std::string ownKind);
 
-  // Who knows the texts behind "@". Without an answer, the name stays.
+  // Sets the lookup of "@" texts. If it returns "", the name stays.
   static bool TakesTextsFrom(std::string (*lookUp)(std::string name));
 
   Node* const root;  // a prototype: it lives in no scene
 };
 
-// The tree of a template or scene, as a prototype that the caller owns. Whatever is wrong with the file is an
-// error that names the place.
+// Reads a template or scene as a prototype that the caller owns. Errors in the file throw, with the line.
 Node* ReadTemplate(std::string_view path, std::string_view xml);

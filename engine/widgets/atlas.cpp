@@ -63,6 +63,6 @@ void Atlas::Add(Entry entry) {
 }
 
 std::shared_ptr<Atlas> Atlas::Shared() {
-  static auto* latest = new std::shared_ptr<Atlas>;  // stays: each window needs it again
+  static auto* latest = new std::shared_ptr<Atlas>;  // kept: every window needs it
   return *latest = Assets::Find<Atlas>("UI/shared.atlas");
 }

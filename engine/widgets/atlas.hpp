@@ -3,15 +3,15 @@
 #include "engine/common.hpp"
 #include "engine/graphics/texture.hpp"
 
-// Many small pictures in one texture. The builder makes `.atlas` files of folders of SVG files:
+// Many sprites in one texture. The build makes an `.atlas` file of each folder of SVG files:
 // content/art/shared becomes "UI/shared.atlas".
 class Atlas : public Asset {
  public:
   struct Entry {
     std::string name;
     int width = 0, height = 0;                     // in layout units
-    int left = 0, top = 0, right = 0, bottom = 0;  // borders that keep their size when it is stretched
-    Rect uv;                                       // shares of the texture, from its upper left corner
+    int left = 0, top = 0, right = 0, bottom = 0;  // 9-slice borders, which are not stretched
+    Rect uv;                                       // 0 to 1, from the texture's upper left corner
   };
   std::shared_ptr<Texture> texture;
   const Entry* Find(std::string_view name) const;
@@ -19,7 +19,7 @@ class Atlas : public Asset {
   std::vector<std::string> Names() const;
   void Add(Entry entry);
 
-  static std::shared_ptr<Atlas> Shared();  // that of sprites without one of their own
+  static std::shared_ptr<Atlas> Shared();  // the default atlas of sprites
 
  private:
   std::vector<Entry> entries;

@@ -35,7 +35,7 @@ float ProgressBar::GetAlpha() const {
   return foreground ? foreground->Alpha() : background ? background->Alpha() : 1;
 }
 void ProgressBar::SetAlpha(float alpha) {
-  if (!background) background = node->Get<Widget>();  // a list may hide its bar before that has started
+  if (!background) background = node->Get<Widget>();  // a list may hide its bar before Start
   for (auto& widget : {background, foreground, thumb})
     if (widget) widget->SetAlpha(alpha);
 }
@@ -46,7 +46,7 @@ void ProgressBar::Start() {
   Show();
 }
 
-// The part of the background from `from` to `to`, as shares along the bar.
+// Lays the foreground from `from` to `to`, each 0 to 1 along the bar.
 void ProgressBar::Stretch(float from, float to) {
   if (!background || !foreground) return;
   Rect room = background->LocalRect();
@@ -54,7 +54,7 @@ void ProgressBar::Stretch(float from, float to) {
   if (backwards) from = 1 - from, to = 1 - to, std::swap(from, to);
   bool across = IsAcross();
   shownLength = across ? background->Width() : background->Height();
-  if (fullLength < 0) {  // the template's foreground tells what it leaves free at both ends
+  if (fullLength < 0) {  // the template's foreground defines the margin at both ends
     int own = across ? foreground->Width() : foreground->Height();
     fullLength = std::clamp(shownLength - own, 0, 32);
   }
@@ -104,7 +104,7 @@ void ProgressBar::Show() {
 
 // Sliders
 
-// Where a point of the screen lies along the background, from 0 to 1.
+// Position of a screen point along the bar; 0 to 1 within it.
 float Slider::ShareAt(Vector2 screenPoint) const {
   const auto camera = InterfaceCamera::For(node);
   if (!camera || !background) return value;
@@ -132,7 +132,7 @@ void Slider::OnDrag(Vector2) {
   if (const auto touch = InterfaceCamera::CurrentTouch()) MoveTo(touch->position);
 }
 
-// Scroll bars: the value is the place of the view in the content.
+// Scroll bars: the value is the scroll position.
 
 void ScrollBar::SetBarSize(float share) {
   share = std::isnan(share) ? 1 : Clamp01(share);

@@ -4,19 +4,19 @@
 
 ENUM(BarDirection, LeftToRight, RightToLeft, BottomToTop, TopToBottom);
 
-// Shows a value from 0 to 1: the foreground is as long as its share of the background.
+// Shows a value from 0 to 1: the foreground covers that share of the background.
 class ProgressBar : public Component {
  public:
   CallbackList<> onChange;
-  static Maybe<ProgressBar> Current();  // whose handlers run
+  static Maybe<ProgressBar> Current();  // valid in handlers
   float Value() const { return value; }
-  void SetValue(float share);  // clamped; reports a real change
+  void SetValue(float share);  // clamps; reports changes
   float GetAlpha() const;
   void SetAlpha(float alpha);
   Maybe<Widget> Background() const { return background.get(); }
   Maybe<Widget> Foreground() const { return foreground.get(); }
   void SetForeground(Widget* widget) { foreground = widget, Show(); }
-  int steps = 0;  // that the value snaps to
+  int steps = 0;  // number of snap values
   void SetDirection(BarDirection value) { direction = value, Show(); }
   void AddChange(Callback<void()> handler) { onChange.Add(std::move(handler)); }
   void SetChange(Callback<void()> handler) { onChange.Set(std::move(handler)); }
@@ -37,7 +37,7 @@ class ProgressBar : public Component {
   int fullLength = -1, shownLength = 0;
 };
 
-// A progress bar that fingers move.
+// A draggable progress bar.
 class Slider : public ProgressBar, public TakesDrags {
  public:
   CallbackList<> onDragFinished;
@@ -49,7 +49,7 @@ class Slider : public ProgressBar, public TakesDrags {
   float ShareAt(Vector2 screenPoint) const;
 };
 
-// Its foreground is as long as what is seen of a list.
+// Its foreground shows which part of a list is seen.
 class ScrollBar : public Slider {
  public:
   float BarSize() const { return barSize; }  // 0 to 1

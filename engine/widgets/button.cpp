@@ -41,7 +41,7 @@ void Button::Show(State state) {
                       : state == State::Hovered                        ? hover
                                                                        : white;
   target->SetColor(normalColor * tint);
-  if (face && drop != 0) {  // the cap drops under the finger and comes back slower
+  if (face && drop != 0) {  // the face moves down fast and comes back slower
     bool down = state == State::Pressed;
     Tween::Stop(face.get());
     Tween::Move(face.get(), facePlace - Vector3(0, down ? drop : 0, 0), down ? 0.05f : 0.12f)
@@ -106,7 +106,7 @@ void Button::OnPress(bool down) {
 }
 
 void Button::OnDrag(Vector2) {
-  // A finger that leaves the button lets it go; the release outside is no click.
+  // Dragging off the button shows it released; a release outside is no click.
   const auto touch = InterfaceCamera::CurrentTouch();
   bool over = dragHighlight || !touch || (touch->current == touch->pressed && !touch->scrolls);
   if (!isDown || over || looksDisabled) return;

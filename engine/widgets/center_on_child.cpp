@@ -14,7 +14,7 @@ void CenterOnChild::CenterOn(Node* chosen) {
   const auto corners = view->GetPanel()->WorldCorners();
   const Vector3 way =
       content->ToLocal((corners[0] + corners[2]) * 0.5f) - content->ToLocal(chosen->Position());
-  // The view knows how far its content reaches, so it goes there and back before anybody sees it.
+  // Scrolls there and back within this frame, to learn the target that the view's bounds allow.
   const Vector3 from = content->LocalPosition();
   view->MoveBy({view->CanMoveHorizontally() ? way.x : 0, view->CanMoveVertically() ? way.y : 0});
   view->InvalidateBounds();

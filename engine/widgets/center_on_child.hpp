@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/widgets/widget.hpp"
 
-// On a grid in a scroll view: brings what was chosen into the middle, as far as the content reaches, and
-// reports it.
+// On a grid in a scroll view: scrolls a chosen child to the centre, as far as the content allows, and reports
+// it.
 class CenterOnChild : public Component {
  public:
   Callback<void(Node*)> onCenter;

@@ -6,9 +6,8 @@
 
 namespace {
 
-// On a picture without holes, like the cloth behind a window: while it fills the screen, nothing behind it is
-// drawn. Several may hang at once, and each counts only as it stands in this frame, so nobody has to raise
-// one.
+// On an opaque image, such as a window's backdrop: while it fills the screen, nothing behind it is drawn.
+// Several may be active; each counts only as it is in this frame, so nothing needs resetting.
 class Curtain : public Component {
  public:
   void OnEnable() override { hung.push_back(this); }
@@ -26,7 +25,7 @@ class Curtain : public Component {
   }
 
  private:
-  // Nothing while it still comes, fades or leaves a gap.
+  // Empty unless opaque and filling the screen.
   Cover Covers() const {
     constexpr float kSolid = 0.999f;
     const auto image = node->Get<Image>();

@@ -4,10 +4,10 @@
 
 namespace {
 
-constexpr float kSeen = 0.1f;   // paler things don't count
-constexpr float kOutline = 16;  // units that words may reach beyond their widget
+constexpr float kSeen = 0.1f;   // minimum alpha
+constexpr float kOutline = 16;  // layout units that text may exceed its widget
 
-// On the screen; empty ones have a negative size.
+// In screen pixels; empty if `low` > `high`.
 struct Area {
   Vector2 low{std::numeric_limits<float>::max()}, high{-low};
 
@@ -19,7 +19,7 @@ struct Area {
   bool IsEmpty() const { return low.x > high.x || low.y > high.y; }
 };
 
-// What all clips around the panel leave of it.
+// Clips `area` by the panel and its parents.
 Area Clipped(const Panel* panel, const Camera& eye, Area area) {
   for (; panel; panel = panel->node->Parent() ? Panel::Of(panel->node->Parent()).get() : nullptr) {
     if (!panel->Clips()) continue;

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/widgets/panel.hpp"
 
-// What an eye meets on the screen, whether or not it takes touches. What has come in this frame is there,
-// too.
+// Tests whether a widget draws at a screen position, touchable or not. Includes widgets created in this
+// frame.
 struct Drawn {
   static bool At(Vector2 screenPoint, const std::function<bool(const Panel&)>& counts) {
     return In({screenPoint.x, screenPoint.y, 0, 0}, counts);

@@ -47,8 +47,8 @@ void DropDown::Close() {
   list = nullptr;
 }
 
-// A panel in front of all others of the window: the rows, and a cover. A tap beside the list only closes it,
-// as the button there may buy or send what is chosen.
+// Opens a panel in front of the window, with the rows and a cover. A tap on the cover only closes the list,
+// as a button there may buy or send the choice.
 void DropDown::Open() {
   if (IsOpen() || items.empty()) return;
   const auto own = node->Get<Widget>();
@@ -81,7 +81,7 @@ void DropDown::Open() {
   back->SetPivot(Pivot::Top);
   back->SetSize(width, height + 16);
   back->SetDepth(1);
-  board->Add<BoxCollider>();  // a tap between two rows chooses nothing, and the list stays
+  board->Add<BoxCollider>();  // taps between rows neither choose nor close
   back->ResizeBox();
 
   Node* view = Widget::AddChild(board);

@@ -6,12 +6,12 @@
 class DropDown : public Component {
  public:
   CallbackList<> onChange;
-  static Maybe<DropDown> Current();  // whose handlers run
+  static Maybe<DropDown> Current();  // valid in handlers
   const std::vector<std::string>& Items() const { return items; }
   void Clear();
   void AddItem(const std::string& text) { items.push_back(text); }
   const std::string& Value() const { return value; }
-  void SetValue(const std::string& text);  // reports a real change
+  void SetValue(const std::string& text);  // reports only changes
   int Index() const;                       // of the value, or -1
   bool IsOpen() const { return static_cast<bool>(list); }
   void Open();

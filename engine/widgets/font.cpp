@@ -7,14 +7,14 @@
 
 namespace {
 
-bool TakesRoom(char32_t c) {  // joiners, marks of direction, variation and skin do not
+bool TakesRoom(char32_t c) {  // false for joiners, bidi marks, variations, skin tones
   return !((c >= 0x200B && c <= 0x200F) || (c >= 0x2028 && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F) ||
            (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF || (c >= 0x1F3FB && c <= 0x1F3FF) ||
            (c >= 0xE0000 && c <= 0xE0FFF));
 }
 
-constexpr char32_t kFlat = 0x10000;  // characters below have their advance in a plain list
-constexpr char32_t kUnknown = U'▫';  // stands for what no font draws
+constexpr char32_t kFlat = 0x10000;  // advances of characters below are in an array
+constexpr char32_t kUnknown = U'▫';  // for characters in no font
 
 }  // namespace
 
@@ -40,14 +40,14 @@ struct Font::Face {
 
   struct File {
     std::string path;
-    float bolder = 0;  // by so much of an em
+    float bolder = 0;  // in ems
     std::shared_ptr<FontFile> file;
   };
-  std::vector<File> files;  // each is asked for what those before it lack, and only then read
+  std::vector<File> files;  // in order of fallback, each loaded on first use
 
   bool HasFile() const { return !files.empty() && files[0].file; }
 
-  // Who draws a character, and as which one.
+  // The font file and the character to draw.
   std::pair<const File*, char32_t> Find(char32_t character) {
     for (auto& each : files) {
       if (!each.file && !each.path.empty()) {
@@ -104,7 +104,7 @@ const Font::Glyph& Font::Draw(char32_t character, int size, float outline) const
     if (letter == face->letters.end() || outline > 0) return place->second;
     auto& entry = *letter->second.entry;
     float scale = static_cast<float>(size) / static_cast<float>(bitmapSize);
-    // Letters overlap when they are wider than their step.
+    // Letters overlap when wider than their advance.
     float slack = letter->second.advance - static_cast<float>(entry.width);
     place->second = {{slack / 2 * scale, -static_cast<float>(entry.height - bitmapSize) / 2 * scale,
                       static_cast<float>(entry.width) * scale, static_cast<float>(entry.height) * scale},
@@ -184,7 +184,7 @@ std::shared_ptr<Font> Font::Default() {
   static std::weak_ptr<Font> known;
   if (auto font = known.lock()) return font;
   auto font = Assets::Find<Font>("UI/Fonts/gameFont.font");
-  if (!font) {  // without content, as in tests of the engine alone
+  if (!font) {  // no game content, as in engine tests
     static std::shared_ptr<Font> systems = [] {
       std::shared_ptr<Font> made;
       Guarded("the default font",

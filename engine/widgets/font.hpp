@@ -4,8 +4,7 @@
 #include "engine/graphics/texture.hpp"
 #include "engine/widgets/atlas.hpp"
 
-// A picture that stands for characters of a text. Sprite, size and advance come from the atlas when it is
-// checked.
+// A sprite that replaces characters of a text. Validate fills in entry, size and advance from the atlas.
 struct FontSymbol {
   std::string sequence, spriteName;
   const Atlas::Entry* entry = nullptr;
@@ -14,26 +13,25 @@ struct FontSymbol {
   void MarkAsChanged() { entry = nullptr; }
 };
 
-// Letters. A `.font` file names a font file (`file`, `face`) and `more` of them for what that one lacks, or
-// an atlas whose sprites are letters, and may list symbols. What none of them has stands as one small sign.
+// A `.font` file names a font file (`file`) and fallbacks (`more`), or an atlas of letter sprites, and may
+// list symbols. Characters that no font has are drawn as a small square.
 class Font : public Asset {
  public:
   struct Glyph {
-    Rect place;  // from the pen on the base line, at the size that was asked for
+    Rect place;  // from the pen on the baseline, at the requested size
     Rect uv;
     std::shared_ptr<Texture> texture;  // none: nothing to draw
   };
 
   std::string name;                                  // "gameFont"
-  std::vector<std::shared_ptr<FontSymbol>> symbols;  // used by labels that use symbols
-  std::shared_ptr<Atlas> atlas;                      // of the symbols, or of the letters of a bitmap font
+  std::vector<std::shared_ptr<FontSymbol>> symbols;  // for labels with `useSymbols`
+  std::shared_ptr<Atlas> atlas;                      // with the symbols, or a bitmap font's letters
   bool IsBitmap() const { return bitmapSize > 0; }
 
-  float Advance(char32_t character, int size) const;  // 0 for characters that take no room
+  float Advance(char32_t character, int size) const;  // 0 for zero-width characters
   float Kerning(char32_t before, char32_t character, int size) const;
-  float Ascent(int size) const;  // from the top of a line to the base line
-  // Drawn when it is first asked for. `outline` is the width of a line around it, which is then all that is
-  // drawn.
+  float Ascent(int size) const;  // from a line's top to its baseline
+  // Rasterised on first use. `outline` grows the shape by that width, to be drawn behind the letter.
   const Glyph& Draw(char32_t character, int size, float outline = 0) const;
   std::shared_ptr<FontSymbol> MatchSymbol(std::u32string_view text, std::size_t at) const;
 

@@ -19,14 +19,13 @@ FT_Library Library() {
   return library;
 }
 
-// Where drawn letters are kept, for all fonts. Rows of letters of about the same height fill a page from the
-// top.
+// Glyph atlas of all fonts. Rows of glyphs of similar height fill a texture from the top.
 class GlyphPages {
  public:
   static constexpr int kSide = 2048;
 
   Rect Add(int width, int height, const std::uint8_t* pixels, std::shared_ptr<Texture>& page) {
-    int wide = width + 1, high = height + 1;  // a free pixel between neighbours
+    int wide = width + 1, high = height + 1;  // one pixel of padding
     Row* place = nullptr;
     for (auto& row : rows)
       if (row.height >= high && row.height <= high + 4 + high / 4 && row.used + wide <= kSide) {
@@ -59,7 +58,7 @@ class GlyphPages {
 };
 
 GlyphPages& Pages() {
-  static auto* pages = new GlyphPages;  // stays until the end: fonts of static life use it
+  static auto* pages = new GlyphPages;  // never destroyed: static fonts use it
   return *pages;
 }
 

@@ -1,19 +1,19 @@
 #pragma once
-// The letters of one font file, each as it is drawn.
+// One font file. Rasterises its glyphs.
 #include "engine/widgets/font.hpp"
 
 class FontFile : public Asset {
  public:
-  explicit FontFile(std::string bytes, int face = 0);  // throws when these are no font
+  explicit FontFile(std::string bytes, int face = 0);  // throws if `bytes` is no font
   ~FontFile() override;
 
   bool Has(char32_t character) const;
   // In ems:
-  float ascent = 0.88f;  // from the top of a line to the base line
+  float ascent = 0.88f;  // from a line's top to its baseline
   bool hasKerning = false;
   float Advance(char32_t character) const;
   float Kerning(char32_t before, char32_t character) const;
-  // `outline` is the width of a line around the letter, which is then all that is drawn; `bolder` is in ems.
+  // `outline` grows the letter by that width, in pixels; `bolder` is in ems.
   Font::Glyph Draw(char32_t character, int size, float outline, float bolder) const;
 
  private:

@@ -26,7 +26,7 @@ std::vector<Node*> Placed(const Node* parent, bool hideInactive, Sorting sorting
   return children;
 }
 
-// Shifts children so that their whole lies on the node's place by the pivot, and not below and right of it.
+// Shifts the laid-out children, which start at the node, so that the pivot of the whole is there.
 void Shift(const std::vector<Node*>& children, Pivot pivot, Vector2 size) {
   int place = static_cast<int>(pivot);
   Vector3 shift(-size.x * static_cast<float>(place % 3) / 2, size.y * static_cast<float>(place / 3) / 2, 0);
@@ -40,14 +40,14 @@ std::vector<Vector3> PlacesOf(const std::vector<Node*>& children) {
   return places;
 }
 
-// Whatever has come to another's place is new under a finger there.
+// Children that moved ignore taps for a moment, see interface.cpp.
 void RenewMoved(const std::vector<Node*>& children, const std::vector<Vector3>& before) {
-  constexpr float kFinger = 10;  // layout units: what moves by less lies under the same one
+  constexpr float kFinger = 10;  // layout units: smaller moves do not count
   for (std::size_t i = 0; i < children.size(); ++i)
     if (glm::distance(children[i]->LocalPosition(), before[i]) > kFinger) Unseen::Renew(children[i]);
 }
 
-// A list that lies in a scroll view stays where it is read, or at its end when it has become shorter.
+// A list in a scroll view keeps its scroll position, or moves to its end if it became shorter.
 void StayInView(const Node& layout) {
   const auto view = layout.Parent() ? layout.Parent()->Get<ScrollView>() : nullptr;
   if (!view || !view->GetPanel()) return;
@@ -131,7 +131,7 @@ void Table::Reposition() {
     float x = 0;
     for (std::size_t i = row * perRow; i < std::min(children.size(), (row + 1) * perRow); ++i) {
       const Rect& own = bounds[i];
-      // In its cell it stands as the table does on its place.
+      // Aligns it within its cell by the table's pivot.
       float right = (widths[i % perRow] - own.width) * static_cast<float>(static_cast<int>(pivot) % 3) / 2;
       float down = (heights[row] - own.height) * static_cast<float>(static_cast<int>(pivot) / 3) / 2;
       float top = downwards ? -y - padding.y - down - own.y - own.height

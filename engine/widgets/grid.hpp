@@ -4,17 +4,17 @@
 ENUM(Arrangement, Horizontal, Vertical);
 ENUM(Sorting, Built, ByName, Custom);
 
-// Lays its children out in cells of one size. Hidden children take no place.
+// Lays out its children in cells of one size. Hidden children are skipped.
 class Grid : public Component {
  public:
-  Callback<void()> onReposition;  // laid out
+  Callback<void()> onReposition;
   std::function<int(const Node*, const Node*)>
-      order;  // of Sorting::Custom: below 0 when the first one comes first
+      order;  // for Sorting::Custom: negative if the first comes first
 
   Arrangement arrangement = Arrangement::Horizontal;
   Sorting sorting = Sorting::Built;
   Pivot pivot = Pivot::TopLeft;
-  int maxPerLine = 0;  // 0: one endless line
+  int maxPerLine = 0;  // 0: unlimited
   float cellWidth = 200, cellHeight = 200;
   bool hideInactive = true;
   float GetCellWidth() const { return cellWidth; }
@@ -23,7 +23,7 @@ class Grid : public Component {
   void SetCellHeight(float value) { cellHeight = value; }
 
   void AddChild(Node* child);
-  Node* GetChild(int index) const;  // of those that have a place
+  Node* GetChild(int index) const;  // counts laid-out children
   int Index(const Node* child) const;
   std::vector<Node*> ChildList() const;
   void Reposition();                                      // now
@@ -31,11 +31,11 @@ class Grid : public Component {
   void Start() override { Reposition(); }
 };
 
-// Lays its children out in rows that are as high as their content.
+// Lays out its children in rows as high as their content.
 class Table : public Component {
  public:
   Callback<void()> onReposition;
-  int columns = 1;       // 0: one endless row
+  int columns = 1;       // 0: all in one row
   bool follows = false;  // lays out again when a child's size changes
   bool downwards = true, hideInactive = true;
   Sorting sorting = Sorting::Built;

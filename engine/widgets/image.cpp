@@ -20,7 +20,7 @@ void Image::SetMask(std::shared_ptr<Texture> value) {
   UseMask();
 }
 
-// A mask needs a material of its own; without one, images share their batch with other widgets.
+// A mask needs its own material; without one, images share their batch with other widgets.
 void Image::UseMask() {
   if (mask) {
     auto own = std::make_shared<Material>("widget_mask");

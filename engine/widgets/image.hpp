@@ -2,16 +2,16 @@
 #include "engine/graphics/texture.hpp"
 #include "engine/widgets/widget.hpp"
 
-// A picture of its own: photos, icons, what a camera saw. A second picture may give its opacity.
+// Shows a texture, such as a photo, an icon or a camera's image. A mask may set its opacity.
 class Image : public Widget {
  public:
   const std::shared_ptr<Texture>& GetTexture() const { return texture; }
   void SetTexture(std::shared_ptr<Texture> value);
   const std::shared_ptr<Texture>& GetMask() const { return mask; }
-  void SetMask(std::shared_ptr<Texture> value);  // its alpha counts
+  void SetMask(std::shared_ptr<Texture> value);  // uses its alpha
   void SetFillAmount(float value);
-  void SetUvRect(const Rect& value);  // the part that is shown, from the lower left corner
-  void CropToFill();                  // the middle of the picture, in the widget's proportions
+  void SetUvRect(const Rect& value);  // visible part, 0 to 1 from the lower left corner
+  void CropToFill();                  // crops the middle to the widget's aspect ratio
   void MakePixelPerfect() override;
   void Wake() override;
   void OnFill(Geometry& geometry) override;

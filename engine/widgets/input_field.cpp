@@ -15,14 +15,14 @@ METHODS(InputField, Value, SetValue, CharacterLimit, SetCharacterLimit, HasFocus
         SetPlaceholder, Submit, AddChange, SetChange, AddSubmit);
 
 static Ref<InputField> current, focused;
-static int anchor = 0;        // what is marked in the focused field lies between here and its caret
-static std::string composed;  // letters of an input method that stand at the caret, and are no text yet
+static int anchor = 0;        // the focused field's selection goes from here to its caret
+static std::string composed;  // uncommitted IME text, shown at the caret
 
-// The keys of a frame are read once, also when Tab hands them on to another field.
+// Each key event is read once, also when Tab moves the focus mid-frame.
 static std::int64_t keysFrame = -1;
 static std::size_t keysRead = 0;
 
-// The field after or before this one on its panel, round and round.
+// The next or previous field on the panel, wrapping around.
 static InputField* Neighbour(InputField* field, bool before) {
   const auto panel = field->node->GetInParents<Panel>();
   if (!panel) return field;
@@ -32,7 +32,7 @@ static InputField* Neighbour(InputField* field, bool before) {
   return fields[(at + (before ? fields.size() - 1 : 1)) % fields.size()];
 }
 
-// Copied names bring marks of direction and blanks without width along, for which nobody would take them.
+// Removes direction marks and zero-width spaces, which come with copied names and are invisible.
 static std::string WithoutHiddenMarks(const std::string& text) {
   auto letters = Decode(text);
   const auto marks = std::ranges::remove_if(letters, [](char32_t c) {
@@ -44,7 +44,7 @@ static std::string WithoutHiddenMarks(const std::string& text) {
   return Encode(letters);
 }
 
-// A slow frame may have the key's whole press in it.
+// A slow frame may contain a whole press of Shift.
 static bool ShiftWasHeldAt(const InputEvent& event) {
   const InputEvent* const end = Input::Events().data() + Input::Events().size();
   const auto* next = std::find_if(&event + 1, end, [](const InputEvent& later) {
@@ -53,14 +53,14 @@ static bool ShiftWasHeldAt(const InputEvent& event) {
   return next == end ? Input::KeyHeld(Key::Shift) : next->repeats || !next->down;
 }
 
-// Where the caret stands after one step. A symbol of the label is one character.
+// Moves the caret by one character or symbol of the label.
 static int Stepped(const std::string& text, int caret, const Label* label, bool back) {
   const std::u32string all = Decode(text);
   int from = 0;
   for (std::size_t at = 0; at < all.size();) {
     const auto symbol = label ? label->MatchSymbol(all, at) : nullptr;
     const std::size_t length =
-        symbol ? std::max<std::size_t>(1, Decode(symbol->sequence).size()) : SignEnd(all, at) - at;
+        symbol ? std::max<std::size_t>(1, Decode(symbol->sequence).size()) : GraphemeEnd(all, at) - at;
     const int to = from + static_cast<int>(Units(Encode(all.substr(at, length))));
     if (back ? to >= caret : to > caret) return back ? from : to;
     from = to, at += length;
@@ -79,7 +79,7 @@ static Rect OnScreen(Widget* widget) {
   return {from.x, from.y, to.x - from.x, to.y - from.y};
 }
 
-// Bars over the characters between two places of a label's text, or thin lines below them.
+// Draws bars over a range of a label's text, or thin lines below it.
 static void Mark(Label* label, const std::string& text, int from, int to, bool asLine) {
   constexpr int kThickness = 2;
   constexpr float kFaint = 0.3f;
@@ -106,13 +106,13 @@ static void Mark(Label* label, const std::string& text, int from, int to, bool a
   }
 }
 
-// The place in a label's text at a point, from the text's upper left corner.
+// The index at a point, relative to the text's upper left corner.
 static int PlaceAt(Label* label, Vector2 point) {
   label->UpdateWidgetText();
-  return AfterSign(label->Text(), WidgetText::PlaceAt(label->Text(), point));
+  return AfterGrapheme(label->Text(), WidgetText::PlaceAt(label->Text(), point));
 }
 
-// The one a row higher or lower.
+// The index some rows lower.
 static int PlaceBeside(Label* label, int place, int rowsDown) {
   label->UpdateWidgetText();
   const Vector2 caret = WidgetText::CaretAt(label->Text(), place);
@@ -136,7 +136,7 @@ void InputField::Wake() {
   if (!label) label = node->GetInChildren<Label>();
   if (!label) return;
   if (placeholder.empty()) placeholder = label->Text();
-  label->SetMarkup(false);  // what players write is no mark-up
+  label->SetMarkup(false);  // show typed tags as text
   Show();
 }
 
@@ -146,16 +146,16 @@ std::string InputField::Allowed(std::string text) const {
   if (kind == InputKind::Number) {
     auto digits = Decode(text);
     for (char32_t& digit : digits)
-      if (digit >= U'０' && digit <= U'９') digit -= U'０' - U'0';  // as an Asian input method writes them
+      if (digit >= U'０' && digit <= U'９') digit -= U'０' - U'0';  // full-width, from Asian input methods
     text = Encode(digits);
     std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
   }
   if (kind != InputKind::Password) text = WithoutHiddenMarks(Replace(std::move(text), "\u00A0", " "));
   std::ranges::replace(text, '\t', ' ');
-  for (const char* end : {"\r\n", "\r", "\v", "\u2028", "\u2029"})  // as others end their lines
+  for (const char* end : {"\r\n", "\r", "\v", "\u2028", "\u2029"})  // other line breaks
     text = Replace(std::move(text), end, "\n");
   if (!multiline) {
-    while (text.ends_with('\n')) text.pop_back();  // a line is often copied with its end
+    while (text.ends_with('\n')) text.pop_back();  // copied lines often end in a break
     text = Replace(std::move(text), "\n", " ");
   }
   return Composed(text);
@@ -183,8 +183,8 @@ void InputField::SetFocus(bool on) {
   if (on == HasFocus()) return;
   if (on && focused) focused->SetFocus(false);
   if (const std::string last = Keyboard::Composed(); !on && !last.empty()) {
-    Keyboard::Write(false);  // first, as whoever hears of the change may end the writing, too
-    Write(last);             // a press elsewhere keeps the last syllable
+    Keyboard::Write(false);  // first: a change handler may also end the input
+    Write(last);             // commits the composed text
     if (!HasFocus()) return;
   }
   focused = on ? this : nullptr;
@@ -204,7 +204,7 @@ void InputField::Submit() {
 
 void InputField::OnPress(bool down) {
   if (!down) return;
-  if (!Keyboard::Composed().empty()) SetFocus(false);  // it stays where it was composed
+  if (!Keyboard::Composed().empty()) SetFocus(false);  // commits the IME text in place
   SetFocus(true);
   const auto touch = InterfaceCamera::CurrentTouch();
   if (!touch || !label || value.empty()) return;
@@ -213,14 +213,14 @@ void InputField::OnPress(bool down) {
   Show();
 }
 
-// In place of what is marked.
+// Replaces the selection.
 void InputField::Write(std::string_view typed) {
   const auto [from, to] = std::minmax({caret, anchor});
   const std::string before = Cut(value, 0, static_cast<std::size_t>(from)),
                     after = Cut(value, static_cast<std::size_t>(to));
   const std::size_t limit = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) : std::string::npos;
   const std::string written =
-      CutWhole(Allowed(before + std::string(typed)),  // an accent joins the letter before it
+      CutWhole(Allowed(before + std::string(typed)),  // an accent may combine with `before`
                limit - std::min(limit, Units(after)));
   if ((written == before || Units(written) < Units(before)) && !typed.empty()) return;
   caret = anchor = static_cast<int>(Units(written));
@@ -234,7 +234,7 @@ void InputField::Update() {
     const InterfaceTouch& seen = InterfaceCamera::GetTouch(touch.finger);
     const bool isHere = seen.pressed && seen.pressed->IsBelow(node);
     if (touch.phase == TouchPhase::Began && !isHere && !SecondTaps::MeansOther(touch.finger))
-      return SetFocus(false);  // it ends the writing
+      return SetFocus(false);  // tapped elsewhere
     if (touch.phase == TouchPhase::Moved && isHere && !seen.scrolls && label && !value.empty())
       caret = firstShown + PlaceUnder(label.get(), touch.position);
   }
@@ -299,7 +299,7 @@ void InputField::Update() {
         } else if (SecondTaps::HearsKey(node)) {
           SetFocus(false);
           Submit();
-          if (focused) focused->Update();  // whoever goes on writing loses no letter
+          if (focused) focused->Update();  // the next field gets the remaining keys
           return;
         }
         break;
@@ -315,13 +315,13 @@ void InputField::Update() {
 }
 
 void InputField::Show() {
-  caret = AfterSign(value, caret);
+  caret = AfterGrapheme(value, caret);
   if (!label) return;
   const bool writing = HasFocus();
   std::string shown = value;
   int shownCaret = caret, shownAnchor = caret;
   if (writing) {
-    anchor = shownAnchor = AfterSign(value, anchor);
+    anchor = shownAnchor = AfterGrapheme(value, anchor);
     shown = Cut(value, 0, static_cast<std::size_t>(caret)) + composed +
             Cut(value, static_cast<std::size_t>(caret));
     if (!composed.empty()) shownAnchor = caret;
@@ -333,7 +333,7 @@ void InputField::Show() {
     for (std::size_t i = 0; i < Units(shown); ++i) dots += "●";
     shown = dots;
   }
-  // A line that is too long shows the part around the caret.
+  // A single line that is too long scrolls to the caret.
   firstShown = 0;
   label->UpdateWidgetText();
   if (!multiline && !empty) {
@@ -365,7 +365,7 @@ void InputField::Show() {
   label->UpdateWidgetText();
   std::vector<Vector3> place{Vector3(WidgetText::CaretAt(shown, shownCaret - firstShown), 0)};
   label->ApplyOffset(place);
-  if (shown.empty()) {  // an empty text has no height of its own
+  if (shown.empty()) {  // an empty text has no height
     Rect room = label->LocalRect();
     place[0].y = room.Center().y + static_cast<float>(label->FontSize()) / 2;
   }
@@ -373,6 +373,6 @@ void InputField::Show() {
 }
 
 void InputField::OnDisable() {
-  if (HasFocus()) Keyboard::Write(false);  // nobody is told of what it was still composing
+  if (HasFocus()) Keyboard::Write(false);  // discards uncommitted IME text
   SetFocus(false);
 }

@@ -4,15 +4,15 @@
 
 ENUM(InputKind, Standard, Password, Number);
 
-// A line, or lines, that the player writes.
+// A text field of one or more lines.
 class InputField : public Component {
  public:
   CallbackList<> onChange, onSubmit;
-  static Maybe<InputField> Current();  // whose handlers run
+  static Maybe<InputField> Current();  // valid in handlers
   static Maybe<InputField> Focused();
 
   const std::string& Value() const { return value; }
-  void SetValue(const std::string& text);                // cut to the limit; reports a real change
+  void SetValue(const std::string& text);                // cut to the limit; reports only changes
   int CharacterLimit() const { return characterLimit; }  // UTF-16 units; 0: none
   void SetCharacterLimit(int limit) { characterLimit = limit; }
   bool HasFocus() const { return Focused() == this; }
@@ -24,7 +24,7 @@ class InputField : public Component {
   InputKind kind = InputKind::Standard;
   bool multiline = false;
   Color activeColor{0.169f, 0.075f, 0.133f, 1}, placeholderColor{0.455f, 0.259f, 0.353f, 1};
-  Ref<Node> whenFocused;  // shown while it is written in
+  Ref<Node> whenFocused;  // shown while focused
 
   void AddChange(Callback<void()> handler) { onChange.Add(std::move(handler)); }
   void SetChange(Callback<void()> handler) { onChange.Set(std::move(handler)); }
@@ -38,7 +38,7 @@ class InputField : public Component {
 
  private:
   REFLECTED(InputField);
-  std::string Allowed(std::string text) const;  // without what its kind does not take
+  std::string Allowed(std::string text) const;  // drops characters `kind` forbids
   void Write(std::string_view typed);
   void Show();
   std::string value, placeholder;

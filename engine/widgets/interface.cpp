@@ -24,22 +24,22 @@ namespace {
 
 std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Finger : InterfaceTouch {
-  Ref<Node> list;               // a drag moves it, or one that it stands in
-  bool isEarly = false;         // it was meant for what lay there before, and clicks nothing
-  bool meansNeighbour = false;  // perhaps: their list has just slid
-  bool isFelt = false;          // by what lies under it
-  double began = 0, shown = 0;  // the latter with the frame that has heard of it
-  double aimed = 0;             // it means what lay there then, wherever a list has slid it
+  Ref<Node> list;               // scrolled by drags, or a view around it
+  bool isEarly = false;         // aimed at what was there before; does not click
+  bool meansNeighbour = false;  // possibly: the list just slid
+  bool isFelt = false;          // OnPress was sent
+  double began = 0, shown = 0;  // `shown`: time of the frame that handled it
+  double aimed = 0;             // it hits what was there then, even if a list slid
 };
 std::map<int, Finger> touches;
 
-// A tap that is over.
+// A finished tap.
 struct Tapped {
   Vector2 place{0};
   Ref<Node> met;
   double end = 0;
   bool wasEarly = false;
-  std::optional<double> left;  // since when something else lies there
+  std::optional<double> left;  // since then something else is there
 };
 std::vector<Tapped> tapped;
 InterfaceTouch* currentTouch = nullptr;
@@ -47,21 +47,20 @@ Ref<InterfaceCamera> currentCamera, lastCamera;
 Vector2 lastPosition{0};
 Ref<Node> hovered;
 
-// How far a finger may slip in a tap, in layout units: the smaller limit holds only in the direction in which
-// a list scrolls.
+// How far a tap may move, in layout units; the smaller limit applies along a list's scroll direction.
 constexpr float kSlipInList = 10, kSlip = 24;
 
-// What is new under a finger hears nothing for its first third of a second on the screen: the finger was
-// meant for what lay there before. One that came too early is heard once it has paused for a quarter.
+// Objects ignore taps in their first third of a second on the screen, as these were aimed at what was there
+// before. After such an early tap, the next counts once 0.25 seconds have passed.
 constexpr double kSight = 1.0 / 3, kPause = 0.25;
-// Where a list has slid by itself, it means what lay there before. But after so long it may have followed.
+// If a list slid by itself, a tap means what was there; after this long, perhaps the new row.
 constexpr double kFollows = 0.2;
-constexpr double kAnswer = 10;   // so long after a tap its outcome may still come
-constexpr float kOnePlace = 40;  // layout units between the taps of an impatient finger
+constexpr double kAnswer = 10;   // seconds in which a tap may still take effect
+constexpr float kOnePlace = 40;  // layout units: closer taps are at the same place
 constexpr Vector2 kKeys{-1e6f};  // where keys tap
 constexpr double kNotYetShown = std::numeric_limits<double>::infinity();
 
-// The event that is being handled, for as long as it is.
+// Sets the current event for its own lifetime.
 class Handling {
  public:
   Handling(InterfaceCamera* camera, InterfaceTouch* touch) : camera(currentCamera), touch(currentTouch) {
@@ -87,14 +86,14 @@ bool TakesTaps(const Node* node) {
 
 void Send(Node* target, LifeStep step, const Value& argument = {}) {
   if (!target) return;
-  const bool isRelease = step == LifeStep::OnPress && !argument.To<bool>();  // ends what a press has begun
+  const bool isRelease = step == LifeStep::OnPress && !argument.To<bool>();  // always sent, to end a press
   if (!isRelease && !TakesTaps(target)) return;
   std::vector<Ref<Component>> receivers(target->Components().begin(), target->Components().end());
   for (auto& receiver : receivers)
     if (receiver && receiver->IsActive()) receiver->TakeStep(step, argument);
 }
 
-// A plain object lies behind the widgets that it holds, and covers all others beside it when it holds none.
+// An object without a widget has the lowest depth of the widgets below it; without any, it is in front.
 int DepthOf(const Node* node) {
   if (const auto widget = node->Get<Widget>()) return widget->Depth();
   int depth = std::numeric_limits<int>::max();
@@ -102,8 +101,8 @@ int DepthOf(const Node* node) {
   return depth;
 }
 
-// Where a node stands among all of its panel, in the order in which they are drawn: for each widget above it
-// and for itself the depth, then the way through the tree.
+// A node's position in its panel's drawing order: for itself and each widget above, the depth, then the
+// sibling indices.
 std::vector<int> Standing(const Node* node, const Node* panel) {
   std::vector<int> standing;
   while (node != panel) {
@@ -119,10 +118,10 @@ std::vector<int> Standing(const Node* node, const Node* panel) {
   return standing;
 }
 
-std::optional<Vector3> PlaceOn(const BoxCollider& box, const Ray& ray) {  // in the world
+std::optional<Vector3> PlaceOn(const BoxCollider& box, const Ray& ray) {  // world space
   Matrix toLocal = glm::inverse(box.node->World());
   Vector3 from(toLocal * Vector4(ray.origin, 1)), along(toLocal * Vector4(ray.direction, 0));
-  if (!(std::abs(along.z) >= 1e-12f)) return {};  // also what is scaled to nothing: no number
+  if (!(std::abs(along.z) >= 1e-12f)) return {};  // also NaN, if the scale is 0
   Vector3 at = from + along * ((box.center.z - from.z) / along.z);
   if (std::abs(at.x - box.center.x) > box.size.x / 2 || std::abs(at.y - box.center.y) > box.size.y / 2)
     return {};
@@ -132,7 +131,7 @@ std::optional<Vector3> PlaceOn(const BoxCollider& box, const Ray& ray) {  // in 
 struct Hit {
   Ref<Node> node;
   InterfaceCamera* camera = nullptr;
-  Vector3 place{0};  // in the world
+  Vector3 place{0};  // world space
 };
 
 Hit HitAt(Vector2 point) {
@@ -167,7 +166,7 @@ bool WantsDrags(const Node* node) {
   return false;
 }
 
-// The list below a finger: the one that holds what takes the touch, or one before it whose rows take none.
+// The scroll view under a touch: around the hit object, or one in front of it whose rows take no touches.
 Node* ListAt(const Hit& hit) {
   if (!hit.node) return nullptr;
   if (const auto view = hit.node->GetInParents<ScrollView>()) return view->node;
@@ -193,7 +192,7 @@ CLASS(Instrument, Component);
 
 bool LiesThere(const Tapped& tap) {
   const Node* met = tap.met.get();
-  if (!met || !met->IsActive()) return !tap.met.handle();  // where nothing lay, nothing has left
+  if (!met || !met->IsActive()) return !tap.met.handle();  // true if the tap hit nothing
   if (tap.place == kKeys) return TakesTaps(met);
   const auto camera = InterfaceCamera::For(met);
   const auto box = met->Get<BoxCollider>();
@@ -210,7 +209,7 @@ bool IsEarly(const Ref<Node>& hit, Vector2 place, double time) {
   });
 }
 
-// Where that place of a list has slid to; see Unseen::Slid.
+// `place`, moved by its list's slides; see Unseen::Slid.
 Vector2 Followed(Vector2 place, const Hit& hit, double endedAfter, double begunAfter = 0) {
   const Vector3 way = Unseen::Slid(hit.node.get(), endedAfter, begunAfter);
   if (way == Vector3(0)) return place;
@@ -271,7 +270,7 @@ void Begin(Finger& touch, double time) {
   if (!touch.isEarly) Press(touch);
 }
 
-// What has come under an impatient finger feels it when it stays or moves: some things answer a mere press.
+// An early touch sends its OnPress later, once it stays or moves: some objects react to a press alone.
 void PressIfItStays(double now) {
   for (auto& [id, touch] : touches)
     if (touch.isDown && touch.pressed && !touch.isFelt && now > touch.shown + kSight) Press(touch);
@@ -286,7 +285,7 @@ void Move(Finger& touch) {
   Vector2 delta = touch.delta;
   bool wants = WantsDrags(pressed);
   if (!touch.isDrag) {
-    ScrollView* nearest = nullptr;  // that moves the way the finger does, or the first one
+    ScrollView* nearest = nullptr;  // scrolls in the finger's direction, else the first
     const Vector2 moved = glm::abs(touch.moved) * InterfaceRoot::PixelSize();
     const bool isAcross = moved.x > moved.y;
     bool isAlongList = false;
@@ -308,10 +307,10 @@ void Move(Finger& touch) {
   Send(touch.pressed.get(), LifeStep::OnDrag, delta);
 }
 
-// Long lists hide the rows that they keep for later so.
+// Long lists hide pooled rows by a zero scale.
 bool IsShrunkAway(const Node* node) { return glm::determinant(glm::mat3(node->World())) == 0; }
 
-// By what has opened since, as a box may under a finger that rests.
+// True if something opened over it since, such as a dialog.
 bool IsCovered(const Finger& touch) {
   const Hit top = HitAt(touch.position);
   if (!top.node || top.node == touch.pressed) return false;
@@ -324,13 +323,13 @@ bool IsCovered(const Finger& touch) {
 void End(Finger& touch, bool cancelled, double time) {
   touch.isDown = false;
   const bool isTap = !cancelled && !touch.isDrag && !touch.stopsList;
-  // It may also be something else since the finger came down.
+  // It may also have changed while the finger was down.
   touch.isEarly = touch.isEarly || IsEarly(touch.pressed, touch.position, touch.began) ||
                   Unseen::CostsOther(touch.pressed.get(), touch.began);
   if (isTap) tapped.push_back({touch.position, touch.pressed, time, touch.isEarly});
   lastPosition = PlaceMeant(touch);
   Handling handling(touch.camera.get(), &touch);
-  // Also when what was pressed has gone: a list that is held neither springs back nor moves on.
+  // Also if the pressed object is gone: while held, a list neither springs back nor moves on.
   EachScrollView(touch.list.get(), [](ScrollView* view) { view->Press(false); });
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
@@ -355,7 +354,7 @@ void Hover() {
   hovered = now;
 }
 
-// What changed before then matters to no tap any more, not even to a finger that rests for long.
+// Changes before this time affect no tap any more, not even a finger held for long.
 double PastOfTaps() {
   double past = Input::AnsweredUntil();
   for (auto& touch : Input::Touches())
@@ -381,7 +380,7 @@ void Step() {
       End(touch, phase == TouchPhase::Cancelled, time);
   };
   auto fingers = Input::Touches();  // a handler may change them
-  // Whoever strikes with both hands has both down at once. All that comes within a frame may bear one time.
+  // Sorts touches by the order of their events, as those of one frame may have the same time.
   std::ranges::stable_sort(fingers, {}, [](const Touch& touch) {
     return std::ranges::find_if(Input::Events(), [&](const InputEvent& event) {
       return event.kind == InputEvent::Kind::Touch && event.code == touch.finger &&
@@ -421,10 +420,10 @@ float InterfaceRoot::PixelSize() { return Size().y / static_cast<float>(std::max
 
 void InterfaceRoot::Wake() { Update(); }
 void InterfaceRoot::Update() {
-  node->SetLocalScale(Vector3(2 / Size().y));  // cameras of the interface see two units
+  node->SetLocalScale(Vector3(2 / Size().y));  // interface cameras are two units high
   static float drawnFor = 0;
   if (std::exchange(drawnFor, PixelSize()) == PixelSize()) return;
-  for (auto* label : Label::Live()) label->MarkChanged();  // letters are drawn for the screen's pixels
+  for (auto* label : Label::Live()) label->MarkChanged();  // glyphs are rasterised per pixel size
 }
 
 // Cameras
@@ -438,7 +437,7 @@ void InterfaceCamera::Wake() {
   camera->farClip = 10;
   camera->clear = CameraClear::Depth;
   camera->mask = 1 << (node->layer & 31);
-  camera->order = 10 * node->layer;  // others find room between them
+  camera->order = 10 * node->layer;  // leaves room between them
 }
 
 void InterfaceCamera::OnEnable() {

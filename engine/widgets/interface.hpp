@@ -3,13 +3,13 @@
 #include "engine/input/input.hpp"
 #include "engine/widgets/widget.hpp"
 
-// The top of an interface ("NormalUI", "TopUI"). It fits 960 x 640 layout units, y upward, into the screen;
-// wider or higher screens show more at both sides.
+// Root of an interface ("NormalUI", "TopUI"). Scales 960 x 640 layout units, y up, to fit the screen; wider
+// or taller screens show more on both sides.
 class InterfaceRoot : public Component {
  public:
   static constexpr int kWidth = 960, kHeight = 640;
   static Vector2 Size();     // of the screen, in layout units
-  static float PixelSize();  // layout units of a screen pixel
+  static float PixelSize();  // layout units per screen pixel
   static Maybe<InterfaceRoot> Of(const Node* node) { return node->GetInParents<InterfaceRoot>(); }
   static Rect FullRect() { return {-Size().x / 2, -Size().y / 2, Size().x, Size().y}; }
   void Wake() override;
@@ -20,34 +20,33 @@ class InterfaceRoot : public Component {
 // (middle).
 struct InterfaceTouch {
   int id = 0;
-  Vector2 position{0}, delta{0}, moved{0};  // pixels; since the press
-  Ref<Node> pressed, current;               // the object that holds it, and the one under it
+  Vector2 position{0}, delta{0}, moved{0};  // pixels; `moved`: total
+  Ref<Node> pressed, current;               // the object pressed, and the one now under it
   Ref<class InterfaceCamera> camera;
-  Ref<class ScrollView> scrolls;  // what the drag moves
+  Ref<class ScrollView> scrolls;  // list being dragged
   bool isDown = false, isDrag = false;
-  bool stopsList = false;  // it caught a list in its movement, and clicks nothing
+  bool stopsList = false;  // stopped a scrolling list, so it does not click
 };
 
-// Turns touches into events of the objects that it sees: the front-most object with a touch box takes the
-// touch, by panel depth, then widget depth. Events reach the object's components, its listener and its
-// button.
+// Turns touches into events: the front-most object with a touch box takes each one, by panel depth, then
+// widget depth. All components of the object receive it.
 class InterfaceCamera : public Component {
  public:
   Maybe<Camera> GetCamera() const { return node->Get<Camera>(); }
   int eventMask = -1;  // layers that take touches
   bool takesTouches = true;
 
-  static Maybe<InterfaceCamera> Current();      // of the event that is being handled, else none
+  static Maybe<InterfaceCamera> Current();      // during an event, else none
   static Maybe<InterfaceTouch> CurrentTouch();  // the same
-  static InterfaceTouch& GetTouch(int id);      // made when missing
+  static InterfaceTouch& GetTouch(int id);      // created on demand
   static InterfaceTouch& GetMouse(int button) { return GetTouch(-1 - button); }
   static Ref<Node> Hovered();                            // the object below the mouse
-  static Vector3 LastTouch();                            // in the interface's world
+  static Vector3 LastTouch();                            // in world space
   static Ref<Node> TopMost(Vector2 screenPoint);         // the object that would take a touch there
-  static Maybe<InterfaceCamera> For(const Node* node);   // that shows the node's layer
+  static Maybe<InterfaceCamera> For(const Node* node);   // the one showing its layer
   static Maybe<InterfaceCamera> Find(const Node* node);  // on, above or below it
 
-  // Events by code. A click's handlers run with that button as the current one.
+  // Simulated events. Button::Current() is set as in a real click.
   static void Click(Node* target);
   static void Press(Node* target, bool down);
   static void Drag(Node* target, Vector2 pixels);
@@ -78,7 +77,7 @@ class Listener : public Component {
   void OnDrag(Vector2 pixels) override { onDrag.Run(Place("drag"), node, pixels); }
 };
 
-// Implemented by components that want drags for themselves; all others leave them to the scroll view around.
+// Implemented by components that handle drags; all others leave them to the enclosing scroll view.
 class TakesDrags {
  public:
   virtual ~TakesDrags() = default;

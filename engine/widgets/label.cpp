@@ -103,7 +103,7 @@ void Label::ProcessText(std::vector<int>* lineStarts) {
   UpdateWidgetText();
   bool fits = WidgetText::Wrap(text, processed, overflow != Overflow::ClampContent);
   if (overflow == Overflow::ShrinkContent && !fits) {
-    constexpr int kReadable = 18;  // what is too long at this size ends in dots
+    constexpr int kReadable = 18;  // minimum size; longer text ends in dots
     int smallest = std::min(fontSize, kReadable), largest = fontSize - 1;
     while (smallest < largest) {  // the largest size that fits
       finalSize = (smallest + largest + 1) / 2;
@@ -138,7 +138,7 @@ void Label::Resize(int newWidth, int newHeight) {
   processing = false;
 }
 
-// The last line that has room takes as much as fits before the dots.
+// Cuts the last visible line so that the dots fit.
 void Label::EndInDots() {
   auto& layout = TextLayout::Scratch();
   std::size_t shown = static_cast<std::size_t>(std::count(processed.begin(), processed.end(), '\n')) + 1;
@@ -154,7 +154,7 @@ void Label::EndInDots() {
   std::u32string kept = whole.substr(0, from + Decode(start).size());
   while (start.ends_with(' ')) start.pop_back();
   processed = before + start + std::string(kDots);
-  // A link that is cut stays one: without its end it would be read as plain text.
+  // Closes a link that was cut: without its end it would be plain text.
   std::size_t link = kept.rfind(U"[url=");
   if (markup && link != kept.npos && kept.find(U"[/url]", link) == kept.npos &&
       whole.find(U"[/url]", link) != whole.npos)
@@ -172,8 +172,7 @@ void Label::ApplyOffset(std::vector<Vector3>& verts) const {
   for (auto& vertex : verts) vertex += Vector3(offset, 0);
 }
 
-// From the upper left corner of the text's region; the pivot tells where a text that is lower than its label
-// stands.
+// Upper left corner of the text in the node's space. The pivot aligns it vertically in a higher label.
 Vector2 Label::TextOffset() const {
   Rect rect = LocalRect();
   float free = rect.height - PrintedSize().y;
@@ -207,7 +206,7 @@ int Label::PlaceAt(const Vector3& world) const {
   return WidgetText::PlaceAt(processed, Vector2(node->ToLocal(world)) - TextOffset());
 }
 
-// A label as wide as its text aligns the lines within itself.
+// A label sized by its text aligns lines within its width.
 void Label::SetRegion() const {
   if (overflow == Overflow::ResizeFreely) WidgetText::regionWidth = static_cast<float>(Width());
 }
@@ -242,7 +241,7 @@ void Label::OnFill(Geometry& geometry) {
   const float scale = static_cast<float>(size) / static_cast<float>(drawnSize);
   const Vector2 offset = TextOffset();
   const Color& base = GetColor();
-  std::vector<Color> marked;  // of the styles
+  std::vector<Color> marked;  // per style
   for (auto& style : layout.styles)
     marked.push_back(!style.colored                  ? base
                      : effect == TextEffect::Outline ? style.color
@@ -254,7 +253,7 @@ void Label::OnFill(Geometry& geometry) {
     for (std::size_t row = 0; row < layout.lines.size(); ++row, top -= WidgetText::finalLineHeight) {
       auto& line = layout.lines[row];
       float baseLine = snapped(top - letters.Ascent(size));
-      float stretch = 0, stretched = 0;  // justified lines are wider between their words, or their characters
+      float stretch = 0, stretched = 0;  // justified lines: extra space between words, or characters
       std::uint32_t blanks = 0, last = line.end;
       while (last > line.first && layout.items[last - 1].character == ' ') --last;
       if (WidgetText::alignment == Alignment::Justified && last > line.first + 1 &&

@@ -34,17 +34,17 @@ class Label : public Widget {
   void SetGradientBottom(Color value);
   void SetMarkup(bool value);
 
-  const std::string& ProcessedText() const;  // with its line breaks, shortened when it has to be
+  const std::string& ProcessedText() const;  // with line breaks, and shortened if needed
   Vector2 PrintedSize() const;
-  std::string UrlAt(const Vector3& world) const;  // the link there, or nothing
+  std::string UrlAt(const Vector3& world) const;  // the link there, or ""
   std::string GetUrlAtPosition(Vector3 world) const { return UrlAt(world); }
-  int PlaceAt(const Vector3& world) const;  // the character there, in UTF-16 units of the processed text
+  int PlaceAt(const Vector3& world) const;  // index into the processed text, in UTF-16 units
   void ApplyOffset(
       std::vector<Vector3>& verts) const;  // from the text's upper left corner to the node's space
 
-  // Steps that a kind of label can replace.
+  // Steps that subclasses can override.
   virtual void ProcessText(
-      std::vector<int>* lineStarts = nullptr);  // lays out; gives the places where lines were broken
+      std::vector<int>* lineStarts = nullptr);  // lays out; `lineStarts` gets the wrap positions
   virtual void UpdateWidgetText() const;
   virtual std::shared_ptr<FontSymbol> MatchSymbol(std::u32string_view, std::size_t) const { return nullptr; }
 
@@ -59,13 +59,13 @@ class Label : public Widget {
 
  protected:
   void SetTextOnly(const std::string& value,
-                   std::vector<int>* lineStarts = nullptr);  // without telling anybody
+                   std::vector<int>* lineStarts = nullptr);  // bypasses overrides
   std::shared_ptr<Font> font;
 
  private:
   REFLECTED(Label);
   template <class T>
-  void Set(T& field, const T& value);  // and lays out anew
+  void Set(T& field, const T& value);  // then lays out
   template <class T>
   void Paint(T& field, const T& value);
   void Refresh();
@@ -84,7 +84,7 @@ class Label : public Widget {
   bool applyGradient = false, markup = true, useSymbols = true;
   Color gradientTop, gradientBottom{0.7f, 0.7f, 0.7f, 1};
 
-  mutable bool stale = true;  // fields were filled without a setter
+  mutable bool stale = true;  // fields changed without a setter
   std::string processed;
   Vector2 printed{0};
   int finalSize = 0;  // after shrinking

@@ -2,11 +2,11 @@
 
 namespace {
 
-constexpr float kEnough = 4.5f, kDark = 0.18f;  // a label of less light is dark
-// The darkest of the light pages, and the lightest of the dark plates: one that lets a page shine through.
+constexpr float kEnough = 4.5f, kDark = 0.18f;  // labels below `kDark` are dark
+// The darkest light page, and the lightest dark plate, which is translucent over a page.
 constexpr Color kPage{0.97f, 0.89f, 0.77f}, kPlate{0.29f, 0.19f, 0.24f};
 
-float Light(const Color& color) {  // as the eye sees it, from 0 to 1
+float Light(const Color& color) {  // relative luminance, 0 to 1
   auto linear = [](float share) {
     return share <= 0.04f ? share / 12.92f : std::pow((share + 0.055f) / 1.055f, 2.4f);
   };

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/base/math.hpp"
 
-// A colour that a text marks, as it can be read where its label stands: dark labels stand on light pages,
-// light ones on dark plates. There it grows darker or lighter until it reaches a contrast of 4.5.
+// Returns a mark-up colour, darkened or lightened to a contrast of 4.5 with the label's background. Dark
+// labels are assumed to be on light pages, light ones on dark plates.
 Color Legible(const Color& marked, const Color& label);

@@ -3,12 +3,12 @@
 
 class Node;
 
-// Lists use their rows again. A row that shows something else is new under a finger, see interface.cpp.
+// Lists reuse their rows. A row with new content ignores taps for a moment, see interface.cpp.
 struct ListRows {
-  // Its words, sprites and named parts tell, but for numbers that may count on.
+  // Detects new content by texts, sprites and names, not by counters.
   static void Refill(Node* row, const Callback<void()>& fill);
-  // Where rows look alike, as those of songs with one name, or change their sprites by themselves, as those
-  // of friends who come and go, the fill names whom or what the row shows, or a part of it.
+  // For rows that look alike, such as songs of the same name, or whose sprites change by themselves, such as
+  // a friend's online state: `fill` names what `part` shows.
   static void Name(Node* part, const std::string& shown);
 
   // Greys `row`, which a tap has answered or deleted, and keeps it in its place without taps until a second

@@ -11,13 +11,12 @@ METHODS(Panel, Depth, SetDepth, StartAt, SetStartAt, GetAlpha, SetAlpha, BaseCli
 namespace {
 
 std::vector<Panel*> panels;
-std::vector<Ref<Widget>> orphans;  // whose panel has gone
+std::vector<Ref<Widget>> orphans;  // without a panel
 bool unranked = true;
 
-// Widgets outside the clip by more than this draw nothing; shadows and outlines reach beyond the widget
-// itself.
+// Widgets farther outside the clip are not drawn; shadows and outlines extend beyond the widget.
 constexpr float kMargin = 16;
-// So many corners of one picture are worth a call of their own: each further picture makes all pixels dearer.
+// A batch with this many vertices takes no further texture: each one makes all its pixels slower.
 constexpr std::size_t kLongRun = 1024;
 
 }  // namespace
@@ -34,7 +33,7 @@ Maybe<Panel> Panel::Of(const Node* node) {
 void Panel::OnEnable() {
   panels.push_back(this);
   unranked = dirty = clipChanged = true;
-  ++World::parentChanges;  // the widgets below find it
+  ++World::parentChanges;  // widgets below reattach
 }
 
 void Panel::OnDisable() {
@@ -136,15 +135,15 @@ void Panel::UpdateClips() {
 
 // Drawing
 
-// A panel lies in front of the one that it stands in, together with all panels that it holds itself. Those
-// that stand in the same one are ordered by depth, then as they stand in the tree.
+// Each panel is in front of its parent panel, together with its own child panels. Siblings are ordered by
+// depth, then by tree order.
 void Panel::RankAll() {
   if (!std::exchange(unranked, false)) return;
   struct Standing {
-    std::ptrdiff_t first, end;  // of `steps`: the way from the root down to the panel
+    std::ptrdiff_t first, end;  // range in `steps`: the path from the root
     Panel* panel;
   };
-  static std::vector<int> steps;  // kept, as walking people's names change their depth in every frame
+  static std::vector<int> steps;  // reused: names of walking avatars re-rank panels each frame
   static std::vector<Standing> sorted;
   steps.clear(), sorted.clear();
   for (auto* panel : panels) {
@@ -199,12 +198,12 @@ void Panel::Locate(Widget* widget, const Matrix& fromWorld) {
   }
   bool moved = !std::isfinite(spot.toPanel[3].x + spot.toPanel[3].y);
   for (int i = 0; i < 4; ++i) {
-    Vector4 change = glm::abs(toPanel[i] - spot.toPanel[i]);  // rounding is no movement
+    Vector4 change = glm::abs(toPanel[i] - spot.toPanel[i]);  // ignore rounding errors
     moved |= std::max({change.x, change.y, change.z}) > (i == 3 ? 1e-3f : 1e-5f);
   }
   if (moved) spot.toPanel = toPanel;
 
-  // Pooled cells hide by having no size.
+  // Pooled cells hide by scale 0.
   bool seen = widget->color.a * spot.alphaAbove > 0.001f && toPanel[0] != Vector4(0);
   if (seen && Clips()) {
     Rect rect = widget->LocalRect();
@@ -239,8 +238,8 @@ void Panel::Write(Widget* widget) {
   batch.Changed();
 }
 
-// Lists the widgets below a node from back to front: a widget, then all that it holds. Those that share the
-// widget above them are ordered by depth, then as they stand in the tree.
+// Lists the widgets below a node from back to front: each widget, then those below it. Siblings are ordered
+// by depth, then by tree order.
 void Panel::Stack(const Node* above) {
   std::vector<Widget*> level;
   std::function<void(const Node*, bool)> gather = [&](const Node* from, bool own) {
@@ -268,7 +267,7 @@ void Panel::Stack(const Node* above) {
   }
 }
 
-// Puts the geometry of all widgets that are seen into as few batches as their order allows.
+// Puts the geometry of visible widgets into as few batches as their order allows.
 void Panel::Build() {
   if (std::exchange(unsorted, false)) {
     std::size_t count = widgets.size();
@@ -319,7 +318,7 @@ void Panel::Build() {
       Write(widget);
     }
     spot.order = OrderOfContent() + static_cast<DrawOrder>(used ? used - 1 : 0) * 2;
-    if (spot.splits) batch = nullptr;  // a mesh or particles stand here
+    if (spot.splits) batch = nullptr;  // a mesh or particles go here
   }
   for (std::size_t i = used; i < batches.size(); ++i)
     if (batches[i]->shown)
@@ -327,8 +326,8 @@ void Panel::Build() {
       batches[i]->material = nullptr;
 }
 
-// Where it stands in layout units from the lower left of the screen. While it moves, letters keep their
-// places in it: a list that scrolls would tremble otherwise.
+// Updates its position, in layout units from the screen's lower left; not called while it moves, or letters
+// would jitter as a list scrolls.
 bool Panel::FindOrigin() {
   std::uint32_t now = node->Moves();
   if (std::exchange(originOf, now) == now) return false;
@@ -342,7 +341,7 @@ bool Panel::FindOrigin() {
 
 void Panel::Refresh() {
   if (clipChanged) UpdateClips();
-  // When it has moved, widgets may come into view, or leave it.
+  // After a move, widgets may enter or leave the view.
   bool all = std::exchange(clipChanged, false) || node->Moves() != moves;
   if (node->Moves() == moves || !originOf) all |= FindOrigin();
   moves = node->Moves();
@@ -357,7 +356,7 @@ void Panel::Refresh() {
     float alphaBefore = spot.alphaAbove;
     spot.moves = now;
     Locate(widget, *fromWorld);
-    if (!spot.seen) continue;  // letters are drawn when they first show
+    if (!spot.seen) continue;  // glyphs are rasterised when first seen
     if (widget->changed) {
       widget->changed = false;
       std::size_t count = spot.geometry.vertices.size();
@@ -374,7 +373,7 @@ void Panel::Refresh() {
   if (std::exchange(dirty, false)) Build();
 }
 
-// The step of each frame
+// Per-frame update
 
 class WidgetUpdate {
  public:

@@ -3,20 +3,20 @@
 
 ENUM(Clipping, None, Soft, Hard);
 
-// Draws the widgets below it in a few batches, and may clip them. A panel lies in front of the one that it
-// stands in.
+// Draws the widgets below it in a few batches, and may clip them. A panel is drawn in front of its parent
+// panel.
 class Panel : public Component, public Fadeable, public DrawPlace {
  public:
-  int Depth() const { return depth; }  // orders the panels that stand in the same one
+  int Depth() const { return depth; }  // orders panels with the same parent panel
   void SetDepth(int value);
-  // A place in the drawing order that overrules the depth: 0 is the very back, -1 none.
+  // Overrides the depth: below 3000 behind all depths, else in front; -1 is off.
   int StartAt() const { return startAt; }
   void SetStartAt(int value);
   float GetAlpha() const override { return alpha; }
   void SetAlpha(float value) override;
   bool FadesChildren() const override { return true; }
 
-  bool takesTaps = true;  // else a tap on it ends there, and does nothing: its window closes
+  bool takesTaps = true;  // false while its window closes: taps on it do nothing
 
   // Clipping. Regions are centre x, centre y, width, height in the panel's space.
   bool Clips() const { return clipping != Clipping::None; }
@@ -27,10 +27,10 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   void SetClipOffset(Vector2 offset);
   Vector2 ClipSoftness() const { return clipSoftness; }
   void SetClipSoftness(Vector2 value);
-  Vector4 FinalClip() const;  // the base moved by the offset; without clipping the whole interface
+  Vector4 FinalClip() const;  // base plus offset; without clipping, the whole interface
   Vector2 ViewSize() const;
-  std::array<Vector3, 4> WorldCorners() const;  // as those of widgets
-  bool IsInside(const Vector3& world) const;    // of this and all clips above it
+  std::array<Vector3, 4> WorldCorners() const;  // order as in Widget
+  bool IsInside(const Vector3& world) const;    // checks parent clips too
 
   void SetDirty() { dirty = true; }
   void Refresh();  // rebuilds at once
@@ -50,8 +50,8 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   REFLECTED(Panel);
   void Add(Widget* widget);
   void Remove(Widget* widget);
-  void Locate(Widget* widget, const Matrix& fromWorld);  // finds out whether and where it is seen
-  void Write(Widget* widget);                            // its vertices into its batch
+  void Locate(Widget* widget, const Matrix& fromWorld);  // updates its visibility and transform
+  void Write(Widget* widget);                            // copies vertices to batch
   static void RankAll();
   void Stack(const Node* above);
   void Build();
@@ -63,7 +63,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   Clipping clipping = Clipping::None;
   Vector4 baseClip{0, 0, 300, 200};
   Vector2 clipOffset{0}, clipSoftness{4, 4};
-  bool depthTest = false;  // hidden by nearer things of the 3D scene
+  bool depthTest = false;  // hidden by nearer 3D objects
 
   bool dirty = true, unsorted = true, clipChanged = true;
   int rank = 0;  // among all panels
@@ -71,6 +71,6 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   Vector2 origin{0};
   std::vector<Widget*> widgets;
   std::vector<std::unique_ptr<Batch>> batches;
-  std::size_t used = 0;  // of the batches
+  std::size_t used = 0;  // batches in use
   std::vector<Clip> clips;
 };

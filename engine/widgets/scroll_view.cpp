@@ -10,8 +10,8 @@ METHODS(SpringPanel, Begin, Stop);
 
 namespace {
 
-// The momentum that the game reads is small: momentum times its amount is a speed in hundredths of the
-// interface's world, which is two units high.
+// Layout units per hundredth of a world unit: the scale of CurrentMomentum times `momentumAmount`. The
+// interface is 2 world units high.
 constexpr float kMomentumUnits = 3.2f;
 constexpr float kSpringBack = 13;
 
@@ -49,15 +49,15 @@ void ScrollView::MoveBy(Vector2 units) {
   if (const auto panel = GetPanel()) panel->SetClipOffset(panel->ClipOffset() - units);
 }
 
-// How far the content must move for its start to meet the view's start, and its end the view's end.
+// Moves that align the content's start with the view's start, and its end with the view's end.
 std::pair<Vector2, Vector2> ScrollView::Reach() const {
   const auto panel = GetPanel();
   if (!panel) return {Vector2(0), Vector2(0)};
   Rect content = Bounds();
-  if (content == Rect{}) return {panel->ClipOffset(), panel->ClipOffset()};  // what comes begins at the start
+  if (content == Rect{}) return {panel->ClipOffset(), panel->ClipOffset()};  // empty: back to the start
   Vector4 clip = panel->FinalClip();
   Vector2 soft = panel->Clips() ? panel->ClipSoftness() : Vector2(0);
-  // What begins in the soft edge looks faded; content that barely fits keeps to the middle.
+  // Keeps content out of the faded soft edge; content that barely fits is centred.
   auto gap = [](float edge, float spare) { return spare < 0 ? edge : std::min(edge, spare / 2); };
   Vector2 toStart(clip.x - clip.z / 2 + gap(soft.x, clip.z - content.width) - content.x,
                   clip.y + clip.w / 2 - gap(soft.y, clip.w - content.height) - content.y - content.height);
@@ -70,8 +70,8 @@ std::pair<Vector2, Vector2> ScrollView::Reach() const {
 
 Vector2 ScrollView::OutOfBounds() const {
   auto [toStart, toEnd] = Reach();
-  // Across, the start is at the left and the content may move left; up and down it starts at the top and may
-  // move up.
+  // Horizontal content starts at the left and scrolls left; vertical content starts at the top and scrolls
+  // up.
   Vector2 move(toStart.x < 0 ? toStart.x
                : toEnd.x > 0 ? toEnd.x
                              : 0,
@@ -133,7 +133,7 @@ void ScrollView::UpdateBars() {
     if (auto* scrollBar = dynamic_cast<ScrollBar*>(bar.get())) {
       float beyond = share < 0   ? -share
                      : share > 1 ? share - 1
-                                 : 0;  // it shrinks while the content is pulled too far
+                                 : 0;  // shrinks while the content is overscrolled
       scrollBar->SetBarSize(whole <= seen ? 1 : seen / whole * (1 - Clamp01(beyond * (whole - seen) / seen)));
       scrollBar->SetAlpha(whole <= seen ? 0 : 1);
     }
@@ -177,7 +177,7 @@ void ScrollView::Press(bool down) {
     return;
   }
   moving = true;
-  const double rests = std::max(0.1, 1.5 * Time::FrameUnscaled());  // a slow machine sees each move late
+  const double rests = std::max(0.1, 1.5 * Time::FrameUnscaled());  // slow frames deliver moves late
   if (Time::Real() - lastDrag > rests) speed = Vector2(0);          // the finger had come to rest
   if (!momentum) speed = Vector2(0);
   if (restrictWithin && RestrictWithinBounds(false)) speed = Vector2(0);
@@ -190,7 +190,7 @@ void ScrollView::Drag(Vector2 pixels) {
     moving = true;
     onDragStarted.Run(Place("drag started"));
   }
-  // From pixels to the units in which the panel moves.
+  // Converts pixels to the panel's local units.
   float scale = node->Parent() ? node->Parent()->WorldScale().y : 1;
   Vector2 way = pixels * (InterfaceRoot::PixelSize() * 2 / InterfaceRoot::Size().y / std::max(scale, 1e-9f));
   if (!CanMoveHorizontally()) way.x = 0;
@@ -199,7 +199,7 @@ void ScrollView::Drag(Vector2 pixels) {
   auto seconds = static_cast<float>(std::clamp(now - lastDrag, 0.004, 0.1));
   lastDrag = now;
   speed = glm::mix(speed, way / seconds / (kMomentumUnits * std::max(momentumAmount, 0.1f)), 0.5f);
-  if (restrictWithin) {  // beyond the ends the content follows only half the way
+  if (restrictWithin) {  // beyond the ends, content moves at half speed
     Vector2 out = OutOfBounds();
     if (out.x * way.x < 0) way.x /= 2;
     if (out.y * way.y < 0) way.y /= 2;

@@ -4,11 +4,11 @@
 
 ENUM(ScrollMovement, Horizontal, Vertical, Both);
 
-// Moves the content of a clipping panel under the finger: the panel's node by a distance, its clip offset by
-// the opposite. Content stays within the view; short content rests at the top.
+// Scrolls a clipping panel: moves its node, and its clip offset by the opposite. Content stays within the
+// view; short content stays at the start.
 class ScrollView : public Component {
  public:
-  CallbackList<> onDragStarted, onDragFinished, onStoppedMoving;  // the last after the momentum
+  CallbackList<> onDragStarted, onDragFinished, onStoppedMoving;  // last one: after momentum
 
   ScrollMovement movement = ScrollMovement::Vertical;
   float wheelFactor = 0.25f;  // 0: the wheel does not scroll
@@ -27,13 +27,13 @@ class ScrollView : public Component {
   void SetPosition(float x, float y, bool updateBars = true);  // 0 to 1; (0, 1) is the bottom
   Vector2 GetPosition() const;
   void UpdateBars();
-  bool RestrictWithinBounds(bool instant);           // true when it had to move
-  Vector2 CurrentMomentum() const { return speed; }  // times the amount, what SpringDampen takes
+  bool RestrictWithinBounds(bool instant);           // true if it had to move
+  Vector2 CurrentMomentum() const { return speed; }  // times `momentumAmount`, for SpringDampen
   void StopMoving();
   bool IsMoving() const { return dragging || moving; }
   bool IsFast() const;  // too fast to hit a row
 
-  // The touch box that a drag began on passes it here.
+  // Called with touches that began on the content.
   void Press(bool down);
   void Drag(Vector2 pixels);
   void Scroll(float wheel);
@@ -66,5 +66,5 @@ class SpringPanel : public Component {
   void LateUpdate() override;
 };
 
-// The way that a speed still goes in some seconds while it fades; the speed becomes what is left of it.
+// Returns the distance covered in `seconds` by a decaying speed, and reduces `speed` accordingly.
 Vector3 SpringDampen(Vector3& speed, float strength, float seconds);

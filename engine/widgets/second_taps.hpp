@@ -1,18 +1,18 @@
 #pragma once
 #include "engine/common.hpp"
 
-// Which taps are heard: the rule stands in interface.cpp.
+// Which taps count: the rule is in interface.cpp.
 struct SecondTaps {
   static bool Hears(Vector2 point);  // now
-  // The same rule for a key that closes or answers what is shown: asked with each press.
+  // The same for a key that closes or answers a window; call it with each press.
   static bool HearsKey(Node* target);
-  // For who reads touches himself: the finger was meant for what lay there before.
+  // For code that reads Input: true if the touch was aimed at earlier content.
   static bool MeansOther(int finger);
-  // For deeds to whom a row names, in a list that slides by itself: the finger may have meant another row.
+  // For actions on a row's player in a self-scrolling list: true if another row may be meant.
   static bool MeansNeighbour(int finger);
-  // For a tap that the next one undoes, as on a button that opens and closes a list, or that it would only
-  // hear refused, as on "Send": one that follows at once does nothing.
+  // Ignores a quick second tap after this one, where it would undo the first, as on a button that opens and
+  // closes a list, or be refused, as on "Send".
   static void Ignore();
-  // For what is played, as a drum: each tap counts, also when it has just come.
+  // For instruments, such as a drum: every tap counts, even at once.
   static void Allow(Node* part);
 };

@@ -5,7 +5,7 @@ CLASS(SmallImage, Image);
 namespace {
 
 constexpr int kColumns = 8, kGap = 1;
-// Over a head they are half as large, and screens have up to twice the layout's pixels.
+// Pixels: shown 32 layout units large, on screens with up to 2 pixels per unit.
 constexpr int kCell = 64;
 
 std::vector<std::shared_ptr<SmallImage::Cell>> cells;
@@ -40,7 +40,7 @@ void Draw(SmallImage::Cell& cell) {
              static_cast<float>(picture.width) / kSide, static_cast<float>(picture.height) / kSide};
 }
 
-// None when all are taken.
+// None if all are in use.
 std::shared_ptr<SmallImage::Cell> CellOf(const std::shared_ptr<Texture>& picture,
                                          const std::shared_ptr<Texture>& mask) {
   for (auto& cell : cells)
@@ -51,7 +51,7 @@ std::shared_ptr<SmallImage::Cell> CellOf(const std::shared_ptr<Texture>& picture
   } else {
     auto unused = std::ranges::find(cells, 1, &std::shared_ptr<SmallImage::Cell>::use_count);
     if (unused == cells.end()) return nullptr;
-    std::rotate(unused, unused + 1, cells.end());  // the one that was taken last goes last
+    std::rotate(unused, unused + 1, cells.end());  // keeps the oldest first
   }
   cells.back()->picture = picture;
   cells.back()->mask = mask;

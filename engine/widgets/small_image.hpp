@@ -1,14 +1,14 @@
 #pragma once
 #include "engine/widgets/image.hpp"
 
-// For badges, emblems and the like, which come from many files and stand over many heads: they are drawn from
-// one texture, in which each picture has a cell, so that they need no calls of their own.
+// For badges, emblems and other small pictures over avatars: copies them into the cells of one texture, so
+// that they need no draw calls of their own.
 class SmallImage : public Image {
  public:
   void OnFill(Geometry& geometry) override;
-  void SetMaterial(std::shared_ptr<Material> material) override;  // none: the cell holds the mask, too
+  void SetMaterial(std::shared_ptr<Material> material) override;  // ignored: the cell has the mask
 
-  // For who writes into a picture that may be shown.
+  // Call it after writing into `picture`.
   static void Refresh(const std::shared_ptr<Texture>& picture);
 
   struct Cell {
@@ -18,5 +18,5 @@ class SmallImage : public Image {
   };
 
  private:
-  std::shared_ptr<const Cell> cell;  // kept for as long as somebody holds it
+  std::shared_ptr<const Cell> cell;  // reusable once no image holds it
 };

@@ -47,8 +47,7 @@ void Sprite::MakePixelPerfect() {
 
 namespace {
 
-// The part of a rectangle that is filled, with the matching part of the picture; going round for the radial
-// ways.
+// Draws the filled part of a rectangle, with the matching part of the picture.
 void FillPart(Geometry& geometry, const Rect& place, const Rect& uv, const Color& color, std::uint32_t page,
               FillDirection way, float amount, bool fromEnd) {
   if (way == FillDirection::Horizontal || way == FillDirection::Vertical) {
@@ -70,7 +69,7 @@ void FillPart(Geometry& geometry, const Rect& place, const Rect& uv, const Color
   Vector2 center = way == FillDirection::Radial360   ? Vector2(0.5f)
                    : way == FillDirection::Radial180 ? Vector2(0, 0.5f)
                                                      : Vector2(0);
-  auto edge = [&](float degrees) {  // where the ray of that angle leaves the rectangle, as shares
+  auto edge = [&](float degrees) {  // where a ray at that angle meets the edge, 0 to 1
     if (fromEnd) degrees = whole - degrees;
     Vector2 ray(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)));
     float reach = 1e9f;

@@ -6,7 +6,7 @@ ENUM(BorderMode, Invisible, Sliced, Tiled);
 ENUM(FillDirection, Horizontal, Vertical, Radial90, Radial180, Radial360);
 ENUM(Flip, Nothing, Horizontally, Vertically, Both);
 
-// A picture of an atlas. Pictures with borders are stretched in nine parts.
+// A picture of an atlas. Pictures with borders are 9-sliced.
 class Sprite : public Widget {
  public:
   const std::shared_ptr<Atlas>& GetAtlas() const { return atlas; }
@@ -22,7 +22,7 @@ class Sprite : public Widget {
   void SetFlip(Flip value);
   // How parts of a picture with borders are drawn.
   void SetRightBorder(BorderMode mode) { rightType = mode, MarkChanged(); }
-  bool pixelSnap = false;  // to whole pixels of the screen
+  bool pixelSnap = false;  // to screen pixels
   bool SnapsToPixels() const override { return pixelSnap; }
 
   void OnFill(Geometry& geometry) override;
@@ -37,7 +37,7 @@ class Sprite : public Widget {
              bottomType = BorderMode::Sliced, centerType = BorderMode::Sliced;
 };
 
-// Runs through the sprites of the atlas whose names begin with a prefix.
+// Plays the atlas's sprites whose names begin with `prefix`.
 class SpriteAnimation : public Component {
  public:
   std::string prefix;
@@ -46,11 +46,11 @@ class SpriteAnimation : public Component {
   int Frames() const { return static_cast<int>(names.size()); }
   void SetPrefix(const std::string& value) { prefix = value, Rebuild(); }
   void Rebuild();
-  void Play();      // on from where it is, from the start when it has ended
-  void PlayOnce();  // from the start, whatever `loop` says
+  void Play();      // continues, or restarts when it has ended
+  void PlayOnce();  // from the start, ignoring `loop`
   void PlayReverse();
   void Pause() { playing = false; }
-  void Rewind();  // to the first picture, playing
+  void Rewind();  // restarts the animation
   bool IsPlaying() const { return playing; }
   void Start() override { Rebuild(); }
   void Update() override;

@@ -21,7 +21,7 @@ bool StaysWithLast(char32_t c) {
   return std::u32string_view(U"，。、；：？！”’）》〉」』】〕…—·%‰,.;:?!)]}～").find(c) !=
          std::u32string_view::npos;
 }
-// What joins the sign before it and is not drawn: a third mark on a letter, the rest of a picture or a flag.
+// True if `c` joins the character before it undrawn: a third accent, the rest of an emoji or a flag.
 bool IsSwallowed(char32_t c, std::u32string_view before) {
   constexpr char32_t kFirst = 0x300;
   if (c < kFirst) return false;
@@ -82,7 +82,7 @@ std::size_t TextLayout::TakeTag(std::size_t at, std::vector<Style>& pushed, Styl
     return 6;
   }
   if (rest.starts_with(U"[url=")) {
-    if (at >= linksUntil) return 0;  // unfinished: plain text
+    if (at >= linksUntil) return 0;  // unclosed: plain text
     const std::size_t end = rest.find(U']');
     now.link = static_cast<int>(links.size());
     links.push_back(Encode(rest.substr(5, end - 5)));

@@ -25,7 +25,7 @@ Maybe<Toggle> Toggle::ActiveOf(int group) {
 
 void Toggle::SetValue(bool on) {
   if (value == on) return;
-  // All values of a group are settled before any handler runs; then both report.
+  // Sets all values of a group before any handler runs.
   std::vector<Ref<Toggle>> changed;
   if (on && group)
     for (auto* other : live)
@@ -47,7 +47,7 @@ void Toggle::SetSilently(bool on) {
 }
 
 void Toggle::Report() {
-  if (!ready) return;  // a fresh one tells its state on its first frame
+  if (!ready) return;  // a new toggle reports in Start
   auto before = std::exchange(current, this);
   onChange.Run(Place("change"));
   if (!tells.empty()) node->Tell(tells);
@@ -69,12 +69,12 @@ void Toggle::Show() {
 
 void Toggle::OnClick() {
   if (value && group && !canBeNone) return;
-  if (!group || canBeNone) Unseen::Renew(node);  // a second tap would only take the first one back
+  if (!group || canBeNone) Unseen::Renew(node);  // a quick second tap would only undo this
   SetValue(!value);
 }
 
 void Toggle::OnEnable() {
-  // Of those that were switched on while they were hidden the last one stays; in a template it is the first.
+  // Of toggles switched on while hidden, the last stays on; of those on by template, the first.
   if (Toggle* other = value && group ? ActiveOf(group) : nullptr) {
     if (choice > other->choice)
       other->SetSilently(false);

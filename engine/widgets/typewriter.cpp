@@ -16,7 +16,7 @@ void Typewriter::Restart() {
   label->UpdateWidgetText();
   auto& layout = TextLayout::Scratch();
   layout.Lay(text, false);
-  // Everything up to the next character that shows belongs to a step.
+  // Each step goes up to the next visible character.
   ends.clear();
   for (std::size_t i = 1; i < layout.items.size(); ++i)
     ends.push_back(Encode(std::u32string_view(layout.text).substr(0, layout.items[i].at)).size());
@@ -29,7 +29,7 @@ void Typewriter::Restart() {
 void Typewriter::Show() {
   auto shown = static_cast<std::size_t>(written);
   std::size_t end = shown ? ends[std::min(shown, ends.size()) - 1] : 0;
-  // What is still to come keeps its room, so that no line moves.
+  // The rest stays, transparent, so that no line moves.
   label->SetText(end < text.size() ? text.substr(0, end) + "[00]" + text.substr(end) : text);
 }
 
@@ -45,7 +45,7 @@ void Typewriter::Update() {
     Show();
 }
 
-void Typewriter::OnDisable() {  // whoever closes the window hears nothing more
+void Typewriter::OnDisable() {  // no onFinished after closing the window
   if (std::exchange(writing, false) && label) label->SetText(text);
 }
 

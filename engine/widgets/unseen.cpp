@@ -10,7 +10,7 @@
 namespace {
 
 constexpr double kNever = std::numeric_limits<double>::infinity();
-constexpr double kRolls = 0.25;  // seconds between the steps of a number that counts up, as a score does
+constexpr double kRolls = 0.25;  // maximum seconds between steps of a rolling number, such as a score
 
 struct ShownInRow : Component {
   std::string name;  // see ListRows::Name
@@ -18,30 +18,30 @@ struct ShownInRow : Component {
 CLASS(ShownInRow, Component);
 
 struct Written {
-  std::optional<std::string> before;           // in the last picture, when they have been written anew since
+  std::optional<std::string> before;           // text in the last frame, if it changed since
   bool byPlayer = false, wasByPlayer = false;  // the latest change, and the one before
-  double changed = -kNever, since = -kNever;   // the latter without the steps of a number that rolls
-  double priced = -kNever;                     // since when they name another price, and not by her
+  double changed = -kNever, since = -kNever;   // `since` ignores the steps of rolling numbers
+  double priced = -kNever;                     // last price change that was not by the player
 };
-std::unordered_map<Ref<Label>, Written> words;  // that have changed lately
+std::unordered_map<Ref<Label>, Written> words;  // recently changed
 
 struct Renewed {
   Ref<Node> part;
-  bool byPictures = false;  // which say nothing of what has a name
-  double since = kNever;    // until a picture has shown it
+  bool byPictures = false;  // ignored for rows with a name
+  double since = kNever;    // until a frame has shown it
 };
 std::vector<Renewed> renewed;
-constexpr double kRests = 0.15;  // between two slides
+constexpr double kRests = 0.15;  // pause ends a slide
 
 struct Slide {
   Ref<Node> list;
   double began;
-  double ended = kNever;  // until a picture has shown its last step
+  double ended = kNever;  // until a frame has shown its last step
   Vector3 way{0};
 };
 std::vector<Slide> slides;
 
-std::vector<std::uint32_t> boxes;                 // that take touches, by their ids
+std::vector<std::uint32_t> boxes;                 // ids of active touch boxes
 std::unordered_map<std::uint32_t, double> shown;  // since when
 double uncovered = -kNever;                       // the whole screen
 
@@ -62,13 +62,13 @@ void LookAtBoxes(double now) {
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsLetter(char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; }
 
-// One that stands alone, or as in "x3"; that of "Guest12" is a part of the name.
+// True at "3" or "x3", but not within a name like "Guest12".
 bool IsNumberAt(std::string_view text, std::size_t at) {
   return at < text.size() && IsDigit(text[at]) &&
          !(at > 1 && IsLetter(text[at - 1]) && IsLetter(text[at - 2])) && !(at > 0 && IsDigit(text[at - 1]));
 }
 
-// Goes on to the end of a number such as 1,200.
+// Moves `at` past the number, such as 1,200.
 double ReadNumber(std::string_view text, std::size_t& at) {
   double number = 0;
   for (; at < text.size(); ++at) {
@@ -81,7 +81,7 @@ double ReadNumber(std::string_view text, std::size_t& at) {
   return number;
 }
 
-// Prices are other ones also when they differ by little. A stock, a clock and whatever counts go on by one.
+// True if the text changed. Clocks, and numbers that change by one, do not count, unless they are prices.
 bool IsOther(std::string_view before, std::string_view after, bool isPrice) {
   std::size_t i = 0, j = 0;
   while (i < before.size() && j < after.size()) {
@@ -100,7 +100,7 @@ bool IsPrice(const Label& label) {
   return Unseen::isPrice && std::ranges::any_of(label.Text(), IsDigit) && Unseen::isPrice(label);
 }
 
-// What a button says, and not what a box says that lies on its cloth.
+// False if the label lies on a touchable object below `target`.
 bool IsOn(const Label& label, const Node* target) {
   const auto camera = InterfaceCamera::For(target);
   if (!label.node->IsBelow(target) || !camera) return false;
@@ -111,7 +111,7 @@ bool IsOn(const Label& label, const Node* target) {
 
 const ShownInRow* RowOf(const Node* part) { return part->GetInParents<ShownInRow>(); }
 
-// What tells one row of a list from another, beside its words.
+// Sprite names, which with its texts identify a row's content.
 std::string PicturesOf(const Node* row) {
   std::string names;
   for (auto* sprite : row->AllInChildren<Sprite>()) names += sprite->SpriteName() + '\n';
@@ -130,7 +130,7 @@ void Unseen::Look(double now, double past) {
   for (auto& [label, text] : words) {
     if (!label || !text.before) continue;
     const bool isPrice = IsPrice(*label), isOther = IsOther(*text.before, label->Text(), isPrice);
-    const bool stoodThere = !text.before->empty();  // else a page gets what it has waited for
+    const bool stoodThere = !text.before->empty();  // else a page fills in loaded data
     text.before.reset();
     if (!isOther) continue;
     const bool isHersAsBefore = std::exchange(text.wasByPlayer, text.byPlayer) == text.byPlayer;
@@ -157,7 +157,7 @@ double Unseen::Since(const Node* target) {
     const bool tellsRow = row && !isNamed && each.part->IsBelow(row->node);
     if (tellsRow || target->IsBelow(each.part.get())) since = std::max(since, each.since);
   }
-  if (!box || target->Get<InputField>()) return since;  // a key asks for a whole window; and here she writes
+  if (!box || target->Get<InputField>()) return since;  // keys target whole windows; fields change by typing
   if (isNamed && target == row->node) return since;
   for (auto& [label, text] : words)
     if (label && (row && !isNamed ? label->node->IsBelow(row->node) : IsOn(*label, target)))
@@ -189,7 +189,7 @@ void Unseen::Wrote(Label* label, std::string before) {
 void Unseen::Uncover() { uncovered = kNever; }
 
 void Unseen::Leaves(const Node* window) {
-  constexpr Vector2 kCorner(1);  // what takes a tap there lies over the whole screen
+  constexpr Vector2 kCorner(1);  // an object hit there covers the whole screen
   const auto top = InterfaceCamera::TopMost(kCorner);
   if (top && top->IsBelow(window)) Uncover();
 }
@@ -215,7 +215,7 @@ Vector3 Unseen::Slid(const Node* target, double endedAfter, double begunAfter) {
 }
 
 void ListRows::Refill(Node* row, const Callback<void()>& fill) {
-  const Ref<Node> kept = row;  // filling may end it
+  const Ref<Node> kept = row;  // `fill` may end it
   row->GetOrAdd<ShownInRow>();
   const std::string before = PicturesOf(row);
   fill();

@@ -4,24 +4,22 @@
 class Label;
 class Node;
 
-// Since when things have been on the screen as they are, so that no finger takes one for what was there
-// before.
+// Tracks since when objects have been on the screen unchanged, to ignore taps aimed at earlier content.
 class Unseen {
  public:
-  // With each frame: the player has the picture of the last one by then. What changed before the past is
-  // forgotten.
+  // Called each frame, when the last one is on the screen. Forgets changes before `past`.
   static void Look(double now, double past);
-  // Infinite when no picture has shown it yet. Its own words count, and in a list those of its row.
+  // Infinite until a frame has shown it. Its own texts count, and in a list those of its row.
   static double Since(const Node* target);
-  // A price in the same window has changed since then, and not by her.
+  // True if a price on its panel changed since, not by the player.
   static bool CostsOther(const Node* target, double since);
-  static inline bool (*isPrice)(const Label& label) = nullptr;  // what a price is, the game says
+  static inline bool (*isPrice)(const Label& label) = nullptr;  // set by the game
 
-  static void Uncover();                   // the whole screen: what lay over it has left it to others
-  static void Leaves(const Node* window);  // by itself: a finger may be on its way to it
+  static void Uncover();                   // for the whole screen, when a full-screen cover has gone
+  static void Leaves(const Node* window);  // closes by itself, maybe just before a tap
   static void Wrote(Label* label, std::string before);
-  static void Renew(Node* part);                // it is something else now, whatever it looks like
-  static void Slide(Node* list, Vector3 step);  // by itself, as a chat to its newest line; in the world
-  // How far that part's list has slid, by slides that have ended after one time and begun after another.
+  static void Renew(Node* part);                // treats `part` as new, whatever it looks like
+  static void Slide(Node* list, Vector3 step);  // automatic, as a chat to its newest line; world space
+  // Distance the target's list slid, in slides ended after one time and begun after another.
   static Vector3 Slid(const Node* target, double endedAfter, double begunAfter = 0);
 };

@@ -18,7 +18,7 @@ METHODS(Widget, Width, Height, SetWidth, SetHeight, LocalSize, SetSize, MakePixe
         GetAlpha, SetAlpha, Depth, SetDepth, GetPivot, SetPivot, SetAnchor, AnchorNow, WorldCenter, IsVisible,
         GetPanel, Invalidate, MarkChanged, ResizeBox);
 
-static constexpr Vector3 kNotGiven{1};  // the size of a touch box
+static constexpr Vector3 kNotGiven{1};  // default touch box size
 
 bool ReadText(std::string_view text, Anchor& value) {
   auto parts = Words(text);
@@ -59,7 +59,7 @@ std::uint32_t Geometry::Packed(const Color& color) {
   return byte(color.r) | byte(color.g) << 8 | byte(color.b) << 16 | byte(color.a) << 24;
 }
 
-// A touch box that was given a size keeps what it reaches beyond its widget; all others fit theirs.
+// A touch box with its own size keeps its margins around the widget; others fit the widget.
 static void TakeBoxAlong(Widget& widget, const Rect& before) {
   const auto box = widget.node ? widget.Box() : nullptr;
   if (!box) return;
@@ -174,7 +174,7 @@ Rect Widget::AnchorRect(const Node* target) const {
     Vector4 clip = clipping->FinalClip();
     rect = {clip.x - clip.z / 2, clip.y - clip.w / 2, clip.z, clip.w};
   } else {
-    rect = InterfaceRoot::FullRect();  // a plain object stands for the whole interface
+    rect = InterfaceRoot::FullRect();  // a plain object means the whole interface
     if (const auto root = InterfaceRoot::Of(target)) target = root->node;
   }
   if (target == parent || !parent) return rect;
@@ -211,7 +211,7 @@ void Widget::AnchorNow() {
   };
   Rect l = follow(left, leftTarget, anchoredTo[0]), r = follow(right, rightTarget, anchoredTo[1]);
   Rect b = follow(bottom, bottomTarget, anchoredTo[2]), t = follow(top, topTarget, anchoredTo[3]);
-  if (!std::isfinite(l.x + r.x + b.y + t.y)) return;  // a row that hides by having no size: it comes back
+  if (!std::isfinite(l.x + r.x + b.y + t.y)) return;  // a row hidden by scale 0 will be anchored later
   int newWidth = axis(left, right, l.x, l.width, r.x, r.width, width, offset.x, at.x);
   int newHeight = axis(bottom, top, b.y, b.height, t.y, t.height, height, offset.y, at.y);
   node->SetLocalPosition(at);
@@ -229,8 +229,7 @@ std::array<Vector3, 4> Widget::WorldCorners() const {
 
 Vector3 Widget::WorldCenter() const { return node->ToWorld(Vector3(LocalRect().Center(), 0)); }
 
-// Also in a space that hides by having no size, as the boards of some tabs do: what lies in it keeps its
-// place.
+// From the node's space into `space`. Also works if `space` is hidden by scale 0, as the boards of some tabs.
 static Matrix WayInto(const Node* space, const Node* node) {
   if (!space) return node->World();
   if (glm::determinant(space->World()) != 0 || !node->IsBelow(space))
@@ -322,7 +321,7 @@ void Widget::Invalidate(bool withChildren) {
 
 DrawOrder Widget::OrderOfContent() const {
   auto* self = const_cast<Widget*>(this);
-  if (!spot.splits) {  // from now on the widgets in front get batches of their own
+  if (!spot.splits) {  // widgets in front now need their own batches
     self->spot.splits = true;
     if (panel) panel->dirty = true;
   }

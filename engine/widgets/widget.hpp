@@ -19,21 +19,21 @@ struct Anchor {
 };
 bool ReadText(std::string_view text, Anchor& value);
 
-// What a widget draws, in its own space: quads of four vertices, going round from the lower left.
+// What a widget draws, in its own space: quads of four vertices, clockwise from the lower left.
 class Geometry {
  public:
   std::vector<Batch::Vertex> vertices;
-  std::vector<std::shared_ptr<Texture>> textures;  // that the vertices' pages mean
+  std::vector<std::shared_ptr<Texture>> textures;  // indexed by Vertex::page
   void Clear() { vertices.clear(), textures.clear(); }
   std::uint32_t Page(const std::shared_ptr<Texture>& texture);
-  // `uv` from the picture's upper left corner, as shares of its size.
+  // `uv` is 0 to 1, from the texture's upper left corner.
   void Quad(const Rect& place, const Rect& uv, const Color& color, std::uint32_t page);
-  static std::uint32_t Packed(const Color& color);  // as vertices hold it
+  static std::uint32_t Packed(const Color& color);  // RGBA, 8 bits each
   static const std::shared_ptr<Texture>& White();   // for plain colours
 };
 
-// A rectangle in the interface. Its size is whole layout units; its place is its node's, by the pivot.
-// Something above it may fade, hide or clip it.
+// A rectangle in the interface. Its size is in whole layout units; its pivot is at its node. Objects above it
+// may fade, hide or clip it.
 class Widget : public Component, public Fadeable, public DrawPlace {
  public:
   int Width() const { return width; }
@@ -42,7 +42,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   void SetWidth(int value) { SetSize(value, height); }
   void SetHeight(int value) { SetSize(width, value); }
   virtual void SetSize(int width, int height);
-  virtual void MakePixelPerfect() {}  // the size of its picture
+  virtual void MakePixelPerfect() {}  // to its picture's size
 
   const Color& GetColor() const { return color; }
   void SetColor(Color value);  // its alpha fades the widgets below, too
@@ -52,13 +52,13 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   Color GetTint() const override { return color; }
   void SetTint(Color value) override { SetColor(value); }
   bool FadesChildren() const override { return true; }
-  float FinalAlpha() const;  // with all that is above it
+  float FinalAlpha() const;  // with all parents' alpha
 
-  int Depth() const { return depth; }  // higher ones lie in front, among those below the same widget
+  int Depth() const { return depth; }  // higher is in front, among siblings
   void SetDepth(int value);
   Pivot GetPivot() const { return pivot; }
   void SetPivot(Pivot value);   // the node stays where it is
-  Vector2 PivotOffset() const;  // the pivot as shares of the size, from the lower left
+  Vector2 PivotOffset() const;  // 0 to 1, from the lower left
   Rect LocalRect() const;       // in the node's space
 
   // Anchors: a side with a target follows it; none frees the side. The second form keeps the offsets.
@@ -69,16 +69,16 @@ class Widget : public Component, public Fadeable, public DrawPlace {
 
   std::array<Vector3, 4> WorldCorners() const;  // lower left, upper left, upper right, lower right
   Vector3 WorldCenter() const;
-  // The rectangle around the widgets on and below a node, in the space of another.
+  // Bounds of the widgets on and below `content`, in `space`.
   static std::optional<Rect> BoundsOf(const Node* content, const Node* space, bool hiddenToo = false);
   Rect BoundsIn(const Node* space) const;
   bool ContainsPoint(const Vector3& world) const;
   bool IsVisible() const;  // active, not faded out, and inside its panel's clip
 
   Maybe<Panel> GetPanel() const;
-  void AttachToPanel();                        // finds it, and makes one when there is none
-  void Invalidate(bool withChildren = false);  // its visibility is found anew in this frame
-  void MarkChanged() { changed = true; }       // its geometry is made anew
+  void AttachToPanel();                        // finds it, or creates one
+  void Invalidate(bool withChildren = false);  // updates its visibility in this frame
+  void MarkChanged() { changed = true; }       // rebuilds its geometry
   const std::shared_ptr<Material>& GetMaterial() const { return material; }
   virtual void SetMaterial(std::shared_ptr<Material> value);
   CallbackList<> onSizeChanged;
@@ -87,14 +87,14 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   Maybe<BoxCollider> Box() const;
   void ResizeBox();
 
-  // A copy below a parent with neutral place and the parent's layer.
+  // Adds a copy or an empty node with the parent's origin and layer.
   static Node* AddChild(Node* parent, const Node* original = nullptr);
 
-  void Wake() override;  // creation
+  void Wake() override;
   void OnEnable() override;
   void Start() override;
   void OnDisable() override;
-  virtual void OnInit() {}           // at the start and at each enabling
+  virtual void OnInit() {}           // in Start and each later OnEnable
   virtual void OnFill(Geometry&) {}  // makes the geometry
   virtual bool SnapsToPixels() const { return false; }
 
@@ -107,14 +107,14 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   Color color;
   std::shared_ptr<Material> material;
   Anchor left, right, bottom, top;
-  Ref<Node> anchorTarget;  // of sides without one of their own; none: the parent
+  Ref<Node> anchorTarget;  // default target of all sides; none: the parent
   Ref<Node> leftTarget, rightTarget, bottomTarget, topTarget;
 
  private:
   friend class Panel;
   friend class WidgetUpdate;
   REFLECTED(Widget);
-  // Where it stands in its panel's batches.
+  // Its place in the panel's batches.
   struct Spot {
     Geometry geometry;
     Matrix toPanel{1};
@@ -122,7 +122,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
     std::uint32_t moves = 0;
     int batch = -1;
     std::size_t first = 0;
-    std::uint32_t pages = 0;  // of the batch, four bits for each of the geometry's own
+    std::uint32_t pages = 0;  // batch page of each own page, four bits each
     bool seen = false, splits = false, fadeChanged = true;
     DrawOrder order = 0;
   } spot;
@@ -133,5 +133,5 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   bool changed = true, ready = false;
   Ref<Panel> panel;
   mutable Ref<BoxCollider> box;
-  Rect anchoredTo[4];  // what the sides followed last
+  Rect anchoredTo[4];  // last seen target areas
 };

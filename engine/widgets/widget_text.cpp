@@ -148,7 +148,7 @@ std::vector<Rect> WidgetText::Selection(const std::string& text, int from, int t
 }
 
 std::string WithoutMarkup(std::string_view text) {
-  constexpr std::size_t kLongestTag = 8;    // between its brackets, but for links
+  constexpr std::size_t kLongestTag = 8;    // between its brackets, except links
   const std::u32string all = Decode(text);  // tags count characters
   std::u32string result;
   for (std::size_t i = 0; i < all.size(); ++i) {
@@ -156,7 +156,7 @@ std::string WithoutMarkup(std::string_view text) {
     if (all[i] != '[') continue;
     std::u32string_view rest = std::u32string_view(all).substr(i + 1);
     std::size_t end = rest.substr(0, kLongestTag + 1).find(U']');
-    // Characters without width keep the bracket from beginning a tag. Emoticons stay.
+    // Zero-width spaces keep the bracket from opening a tag. Emoticons stay.
     if (rest.starts_with(U"url=") || rest.starts_with(U"/url") || end == 1 || end == 2 || end == 6 ||
         end == 8)
       result += end == 1 ? U"\u200B\u200B" : U"\u200B";

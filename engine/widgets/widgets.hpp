@@ -1,5 +1,5 @@
 #pragma once
-// All of the toolkit, for the game's windows.
+// The whole toolkit, for the game's windows.
 #include "engine/widgets/bars.hpp"
 #include "engine/widgets/button.hpp"
 #include "engine/widgets/drag_item.hpp"

@@ -23,7 +23,7 @@ constexpr int kGrown = 3, kAtFirst = 60;
 
 bool IsMarried(const Kept::Couple& couple) { return couple.status == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE; }
 
-// Those of earlier couples that nobody has called back, the latest first.
+// Babies of earlier couples to call back, the latest first.
 std::vector<std::shared_ptr<BabyInfo>> Waiting(GameServer& server, int couple) {
   std::vector<std::shared_ptr<BabyInfo>> waiting;
   for (int partner : Couples::Get(server, couple).partners)
@@ -34,7 +34,7 @@ std::vector<std::shared_ptr<BabyInfo>> Waiting(GameServer& server, int couple) {
   return waiting;
 }
 
-// It waits outside for who has lost the line.
+// Also true while the player reconnects.
 bool IsOutWithSomebody(GameServer& server, const BabyInfo& baby) {
   return baby.usersn && (server.FindPlayer(baby.usersn) || Players::HasJustLeft(server, baby.usersn));
 }
@@ -90,7 +90,7 @@ void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyA
     Require(babies[0]->evol >= kGrown, ERROR_BABY_ADOPT_TOOYOUNG);
     Require(!isAnyGender && request.gender != babies[0]->gender, ERROR_BABY_ADOPT_SAMEGENDER);
   }
-  if (!isAnyGender)  // to leave it to chance costs nothing
+  if (!isAnyGender)  // a random gender is free
     Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("ADOPT_MCASH"), ERROR_BABY_ADOPT_NOMONEY);
 
   auto info = std::make_shared<BabyInfo>();
@@ -164,7 +164,7 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   answer.usersn = player.usersn;
   auto& baby = Babies::Own(player, request.babyid);
   Require(IsCallable(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
-  if (baby.name == name) return;  // asked twice, and paid once
+  if (baby.name == name) return;  // a repeated request is free
   const int cost =
       std::exchange(baby.firstname, false) ? 0 : player.server.catalogue.Value("BABY_RENAME_PRICE");
   Prices::RequireShown(request.price, cost);
@@ -174,7 +174,7 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   Babies::TellPartner(player, answer);
 }
 
-// Who has a baby along makes it more active, by dancing and in company. Gives by how much.
+// Raises the activity of the baby that a player has along. Returns by how much.
 int Enliven(GameServer& server, int usersn, const char* energy) {
   const int couple = Couples::Of(server, usersn);
   for (auto& baby : Babies::Of(server, couple)) {
@@ -209,7 +209,7 @@ std::vector<std::shared_ptr<BabyInfo>> Babies::Of(GameServer& server, int couple
   return babies;
 }
 
-// What they have waits with them, charms with the youngest: it has yet to grow by them.
+// Stores belongings with each baby, charms with the youngest, which needs them.
 void Babies::GiveAway(GameServer& server, int couple) {
   auto& partners = Couples::Get(server, couple).partners;
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
@@ -260,7 +260,7 @@ void Babies::RequireAtHome(Session& player, BabyInfo& baby) {
   BringHome(player.server, baby);
 }
 
-// Others learn of a baby from the record of who has it along.
+// Copies the player's baby, if along, to the public record.
 void Babies::Show(GameServer& server, int usersn) {
   auto& along = Players::Base(server, usersn).babyinfo = nullptr;
   for (auto& baby : Of(server, Couples::Of(server, usersn)))

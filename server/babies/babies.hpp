@@ -1,26 +1,26 @@
 #pragma once
-// The babies of married couples: who has which, and who has taken one along. Both partners have the same
-// rights, and hear of what the other does by the same answers.
+// The babies of married couples, and who has one along. Both partners have the same rights, and each also
+// gets the answers to the other's requests.
 #include "server/babies/babies_kept.hpp"
 #include "server/couples/couples.hpp"
 
 namespace Server::Babies {
 
-constexpr int kFull = 100;  // of what it has eaten, of its mood and of its activity
+constexpr int kFull = 100;  // maximum of `feed`, `happy` and `activity`
 
 std::vector<std::shared_ptr<Qm::BabyInfo>> Of(GameServer& server, int couple);
-void GiveAway(GameServer& server, int couple);  // the couple has parted
+void GiveAway(GameServer& server, int couple);  // when a couple parts
 
-// For this folder. Each refuses who is not married, and a baby of others.
+// For this folder. These refuse unmarried players and others' babies.
 Kept::Nursery& Nursery(Session& player);
 Qm::BabyInfo& Own(Session& player, int baby);
 bool IsOnTask(const Kept::Nursery& nursery, int baby);    // and not back yet
-void RequireAtHome(Session& player, Qm::BabyInfo& baby);  // with nobody outside, and at no task
-void Show(GameServer& server, int usersn);                // what a player has along, to everybody there
-void TellOfChange(GameServer& server, int couple);        // both ask for the rest
+void RequireAtHome(Session& player, Qm::BabyInfo& baby);  // not out, and not on a task
+void Show(GameServer& server, int usersn);                // updates the player's public record
+void TellOfChange(GameServer& server, int couple);        // both then refetch
 void Learn(GameServer& server, Qm::BabyInfo& baby, int points);
-// Each garment belongs to its buyer, and is in the nursery of whatever couple he lives in, unless a baby
-// wears it, which keeps it on.
+// Clothes belong to the buyer and move to the nursery of the buyer's current couple, but worn ones stay with
+// the baby.
 void PackClothes(GameServer& server, int couple);
 void UnpackClothes(GameServer& server, int couple);
 void UnpackWornClothes(Session& player, Qm::BabyInfo& baby);
@@ -35,9 +35,9 @@ void TellPartner(Session& player) {
   TellPartner(player, *Message::New<News>());
 }
 
-void WriteToPartner(Session& player, Qm::MessageType news);  // a line for later
+void WriteToPartner(Session& player, Qm::MessageType news);  // into the news
 
-// Some toys need both. The partner is not at home, unless the house that hears this says so.
+// Raised for toys that need both partners. The house sets `isHere` if the partner is there.
 struct WantsPartner {
   bool& isHere;
 };

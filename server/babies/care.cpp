@@ -12,12 +12,12 @@ namespace {
 
 constexpr int kStages = 3;
 
-bool IsOf(const CatalogueItem* thing, SMALLTYPE kind) {
+bool HasSubType(const CatalogueItem* thing, SMALLTYPE kind) {
   return thing && thing->type == static_cast<int>(BIGTYPE::BIGTYPE_ITEM) &&
          thing->subType == static_cast<int>(kind);
 }
 
-// The baby that such a request is for, and what the answer repeats of it.
+// Returns the request's baby, and copies the request into `answer`.
 template <class Request, class Reply>
 BabyInfo& Tend(Session& player, const Request& request, Reply& answer) {
   answer.babyid = request.babyid;
@@ -27,7 +27,7 @@ BabyInfo& Tend(Session& player, const Request& request, Reply& answer) {
   return Babies::Own(player, request.babyid);
 }
 
-// What the thing adds to the value, which cannot be more than full.
+// Uses an item. Returns how much it added to `value`.
 int Use(Session& player, const CatalogueItem& thing, int& value, ret_error_code full, ret_error_code tooFew) {
   Require(value < Babies::kFull, full);
   Bag::Take(player, thing.id, 1, tooFew);
@@ -38,7 +38,8 @@ int Use(Session& player, const CatalogueItem& thing, int& value, ret_error_code 
 void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFeedRes& answer) {
   auto& baby = Tend(player, request, answer);
   const auto food = player.server.catalogue.Item(request.itemcode);
-  Require(IsOf(food, SMALLTYPE::SMALLTYPE_BABYFOOD) && request.itemcnt == 1, ERROR_BABY_FEED_NOMONEYNOITEM);
+  Require(HasSubType(food, SMALLTYPE::SMALLTYPE_BABYFOOD) && request.itemcnt == 1,
+          ERROR_BABY_FEED_NOMONEYNOITEM);
   answer.addfeed = Use(player, *food, baby.feed, ERROR_BABY_FEED_FULL, ERROR_BABY_FEED_NOMONEYNOITEM);
   answer.feed = baby.feed;
   Babies::TellPartner(player, answer);
@@ -47,8 +48,8 @@ void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFee
 void Play(Session& player, const CS_PacketBabyPlayReq& request, CS_PacketBabyPlayRes& answer) {
   auto& baby = Tend(player, request, answer);
   const auto toy = player.server.catalogue.Item(request.itemcode);
-  const bool needsBoth = IsOf(toy, SMALLTYPE::SMALLTYPE_BABYTOY2);
-  Require((needsBoth || IsOf(toy, SMALLTYPE::SMALLTYPE_BABYTOY)) && request.itemcnt == 1,
+  const bool needsBoth = HasSubType(toy, SMALLTYPE::SMALLTYPE_BABYTOY2);
+  Require((needsBoth || HasSubType(toy, SMALLTYPE::SMALLTYPE_BABYTOY)) && request.itemcnt == 1,
           ERROR_BABY_PLAY_NOMONEYNOITEM);
   bool isHere = !needsBoth;
   if (needsBoth) Raise(player, Babies::WantsPartner{isHere});
@@ -81,7 +82,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   Require(baby.level >= OfStage(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);
   Require(Couples::Get(server, baby.coupleid).level >= OfStage(server, baby.evol, "CLOSENESS"),
           ERROR_BABY_EVOL_CLOSELEVEL);
-  std::vector<std::pair<int, int>> charms;  // and how many
+  std::vector<std::pair<int, int>> charms;  // and counts
   for (int kind = 1; kind <= server.catalogue.Value("BABY_CHARMS"); ++kind)
     charms.emplace_back(server.catalogue.Value(Format("BABY_CHARM_{0}", kind)),
                         OfStage(server, baby.evol, Format("CHARM_{0}", kind).c_str()));
@@ -98,7 +99,7 @@ const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};
 
 }  // namespace
 
-// At the highest level of its stage the bar fills, and no more.
+// At the stage's highest level, the bar only fills up.
 void Babies::Learn(GameServer& server, BabyInfo& baby, int points) {
   Climb(baby.level, baby.exp, points, OfStage(server, baby.evol, "LEVELS"),
         [&](int level) { return level * server.catalogue.Value("BABY_LEVEL_EXP"); });

@@ -40,7 +40,7 @@ void Buy(Session& player, const CS_PacketBabyAvatarBuyReq& request, CS_PacketBab
   Babies::TellPartner<CS_PacketBabyUpdateRes>(player);
 }
 
-// The list has a 0 for each place where nothing is worn.
+// The request has a 0 for each empty place.
 void Dress(Session& player, const CS_PacketBabyAvatarReq& request, CS_PacketBabyAvatarRes& answer) {
   answer.babyid = request.babyid;
   auto& baby = Babies::Own(player, request.babyid);
@@ -79,7 +79,7 @@ void Babies::PackClothes(GameServer& server, int couple) {
         .push_back(garment);
 }
 
-// What both have bought elsewhere, the second keeps for later.
+// If both own the same garment, the second stays packed.
 void Babies::UnpackClothes(GameServer& server, int couple) {
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   for (int partner : Couples::Get(server, couple).partners)
@@ -90,7 +90,7 @@ void Babies::UnpackClothes(GameServer& server, int couple) {
     });
 }
 
-// Of what this couple has, too, the baby wears theirs.
+// The baby wears the nursery's copy if there is one.
 void Babies::UnpackWornClothes(Session& player, BabyInfo& baby) {
   auto& server = player.server;
   const int couple = Couples::Of(server, player.usersn);
@@ -99,7 +99,7 @@ void Babies::UnpackWornClothes(Session& player, BabyInfo& baby) {
   auto clothes = std::exchange(server.store.Get<Kept::Baby>(baby.id).clothes, {});
   for (int code : baby.avatarid) {
     if (std::ranges::count(clothes, code, &BabyAvatar::itemcode)) continue;
-    auto& garment = *clothes.emplace_back(std::make_shared<BabyAvatar>());  // it came before they were kept
+    auto& garment = *clothes.emplace_back(std::make_shared<BabyAvatar>());  // not saved by old versions
     garment.buyersn = player.usersn;
     garment.itemcode = code;
     garment.sec = Bag::kForEver;

@@ -1,5 +1,4 @@
-// Inhabitants with babies: one couple walks one through town, and whoever is married to a player looks after
-// theirs.
+// Inhabitants with babies: one couple takes a baby for walks, and a player's spouse looks after theirs.
 #include "client/protocol/messages/babies.hpp"
 #include "server/babies/babies.hpp"
 #include "server/town/inhabitants.hpp"
@@ -14,7 +13,7 @@ constexpr const char* kWalksABaby = "Zolimba";
 constexpr double kAfterAllHaveCome = 1, kLooksAtIt = 2, kFetchesAToy = 8;
 constexpr int kWantsToPlayBelow = 80;
 
-// The one that costs nothing, as it would be bought for it.
+// Plays with the baby if its mood is low, using a free toy.
 void PlayWith(Session& me, int baby) {
   auto& server = me.server;
   for (auto& mine : Babies::Of(server, Couples::Of(server, me.usersn))) {
@@ -34,7 +33,7 @@ void Welcome(Session& me, const CS_PacketBabyAdoptRes& adopted) {
   me.After(kFetchesAToy, [baby = adopted.babyinfo->id](Session& me) { PlayWith(me, baby); });
 }
 
-// One feeds it, the other one plays.
+// Plays after the partner feeds it.
 void JoinIn(Session& me, const CS_PacketBabyFeedRes& fed) {
   if (fed.res == ret_error_code{} && fed.usersn != me.usersn)
     me.After(kFetchesAToy, [baby = fed.babyid](Session& me) { PlayWith(me, baby); });

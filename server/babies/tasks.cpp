@@ -1,5 +1,5 @@
-// The couple's board of tasks. Each takes one of the baby's values when it begins and some hours, whether
-// anybody is there or not, and pays once.
+// A couple's board of baby tasks. Each lowers the baby's values, takes some hours, also while the parents are
+// offline, and pays once.
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "engine/base/random.hpp"
@@ -30,7 +30,7 @@ int DrawStars(GameServer& server) {
   return 1;
 }
 
-// What nobody has taken makes room for new ones. No kind is there twice.
+// Replaces the tasks that were not taken. No kind appears twice.
 void Renew(GameServer& server, Kept::Nursery& nursery) {
   auto& tasks = nursery.tasks;
   std::vector<int> kinds;
@@ -46,7 +46,7 @@ void Renew(GameServer& server, Kept::Nursery& nursery) {
 
 Kept::Nursery& Board(Session& player) {
   auto& nursery = Babies::Nursery(player);
-  // Who is at a task that the town has taken back comes home.
+  // Drops removed kinds of tasks; their babies come home.
   std::erase_if(nursery.tasks, [kinds = player.server.catalogue.Value("BABY_TASKS")](auto& task) {
     return task->taskid > kinds;
   });
@@ -73,7 +73,7 @@ void TellPartner(Session& player) {
   Babies::TellPartner<CS_PacketBabyUpdateRes>(player);
 }
 
-// Each task that has been done is in both parents' news once, whoever looks first.
+// Writes finished tasks into both parents' news, once.
 void WriteWhatIsDone(GameServer& server, int couple) {
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   const int told = std::exchange(nursery.tasksTold, Now());
@@ -110,7 +110,7 @@ void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq& request,
   const auto isShown = [&](auto& task) {
     return task->babyid || std::ranges::count(request.taskid, task->taskid);
   };
-  // Else the partner has just paid for new ones. Who does not say what she was shown agrees.
+  // Else the partner has just paid for new ones. An empty `taskid` skips this check.
   if (request.taskid.empty() || std::ranges::all_of(nursery.tasks, isShown)) {
     Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_REFRESH_COST"),
                 ERROR_BABY_TASK_REFRESH_NOMONEY);
@@ -137,7 +137,7 @@ void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBab
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
   Babies::RequireAtHome(player, baby);
-  RewardOf(server, task);  // for which she sends it
+  RewardOf(server, task);  // read for KnowsPrices
   task.babyid = baby.id;
   task.sec = Now() + ValueOf(server, task.taskid, "SECONDS");
   const std::pair<int&, int> costs[] = {{baby.feed, ValueOf(server, task.taskid, "FEED")},
@@ -157,7 +157,7 @@ void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec > Now(), ERROR_BABY_TASK_COMPLETE_NONEED);
-  RewardOf(player.server, task);  // for which she pays
+  RewardOf(player.server, task);  // for KnowsPrices
   Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_SPEEDUP"),
               ERROR_BABY_TASK_COMPLETE_NOMONEY);
   task.sec = Now();
@@ -174,7 +174,7 @@ void GiveThing(Kept::Nursery& nursery, int code, int count) {
   nursery.counts.push_back(count);
 }
 
-// What helps babies to grow goes to them, and all else to who collects it.
+// Growth items go to the nursery, all others to the player who collects.
 void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_PacketBabyTaskGetRes& answer) {
   answer.taskid = request.taskid;
   auto& server = player.server;

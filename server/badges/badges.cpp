@@ -1,4 +1,4 @@
-// Badges. Each has one task with the same id: so many deeds of a kind (content/scripts/badges/tasks.lua).
+// Badges. Each has one task with the same id: a goal for one deed (content/scripts/badges/tasks.lua).
 #include "client/config/rows/events.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "server/badges/badges_kept.hpp"
@@ -18,7 +18,7 @@ struct Task {
   int goal, gold, diamonds;
 };
 
-// A badge without one can be neither earned nor claimed, and hinders no other.
+// Returns no task for a badge without one, which then cannot be earned.
 std::optional<Task> TaskOf(GameServer& server, int badge) try {
   auto value = [&](const char* what) { return server.catalogue.Value(Format("BADGE_{0}_{1}", badge, what)); };
   return Task{static_cast<Deed>(value("DEED")), value("GOAL"), value("GOLD"), value("DIAMONDS")};
@@ -38,7 +38,7 @@ bool CanClaim(GameServer& server, int usersn, int badge) {
 void ShowDot(GameServer& server, int usersn) {
   const bool waits = std::ranges::any_of(
       server.Rows<BadgeInfo>("badge"), [&](auto& badge) { return CanClaim(server, usersn, badge.badgeid); });
-  (waits ? Dots::Light : Dots::PutOut)(server, usersn, REDPOINT::REDPOINT_ACH);
+  (waits ? Dots::Light : Dots::Clear)(server, usersn, REDPOINT::REDPOINT_ACH);
 }
 
 void ListTasks(Session& player, const CS_PacketAchInfoReq&, CS_PacketAchInfoRes& answer) {
@@ -81,7 +81,7 @@ void ListBadges(Session& player, const CS_PacketBadgeInfoReq& request, CS_Packet
   for (int badge : answer.badgeid) answer.inuse.push_back(std::ranges::count(worn, badge) > 0);
 }
 
-// The one that has been worn longest makes room.
+// If there are too many, takes off the oldest.
 void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadgeEquipRes& answer) {
   answer.badgeid = request.badgeid;
   Require(Owns(player.server, player.usersn, request.badgeid), ERROR_OPERATE_FAILED);
@@ -96,13 +96,13 @@ void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadge
   Raise(player, LooksChanged{});
 }
 
-// The town's people have what they can claim, and wear the best badge of some kinds.
+// Gives an inhabitant all badges it can claim, and puts on the best of some deeds.
 void DecorateInhabitant(Session& me, const WhatWaits&) {
   constexpr int kLevelsToWearOne = 12;
   auto& server = me.server;
   std::map<Deed, int> best;
   auto& owned = me.My<Kept::Badges>().owned;
-  owned.clear();  // in earlier towns there were some for nothing
+  owned.clear();  // old versions gave some without a task
   for (auto& badge : server.Rows<BadgeInfo>("badge"))
     if (CanClaim(server, me.usersn, badge.badgeid)) {
       owned.push_back(badge.badgeid);

@@ -10,13 +10,13 @@ namespace Server {
 namespace {
 
 struct Acquaintance : Heard {
-  int greetedOn = 0;  // that day
+  int greetedOn = 0;  // a day
 };
 struct Acquaintances {  // of an inhabitant
   std::map<int, Acquaintance> by;
 };
 
-// Small letters in single blanks, none of them twice in a row: "Byeee!!" is " bye ". Phones type curly
+// Lower case, with single blanks and no letter twice in a row: "Byeee!!" is " bye ". Phones type curly
 // apostrophes.
 std::string Plain(const std::string& line) {
   std::string plain = " ";

@@ -1,4 +1,4 @@
-// Lines for many: the lobby channel, the room, the guild and the couple's house.
+// Group chats: the lobby channel, the room, the guild and the couple's house.
 #include "client/protocol/messages/chat.hpp"
 #include "server/chat/talk.hpp"
 #include "server/rooms/rooms.hpp"

@@ -14,15 +14,15 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kMostToWaitFor = 5;  // the game's own news is old by then
+constexpr int kMostToWaitFor = 5;  // after more, system news is stale
 
 void TellAll(GameServer& server, const Message& message) {
   for (Session* each : server.Players()) each->Send(message);
 }
 
 void PraisePresent(Session& giver, const PresentHandedOver& present) {
-  constexpr int kWorthTelling = 200;  // popularity: the crown, and what is finer
-  constexpr double kPause = 30;       // nobody has the sky for himself
+  constexpr int kWorthTelling = 200;  // popularity: the crown, or better
+  constexpr double kPause = 30;       // per player, in seconds
   GameServer& server = giver.server;
   auto& thing = *server.catalogue.Item(present.itemcode);
   if (thing.value < kWorthTelling || !giver.Allows("crier", 1, kPause)) return;
@@ -30,10 +30,10 @@ void PraisePresent(Session& giver, const PresentHandedOver& present) {
                 Players::Base(server, present.target).nick, thing.name);
 }
 
-// The first one flies. They are kept, since players have paid for some.
+// Banners; the first is showing. Saved, since players pay for some.
 auto& Line(GameServer& server) { return server.store.Get<Kept::Banners>().line; }
 
-// Clients open a banner and let its words pass twice (content/scripts/session/banner.lua).
+// Clients open a banner and scroll its text twice (content/scripts/session/banner.lua).
 double SecondsOf(const CS_PacketChatHengfuRes& banner) {
   constexpr double kWithoutWords = 12, kForALetter = 0.42, kLongest = 70;
   const auto letters = static_cast<double>(Units(banner.sourcenick + banner.content));
@@ -45,7 +45,7 @@ bool IsSomebodyThere(GameServer& server) {
                              [](Session* one) { return !one->isInhabitant && one->channel; });
 }
 
-// Those of players wait until somebody is there to see them. The game's own news is old by then.
+// Players' banners wait until a real player is online; system banners are dropped.
 void ShowFirst(GameServer& server) {
   constexpr double kLooksAgain = 20;
   const bool isSeen = IsSomebodyThere(server);
@@ -56,7 +56,7 @@ void ShowFirst(GameServer& server) {
   for (Session* each : server.Players())
     if (Talk::Reaches(first.sourcesn, *each)) each->Send(first);
   server.After(SecondsOf(first), [&server] {
-    // Two jobs: on a full disk the first comes to nothing, and the same banner flies again.
+    // Two jobs: if the first is rolled back on a full disk, the same banner shows again.
     server.After(0, [&server] { Line(server).erase(Line(server).begin()); });
     server.After(0, [&server] { ShowFirst(server); });
   });
@@ -78,7 +78,7 @@ std::vector<int> Crier::Waiting(GameServer& server) {
 int Crier::Fly(GameServer& server, std::shared_ptr<CS_PacketChatHengfuRes> banner) {
   const int ahead = InLine(server);
   Line(server).push_back(std::move(banner));
-  if (!ahead) server.After(0, [&server] { ShowFirst(server); });  // once its sender has the answer
+  if (!ahead) server.After(0, [&server] { ShowFirst(server); });  // after the answer to its sender
   return ahead;
 }
 

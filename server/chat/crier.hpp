@@ -1,5 +1,5 @@
 #pragma once
-// What the game itself tells everybody who is there, and the banners that cross their screens.
+// News from the game to all online players, and the banners that cross their screens.
 #include "server/core/game_server.hpp"
 
 namespace Qm {
@@ -8,15 +8,14 @@ struct CS_PacketChatHengfuRes;
 
 namespace Server::Crier {
 
-void Announce(GameServer& server, const std::string& text);  // a line of the chat's news; it may have mark-up
-// As news, and across every screen, unless too many wait for that already. The words are those of the kind's
-// row in the table "banner".
+void Announce(GameServer& server, const std::string& text);  // a system line in the chat; may have markup
+// Announces the text of the kind's row in the table "banner", and shows it as a banner unless too many wait.
 void Banner(GameServer& server, Qm::HENGFU_TYPE kind, const std::string& first,
             const std::string& second = "", const std::string& third = "");
 
-// Banners fly one after the other. This one goes to the end of their line; gives how many are ahead of it.
+// Appends a banner to the queue; they are shown one at a time. Returns the number ahead of it.
 int Fly(GameServer& server, std::shared_ptr<Qm::CS_PacketChatHengfuRes> banner);
-int InLine(GameServer& server);                // with the one that flies
-std::vector<int> Waiting(GameServer& server);  // whose banners are behind that one; 0: the game's own
+int InLine(GameServer& server);                // with the current one
+std::vector<int> Waiting(GameServer& server);  // senders of the queue behind it; 0: the system
 
 }  // namespace Server::Crier

@@ -1,9 +1,9 @@
 #pragma once
-// Lines that are paid for: the small horn reaches a game server, the big horn and the banner everybody.
+// Paid messages: the small horn reaches a game server, the big horn and the banner all players.
 #include "server/core/session.hpp"
 
 namespace Server::Horns {
 
-void CatchUp(Session& player);  // sends the latest big horns that he has missed
+void CatchUp(Session& player);  // sends the big horns that the player missed
 
 }  // namespace Server::Horns

@@ -15,7 +15,7 @@ using enum PENBG_TYPE;
 
 namespace {
 
-constexpr int kForGood = 2 * 365 * kDay;  // as clients are told
+constexpr int kForGood = 2 * 365 * kDay;  // sent to clients
 
 const ChatSettingInfo* RowOf(GameServer& server, int code) {
   auto& rows = server.Rows<ChatSettingInfo>("chat");
@@ -23,7 +23,7 @@ const ChatSettingInfo* RowOf(GameServer& server, int code) {
   return row == rows.end() ? nullptr : &*row;
 }
 
-// 0 for what the player may not use.
+// 0 if the player may not use it.
 int SecondsLeft(GameServer& server, int usersn, const ChatSettingInfo& row) {
   if (row.def || (row.price == 0 && Players::Base(server, usersn).vip >= row.vip)) return kForGood;
   for (auto& each : server.store.Get<Kept::Pens>(usersn).bought)
@@ -36,7 +36,7 @@ void Buy(Session& player, const CS_PacketBuyPenReq& request, CS_PacketBuyPenRes&
   auto* row = RowOf(player.server, request.itemcode);
   Require(row, ERROR_BUYPEN_FAIL);
   Require(Players::Base(player.server, player.usersn).vip >= row->vip, ERROR_BUYPEN_VIP);
-  Require(!SecondsLeft(player.server, player.usersn, *row), ERROR_BUYPEN_FAIL);  // a second tap costs nothing
+  Require(!SecondsLeft(player.server, player.usersn, *row), ERROR_BUYPEN_FAIL);  // refuses a second tap
   Spending::Buy(player, row->moneytype, row->price,
                 row->moneytype == MONEYTYPE::GCASH ? ERROR_BUYPEN_NO_MONEY : ERROR_BUYPEN_NO_CASH);
   auto& bought = player.My<Kept::Pens>().bought;

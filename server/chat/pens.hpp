@@ -1,11 +1,11 @@
 #pragma once
-// Pens and bubbles: the rows of the table "chat" that a player writes with.
+// Chat pens and bubbles, which are rows of the table "chat".
 #include "client/protocol/enums.hpp"
 #include "server/core/game_server.hpp"
 
 namespace Server::Pens {
 
-int InUse(GameServer& server, int usersn, Qm::PENBG_TYPE kind);  // the default when it has run out
+int InUse(GameServer& server, int usersn, Qm::PENBG_TYPE kind);  // the default if expired
 
 // A comment on a song or a recording begins with the number of its pen and "#".
 struct Written {

@@ -1,6 +1,6 @@
-// When inhabitants talk: a greeting on the square, a word now and then, a few in rooms, and an answer to
-// whoever talks to them, also at home and in the guild. They never answer each other. Between their remarks
-// the town has a piece of advice.
+// When inhabitants talk: greetings and remarks on the square, a few lines in rooms, and answers to players,
+// also at home and in the guild. They never answer each other. Every fourth remark is a system line with
+// advice.
 #include "client/protocol/messages/chat.hpp"
 #include "server/chat/answers.hpp"
 #include "server/chat/crier.hpp"
@@ -48,7 +48,7 @@ void Say(Session& me, double seconds, const std::string& topic, int to = 0) {
   });
 }
 
-Session* Whoever(const std::vector<Session*>& people, const std::function<bool(Session&)>& fits) {
+Session* AnyInhabitant(const std::vector<Session*>& people, const std::function<bool(Session&)>& fits) {
   std::vector<Session*> found;
   for (Session* each : people)
     if (each && each->isInhabitant && fits(*each)) found.push_back(each);
@@ -56,8 +56,8 @@ Session* Whoever(const std::vector<Session*>& people, const std::function<bool(S
 }
 
 Session* Resident(GameServer& server) {
-  return Whoever(Inhabitants::All(server),
-                 [](Session& each) { return Inhabitants::IsFree(each) && Square::Has(each); });
+  return AnyInhabitant(Inhabitants::All(server),
+                       [](Session& each) { return Inhabitants::IsFree(each) && Square::Has(each); });
 }
 
 void Remark(GameServer& server) {
@@ -68,7 +68,7 @@ void Remark(GameServer& server) {
     Say<CS_PacketChatLobbyReq>(*me, 0, "server_talk_remark");
 }
 
-void Chat(GameServer& server) {  // while a person is there
+void Chat(GameServer& server) {  // stops without players
   bool& remarks = server.notes.Of<Town>().remarks;
   remarks = !std::ranges::all_of(server.Players(), &Session::isInhabitant);
   if (!remarks) return;
@@ -85,7 +85,7 @@ void Greet(Session& visitor, const Square::Arrived&) {
     Say<CS_PacketChatLobbyReq>(*me, kGreetsAfter, "server_talk_greeting", visitor.usersn);
 }
 
-// A person who has said something; nobody when it was one of the town.
+// The real player who wrote `line`; null for inhabitants and refusals.
 template <class Line>
 Session* SpeakerOf(GameServer& server, const Line& line) {
   Session* speaker = server.FindPlayer(line.sourcesn);
@@ -103,11 +103,11 @@ void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
 }
 
 struct Partner {   // of a player
-  int usersn = 0;  // who has answered her last
+  int usersn = 0;  // last inhabitant to answer
 };
 
-// Of those who hear a player's line: whom she names, else who has just talked with her, else anybody. People
-// who are among themselves get no answer unasked, but for now and then in a room.
+// An inhabitant answers: the one named in the line, else the speaker's last partner, else a random one. If
+// other players listen, only a named one does, or sometimes any in a room.
 template <class Request, class Line>
 void Answer(GameServer& server, const Line& line, std::vector<Session*> there,
             Talkative* inCompany = nullptr) {
@@ -115,7 +115,7 @@ void Answer(GameServer& server, const Line& line, std::vector<Session*> there,
   if (!speaker) return;
   std::erase_if(there, [&](Session* each) { return !each || !Talk::Reaches(each->usersn, *speaker); });
   auto& partner = speaker->notes.Of<Partner>().usersn;
-  Session* me = Whoever(there, [&](Session& each) {
+  Session* me = AnyInhabitant(there, [&](Session& each) {
     bool isNamed = false;
     IfReadable(server, [&] { isNamed = Names(line.content, Players::Base(server, each.usersn).nick); });
     return isNamed;
@@ -123,9 +123,9 @@ void Answer(GameServer& server, const Line& line, std::vector<Session*> there,
   const bool isAlone =
       std::ranges::none_of(there, [&](Session* each) { return each != speaker && !each->isInhabitant; });
   if (!me && !isAlone && !(inCompany && inCompany->MayTalk(kQuietInRoom))) return;
-  if (!me) me = Whoever(there, [&](Session& each) { return each.usersn == partner; });
-  if (!me) me = Whoever(there, [](Session&) { return true; });
-  if (!me || !speaker->Allows("an answer", 1, kTyping)) return;  // all the others hear it, too
+  if (!me) me = AnyInhabitant(there, [&](Session& each) { return each.usersn == partner; });
+  if (!me) me = AnyInhabitant(there, [](Session&) { return true; });
+  if (!me || !speaker->Allows("an answer", 1, kTyping)) return;  // runs for each listener
   partner = me->usersn;
   auto request = Message::New<Request>();
   request->content = AnswerTo(*speaker, *me, line.content, line.type);
@@ -145,7 +145,7 @@ void AnswerOnSquare(Session& me, const CS_PacketChatLobbyRes& line) {
   Answer<CS_PacketChatLobbyReq>(me.server, line, there);
 }
 
-// Whoever dances just now leaves the answer to the others.
+// Only inhabitants who are not in a round answer.
 template <class Listens, class Request, class Line>
 void AnswerInCircle(Session& me, const Line& line) {
   std::vector<int> players;
@@ -157,7 +157,7 @@ void AnswerInCircle(Session& me, const Line& line) {
   Answer<Request>(me.server, line, there);
 }
 
-// His partner may have called him away from what he did.
+// Says so when too busy for an invitation.
 void Excuse(Session& me, const Invited& invitation) {
   constexpr int kOnceIn = 60;  // seconds
   if (!me.isInhabitant || Inhabitants::Has(me.server, invitation.by)) return;
@@ -169,7 +169,7 @@ void Excuse(Session& me, const Invited& invitation) {
 }
 
 void SayInRoom(Room& room, double seconds, const std::string& topic, int to, Session* me = nullptr) {
-  if (!me) me = Whoever(room.sessions, [](Session&) { return true; });
+  if (!me) me = AnyInhabitant(room.sessions, [](Session&) { return true; });
   if (me && room.notes.Of<Talkative>().MayTalk(kQuietInRoom))
     Say<CS_PacketChatRoomReq>(*me, seconds, topic, to);
 }
@@ -185,11 +185,11 @@ void Entered(Room& room, Session& who) {
     SayInRoom(room, kTyping, "server_talk_joins", 0, &who);
 }
 
-// Nobody praises his own song.
+// Only listeners praise songs.
 void RoundEnds(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   constexpr double kResultShows = 12;
   const bool isSung = Rankings::IsSung(room);
-  Session* me = Whoever(room.sessions, [&](Session& each) {
+  Session* me = AnyInhabitant(room.sessions, [&](Session& each) {
     return !isSung || !std::ranges::count(records, each.usersn, [](auto& record) { return record->usersn; });
   });
   if (me && HasPlayers(room))

@@ -1,10 +1,10 @@
 #include "server/chat/talk.hpp"
 
 #include "server/chat/chat_kept.hpp"
-#include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/core/results.hpp"
 #include "server/player/relations.hpp"
 #include "server/town/square.hpp"
@@ -14,9 +14,9 @@ namespace Server {
 namespace {
 
 constexpr int kText = 0, kVoice = 1, kFaces = 12;
-constexpr std::size_t kMostBytes = 512;  // of a line: the 50 that wait for a player must fit one message
+constexpr std::size_t kMostBytes = 512;  // per line: a player's 50 unread ones must fit one message
 
-// A refusal takes records back, so this ban is a note until the player leaves.
+// Kept in memory until the player leaves, since a refusal rolls back records.
 struct Flooded {
   int until = 0;
 };
@@ -53,10 +53,10 @@ void Talk::Check(Session& player, const std::string& content, int type, const ch
 
 void Talk::CheckCrowd(Session& player) {
   constexpr int kWithin = 30;        // seconds
-  constexpr int kOfAnAddress = 200;  // lines of twenty friends who are never silent for long
+  constexpr int kOfAnAddress = 200;  // enough for twenty friends who chat a lot
   auto& server = player.server;
   const bool isFirstOfLate = player.Allows("own line", 1, kWithin);
-  Require(server.notes.Of<Allowances>().Take("lines from " + server.accounts.HomeOf(player.usersn),
+  Require(server.notes.Of<RateLimits>().Take("lines from " + server.accounts.HomeOf(player.usersn),
                                              kOfAnAddress, kWithin) ||
               isFirstOfLate,
           kTalksTooFast);
@@ -69,7 +69,7 @@ void KeepBan(Session& player) {
     Talk::Ban(player.server, player.usersn, std::max(left, Talk::BannedFor(player)));
 }
 
-// Not where he talks: the refusal would take it back.
+// Not in Check: the refusal would roll it back.
 void ShortenBan(Session& player, const Square::Arrived&) {
   Shorten(player.My<Kept::Talker>().bannedUntil, player.server.catalogue.Value("CHAT_FLOOD_BAN"));
 }

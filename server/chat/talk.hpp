@@ -1,5 +1,5 @@
 #pragma once
-// What all channels of the chat share: who may talk, what a line may be, and how it is signed.
+// Shared by all chat channels: bans, limits on lines, and the sender's details.
 #include "server/chat/pens.hpp"
 #include "server/player/players.hpp"
 #include "server/player/portrait.hpp"
@@ -7,12 +7,12 @@
 
 namespace Server {
 
-// Their sentences stand in content/scripts/texts/chat_en.lua.
+// Their texts are in content/scripts/texts/chat_en.lua.
 constexpr auto kTalksTooFast = static_cast<Qm::ret_error_code>(343);
 constexpr auto kNobodyListens = static_cast<Qm::ret_error_code>(344);  // not in a room, a guild or a house
 constexpr auto kTooManyBanners = static_cast<Qm::ret_error_code>(345);
 
-// Raised for a speaker. The feature that knows his guild, or who is in the house with him, lists them all.
+// Raised for a speaker. The feature that knows the guild, or the house, fills in its players.
 struct GuildListens {
   std::vector<int>& players;
 };
@@ -20,7 +20,7 @@ struct HouseListens {
   std::vector<int>& players;
 };
 
-// Of a resident, who stands on every channel's square: whom he answers just now, on hers alone.
+// The player whom a resident is answering: only that player's channel gets the line.
 struct AnswersOnSquare {
   int usersn = 0;
 };
@@ -31,15 +31,14 @@ constexpr const char *kLineLength = "CHAT_MAX_NUM", *kHornLength = "HORN_MAX_NUM
 
 void Ban(GameServer& server, int usersn, int seconds);  // 0 lifts it
 int BannedFor(Session& player);                         // seconds
-// Refuses one who is banned or too fast, and a text that is not plain or longer than the value of that name.
-// Who keeps on being too fast is banned for a while.
+// Refuses players who are banned or too fast, and text that is not plain or longer than the setting
+// `longest`. Floods lead to a temporary ban.
 void Check(Session& player, const std::string& content, int type, const char* longest = kLineLength);
-// Before a line goes to everybody: refuses it when many others have come from the same address. But each of
-// the players there may say something now and then, whatever his neighbours do.
+// Rate-limits public lines by address; still, each player may send one line per 30 seconds.
 void CheckCrowd(Session& player);
-bool Reaches(int speaker, Session& listener);  // not one who has blocked him
+bool Reaches(int speaker, Session& listener);  // false if blocked
 
-// The line as its listeners get it.
+// Returns the line for listeners.
 template <class Line, class Request>
 std::shared_ptr<Line> Signed(Session& player, const Request& request) {
   const auto& base = Players::Base(player.server, player.usersn);
@@ -54,7 +53,7 @@ std::shared_ptr<Line> Signed(Session& player, const Request& request) {
   return line;
 }
 
-// As Check, and an answer that refuses says how long a ban still lasts.
+// Like Check; `answer` also gets the seconds that a ban still lasts.
 template <class Request, class Reply>
 void Admit(Session& player, const Request& request, Reply& answer, const char* longest = kLineLength) {
   answer.remainsec = BannedFor(player);

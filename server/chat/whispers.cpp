@@ -1,9 +1,9 @@
-// Private lines. They wait until they have been read, also those for somebody who is there: his line may be
-// dead, and nobody knows it yet.
+// Private messages. They are stored until read, even for online players, whose connection may be dead without
+// the server knowing it yet.
 #include "server/chat/chat_kept.hpp"
 #include "server/chat/horns.hpp"
 #include "server/chat/talk.hpp"
-#include "server/core/allowances.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/portrait.hpp"
@@ -32,14 +32,14 @@ void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateR
   lines.erase(first);
 }
 
-// Strangers at one address may be a crowd: they are counted together.
+// Rate-limits strangers by address, against crowds of accounts.
 void CheckStranger(Session& player, int target) {
   constexpr int kTimes = 10, kSeconds = 10;
   auto& server = player.server;
   if (Relations::Follows(server, target, player.usersn)) return;
   const std::string home = server.accounts.HomeOf(player.usersn);
   Require(
-      server.notes.Of<Allowances>().Take(Format("whispers to {0} from {1}", target, home), kTimes, kSeconds),
+      server.notes.Of<RateLimits>().Take(Format("whispers to {0} from {1}", target, home), kTimes, kSeconds),
       kTalksTooFast);
 }
 
@@ -57,14 +57,14 @@ void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketC
   partner->Send(*line);
 }
 
-// A client asks when it enters the town.
+// Clients request it on entering.
 void Fetch(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes& answer) {
   auto& words = player.My<Kept::LeftWords>();
   auto& lines = words.lines;
   std::erase_if(
       lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
   for (auto& line : lines) {
-    if (!line->number) line->number = ++words.last;  // of an earlier town
+    if (!line->number) line->number = ++words.last;  // from an old save
     answer.leaveword.push_back(Renewed(player.server, line->sourcesn, *line));
   }
   Horns::CatchUp(player);

@@ -1,5 +1,5 @@
-// The claw machine. A token pays one grab, a grab has one decision, and a toy that is held is handed out
-// once: when the client claims it, or else when the player is next heard of.
+// The claw machine. A token pays one grab, each grab is decided once, and a won toy is handed out once: when
+// the client claims it, or else at the next grab, visit or disconnect.
 #include "client/protocol/messages/claw_machine.hpp"
 
 #include <numeric>
@@ -29,11 +29,11 @@ namespace {
 constexpr std::size_t kToys = 10;
 constexpr int kRefillSeconds = 30 * 60;
 constexpr int kFirstTokens = 3, kDailyTokens = 1, kSpentForAToken = 10;
-constexpr int kSecondsToDecision = 5;  // a grab that is older and undecided has closed on nothing
-constexpr int kRareDropChance = 60;    // from here on a catch is news
+constexpr int kSecondsToDecision = 5;  // after that, an undecided grab is a miss
+constexpr int kRareDropChance = 60;    // announced from here on
 constexpr int kCatchesOfTheTown = 6;   // a day
 
-constexpr int kSecondsToNotice = 60;  // that a line is dead
+constexpr int kSecondsToNotice = 60;  // a lost connection
 
 struct TownsLuck {
   int day = 0;
@@ -87,7 +87,7 @@ void CountCatch(GameServer& server, int usersn, int toy) {
   Deeds::Count(server, usersn, Deed::WinToy);
 }
 
-// Gives the toy, or 0 when none is held.
+// Returns the toy, or 0 if none is held.
 int HandOut(Session& player) {
   auto& server = player.server;
   auto& machine = player.My<Kept::ClawMachine>();
@@ -115,15 +115,15 @@ void HandOutUnclaimed(Session& player) {
              server.catalogue.Text("server_claw_unclaimed", server.catalogue.Item(toy)->name));
 }
 
-// A client that stays on has asked about its grab long ago, or its claw has closed on nothing.
+// Keeps a grab open, for a refund, only if the connection may have been lost during it.
 void LoseLine(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
   if (Now() - machine.grabbedAt > kSecondsToNotice) machine.grabbedAt = 0;
   HandOutUnclaimed(player);
 }
 
-// A grab that was never decided: its token comes back when the line has cut it short. Otherwise it was a
-// miss, and so is one that was aimed at nothing, or it would pay to hang up.
+// Refunds the token of an undecided grab if a disconnect cut it short. All others are misses, also those
+// aimed at nothing, or it would pay to disconnect.
 void CloseGrab(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
   const bool wasCut = !player.notes.Of<GrabOfThisLine>().isOpen;
@@ -148,7 +148,7 @@ void Remember(Session& me, const Life& life) {
   for (int i = 0; i < life.toys && !kinds.empty(); ++i)
     Collect(me.server, me.usersn, kinds[static_cast<std::size_t>(me.usersn + i) % kinds.size()].item_id);
   auto& counts = me.My<Kept::CaughtToys>().counts;
-  const int won = std::accumulate(counts.begin(), counts.end(), 0);  // earlier towns did not count them all
+  const int won = std::accumulate(counts.begin(), counts.end(), 0);  // old versions missed some
   Deeds::Count(me.server, me.usersn, Deed::WinToy, won - Deeds::Total(me.server, me.usersn, Deed::WinToy));
 }
 
@@ -156,7 +156,7 @@ void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyI
   CloseGrab(player);
   auto& machine = OfToday(player);
   Shorten(machine.refillAt, kRefillSeconds);
-  std::erase_if(machine.toys, [&](int toy) {  // it has been taken back, and nobody could catch it
+  std::erase_if(machine.toys, [&](int toy) {  // no longer offered, so it could not be won
     return !std::ranges::count(Kinds(player.server), toy, &ClawInfo::item_id);
   });
   if (machine.refillAt <= Now() || machine.toys.empty()) Refill(player.server, machine);
@@ -179,7 +179,7 @@ void BuyTokens(Session& player, const CS_PacketClawToyTokenBuyReq& request,
 
 void Grab(Session& player, const CS_PacketClawToyGrabReq& request, CS_PacketClawToyGrabRes&) {
   auto& machine = player.My<Kept::ClawMachine>();
-  if (Now() - machine.grabbedAt < kSecondsToDecision) return;  // the same grab once more
+  if (Now() - machine.grabbedAt < kSecondsToDecision) return;  // a repeated request
   CloseGrab(player);
   Require(machine.tokens > 0, ERROR_CLAWTOY_NOTOKEN);
   --machine.tokens;
@@ -190,8 +190,8 @@ void Grab(Session& player, const CS_PacketClawToyGrabReq& request, CS_PacketClaw
   Deeds::Count(player.server, player.usersn, Deed::Grab, 1);
 }
 
-// Asked once more, because the answer was lost, it says the same. After the claim, the question is about a
-// grab that was lost on its way here.
+// Repeats the answer if the client asks again because it was lost. After a claim, the question is about a new
+// grab whose request was lost.
 void Decide(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketClawToyIsGetRes& answer) {
   auto& machine = player.My<Kept::ClawMachine>();
   const auto toy = std::ranges::find(machine.toys, request.itemId);
@@ -204,8 +204,8 @@ void Decide(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketC
   answer.bGet = machine.held || (machine.given && !machine.isClaimed);
 }
 
-// Whatever fell into the client's chute, the prize is the toy that was decided on. It is given once, and
-// named as often as the client asks.
+// The prize is the toy that Decide chose, whatever the client shows. It is given once, but returned as often
+// as the client asks.
 void Claim(Session& player, const CS_PacketClawToyGetItemReq&, CS_PacketClawToyGetItemRes& answer) {
   HandOut(player);
   auto& machine = player.My<Kept::ClawMachine>();

@@ -15,7 +15,7 @@ namespace {
 constexpr std::size_t kSalt = 16, kDigest = 32;
 constexpr int kFirstAccount = 10001;
 
-// scrypt with 16 MiB: slow enough for whoever steals the file.
+// scrypt with 16 MiB, to slow down attacks on a stolen file.
 std::string Derive(const std::string& secret, const std::string& salt) {
   std::string digest(kDigest, '\0');
   if (EVP_PBE_scrypt(secret.data(), secret.size(), reinterpret_cast<const unsigned char*>(salt.data()),
@@ -25,7 +25,7 @@ std::string Derive(const std::string& secret, const std::string& salt) {
   return salt + digest;
 }
 
-// A device's number and a guest's password are long and random, so one round will do.
+// A device ID and a guest's password are long and random, so one round is enough.
 std::string QuickDigest(const std::string& secret) {
   std::string digest(EVP_MAX_MD_SIZE, '\0');
   unsigned size = 0;
@@ -41,12 +41,12 @@ std::string Accounts::Digest(const std::string& password) {
   return ToBase64(Derive(password, RandomBytes(kSalt)));
 }
 
-bool Accounts::IsGuests(const std::string& digest) { return FromBase64(digest).size() == kDigest; }
+bool Accounts::IsGuestDigest(const std::string& digest) { return FromBase64(digest).size() == kDigest; }
 
 bool Accounts::Matches(const std::string& password, const std::string& digest) {
   std::string known = FromBase64(digest), salt = known;
   salt.resize(kSalt);
-  std::string now = IsGuests(digest) ? QuickDigest(password) : Derive(password, salt);
+  std::string now = IsGuestDigest(digest) ? QuickDigest(password) : Derive(password, salt);
   return now.size() == known.size() && CRYPTO_memcmp(now.data(), known.data(), now.size()) == 0;
 }
 
@@ -65,7 +65,7 @@ int Accounts::Add(const std::string& name, const std::string& digest) {
 }
 
 int Accounts::Guest(const std::string& device, std::string& password) {
-  const std::string key = "device " + ToBase64(QuickDigest(device));  // no name has a blank
+  const std::string key = "device " + ToBase64(QuickDigest(device));  // never in a name
   int usersn = store.Named<Kept::Login>(key);
   if (!usersn) {
     int number = std::max(0, store.Highest<Kept::Login>() + 1 - kFirstAccount);

@@ -8,22 +8,22 @@
 
 namespace Server {
 
-// Things, prices, tuning values and texts: what stands in the scripts, as the content builder wrote it down.
+// Items, prices, tuning values and texts: from the scripts, as exported by the content builder.
 class Catalogue {
  public:
   explicit Catalogue(const Qm::Catalogue& all);
-  // In place of an older one. What has been taken out is no longer for sale, but its owners keep it.
+  // Replaces the content. Removed items are no longer for sale, but their owners keep them.
   void Renew(const Qm::Catalogue& all);
 
-  // None when there is no such thing; whoever goes on all the same throws.
+  // None if there is no such item; dereferencing it throws.
   Maybe<const Qm::CatalogueItem> Item(int code) const;
   Maybe<const Qm::CatalogueOffer> Offer(int shopID) const;
-  Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // choice 1, whose price games show
-  std::vector<const Qm::CatalogueItem*> Items(int type) const;  // of one BIGTYPE, by their codes
-  int Value(const std::string& name) const;                     // of GlobalConfig; throws when it has none
-  int Divisor(const std::string& name) const;                   // likewise; throws also when it is below 1
-  bool IsStarter(int code) const;                               // whether a new character may choose it
-  // A text whose name begins with "server_", with its {0} and {1} filled in; throws when there is none.
+  Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // choice 1, the price clients show
+  std::vector<const Qm::CatalogueItem*> Items(int type) const;  // of one BIGTYPE, by code
+  int Value(const std::string& name) const;                     // of GlobalConfig; throws if missing
+  int Divisor(const std::string& name) const;                   // the same; also throws below 1
+  bool IsStarter(int code) const;                               // may a new character choose it
+  // A text whose name begins with "server_", with its {0} and {1} filled in; throws if missing.
   template <class... T>
   std::string Text(const std::string& name, const T&... arguments) const {
     return Format(Wording(name), arguments...);

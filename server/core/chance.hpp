@@ -1,5 +1,5 @@
 #pragma once
-// One of many by chance. Where there is none to draw, it throws.
+// Random choice from a list. Throws if there is nothing to draw.
 #include <stdexcept>
 #include <vector>
 
@@ -18,7 +18,7 @@ auto& AnyOf(List& all) {
 }
 
 template <class T>
-T TakeAny(std::vector<T>& all) {  // out of the list
+T TakeAny(std::vector<T>& all) {  // removes it
   const auto drawn = all.begin() + static_cast<std::ptrdiff_t>(DrawFrom(all.size()));
   T taken = std::move(*drawn);
   all.erase(drawn);

@@ -15,7 +15,7 @@ struct Range {
   char32_t first, last;
 };
 
-// Controls, fillers, marks of direction and other signs without a shape; U+FFFD stands for damaged bytes.
+// Controls, fillers, direction marks and other invisible characters; U+FFFD stands for damaged bytes.
 constexpr Range kUnseen[] = {{0, 0x1f},        {0x7f, 0x9f},     {0xad, 0xad},     {0x34f, 0x34f},
                              {0x61c, 0x61c},   {0x115f, 0x1160}, {0x17b4, 0x17b5}, {0x180b, 0x180f},
                              {0x200b, 0x200f}, {0x2028, 0x202e}, {0x2060, 0x206f}, {0x3164, 0x3164},
@@ -28,13 +28,13 @@ bool IsIn(std::span<const Range> ranges, char32_t character) {
       ranges, [=](Range range) { return character >= range.first && character <= range.last; });
 }
 
-// Names that the game signs with. Those of offices may not even be a word of a longer one.
+// Names reserved for the game. Offices may not even be a word of a longer name.
 constexpr std::string_view kOffices[] = {"admin", "administrator", "gamemaster",
                                          "gm",    "moderator",     "tamboree"},
                            kSignatures[] = {"festival", "helpdesk", "news",    "official",
                                             "server",   "staff",    "support", "system"};
 
-// What stands around a Latin word and is no part of it: signs, and the letters of Asia, which are words, too.
+// Characters around a Latin word: symbols, and Asian letters, which are words, too.
 constexpr Range kAroundWords[] = {{0, '@'}, {'[', '`'}, {'{', 0xbf}, {0x2b0, 0x2ff}, {0x2000, 0x10ffff}},
                 kWordsOfAsia[] = {{0x3040, 0xffdc}};
 
@@ -58,7 +58,7 @@ bool IsReservedLook(std::string_view look) {
 
 bool IsReserved(std::string_view name) {
   const std::string look = LookOf(name);
-  // As "Adm1n", "Tarnboree" and "Nevvs" are at a glance. Capitals do not run together: "GRN" is free.
+  // Lookalikes, as "Adm1n", "Tarnboree" and "Nevvs". Capitals do not run together: "GRN" is free.
   std::string misread = LookOf(Replace(std::string(name), "RN", "R-N"));
   for (auto [seen, read] : {std::pair("0", "o"), {"1", "I"}, {"|", "I"}, {"rn", "m"}, {"vv", "w"}})
     misread = Replace(misread, seen, read);
@@ -73,8 +73,8 @@ bool IsPlainText(std::string_view text, std::size_t longest) {
   const auto isSign = [&](std::size_t at) {
     return at < letters.size() && letters[at] != ' ' && !isUnseen(at);
   };
-  // What joins signs hides nothing: an astronaut is written as a woman and a rocket. Who deletes some of them
-  // leaves it behind, also between two others.
+  // Joiners between symbols are allowed: an astronaut is a woman and a rocket. Deleting a symbol may leave
+  // its joiner behind, also between two others.
   const auto joins = [&](std::size_t at) {
     std::size_t first = at, end = at;
     while (end < letters.size() && IsIn(kJoiners, letters[end])) ++end;

@@ -1,5 +1,5 @@
 #pragma once
-// What a player says is checked before it is kept or told to others.
+// Validates player input before it is stored or sent to others.
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -8,18 +8,18 @@
 
 namespace Server {
 
-// One line of at most so many characters, none of which is damaged, hides or turns the text round.
+// One line of at most `longest` characters, without damaged, invisible or direction-changing ones.
 bool IsPlainText(std::string_view text, std::size_t longest);
 
-// What others are to read: likewise, and without signs that the game would show them as boxes. Whoever has
-// written something else is told why it is refused.
+// Text for other players: as above, and only characters that the game can draw. The refusal tells the writer
+// why.
 void RequireReadable(std::string_view text, std::size_t longest);
 
-// A name that others see: plain, not empty, of signs that the game can draw, without markup or unusual
-// blanks, and none that the game signs with.
+// A name that others see: plain, not empty, of drawable characters, without markup or unusual spaces, and not
+// reserved for the game.
 bool IsCallable(std::string_view name, std::size_t longest);
 
-// Where somebody stands or looks: no number reaches so far out, and each one is a number.
+// For positions and directions: true if each number is finite and below `farthest`.
 bool IsWithin(float farthest, std::initializer_list<float> place);
 
 }  // namespace Server

@@ -8,16 +8,16 @@ namespace Server {
 
 class GameServer;
 
-// Its sentence stands in content/scripts/texts/session_en.lua.
+// Its text is in content/scripts/texts/session_en.lua.
 constexpr auto kCannotBeRead = static_cast<Qm::ret_error_code>(15);
 
-// Thrown by whoever opens a record that cannot be read. It stays in the file as it is, for somebody to mend.
+// Thrown on opening an unreadable record. It stays in the file unchanged, to be repaired by hand.
 struct DamagedRecord : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// For what somebody's damaged record must not spoil for others, as a line of a list: it is left out when it
-// cannot be read, and the log names the record once.
+// Runs a part that a damaged record of another player must not spoil, such as a line of a list: skips it if
+// unreadable, and logs the record once.
 void IfReadable(GameServer& server, const std::function<void()>& part);
 
 }  // namespace Server

@@ -42,7 +42,7 @@ void MakeNewest(const std::string& file, const std::string& database) {
 }
 
 struct LastCopy {
-  int day = DayOf(Now());  // the store has copied itself at the start
+  int day = DayOf(Now());  // the store made a copy at startup
 };
 
 void CopyAtMidnight(GameServer& server) {
@@ -57,7 +57,7 @@ const Handlers kCopies{Starts([](GameServer& server) { Every(server, kLooksEvery
 void DatabaseCopies::ReplaceTodays(const std::string& database,
                                    const std::function<void(const std::string& file)>& write) {
   const std::string fresh = database + ".copying";
-  fs::remove(fresh);  // of a server that was killed meanwhile
+  fs::remove(fresh);  // left by a killed server
   try {
     write(fresh);
     MakeNewest(fresh, database);

@@ -1,5 +1,5 @@
 #pragma once
-// Days begin at midnight on the server's machine, which tells its clocks to the clients at sign-in.
+// Days begin at midnight on the server's machine, which sends its time zone to clients at sign-in.
 #include "server/core/game_server.hpp"
 
 namespace Server {
@@ -7,14 +7,14 @@ namespace Server {
 constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;  // seconds
 
 int DayOf(int time);              // since 1970
-int Midnight(int daysLater = 0);  // when today began, or a later day will
+int Midnight(int daysLater = 0);  // start of today, or of a later day
 
-struct NewDay {};  // raised for each player who is there when one begins
+struct NewDay {};  // raised for each online player at midnight
 
-// A wait from now on is the longest one: what stands in the records may be by a clock that ran ahead.
+// Limits a stored deadline to `longest` from now: it may come from a clock that ran ahead.
 inline void Shorten(int& until, int longest) { until = std::min(until, Now() + longest); }
 
-// For what is counted by the day: true when `day` is another one, and from then on it is today.
+// For daily counters: true if `day` is not today, and sets it to today.
 inline bool TurnToToday(int& day) {
   const int today = DayOf(Now());
   return std::exchange(day, today) != today;

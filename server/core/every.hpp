@@ -3,20 +3,19 @@
 
 namespace Server {
 
-// At once, and then again and again. Each time is a job of its own: one that fails does not end the rest.
+// Runs now, and then periodically. Each run is a separate job: a failure does not stop later ones.
 inline void Every(GameServer& server, double seconds, void (*run)(GameServer&)) {
   server.After(0, [&server, run] { run(server); });
   server.After(seconds, [&server, seconds, run] { Every(server, seconds, run); });
 }
 
-// For as long as the player is there.
+// While the player is online.
 inline void Every(Session& player, double seconds, void (*run)(Session&)) {
   player.After(0, run);
   player.After(seconds, [seconds, run](Session& player) { Every(player, seconds, run); });
 }
 
-// With each record that there is, by its number. Each has a job of its own: one that is damaged keeps nobody
-// else's.
+// Runs for each record, by number. Each has its own job, so that a damaged record does not stop the others.
 template <class Record>
 void ForEach(GameServer& server, void (*run)(GameServer&, int number)) {
   for (int number : server.store.Numbers<Record>())

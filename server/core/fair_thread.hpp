@@ -1,10 +1,10 @@
 #pragma once
-// A thread for slow work. Addresses take turns there, so that one that asks for much holds up itself alone.
+// A thread for slow work. Addresses take turns, so that one with many requests delays only itself.
 #include <functional>
 #include <mutex>
 
 #include "engine/net/sockets.hpp"
-#include "server/core/turns.hpp"
+#include "server/core/fair_queue.hpp"
 
 namespace Server {
 
@@ -30,8 +30,8 @@ class FairThread {
   }
 
   std::mutex mutex;
-  Turns<std::function<void()>> turns;
-  SocketLoop thread;  // ends before what it uses
+  FairQueue<std::function<void()>> turns;
+  SocketLoop thread;  // last, so destroyed first
 };
 
 }  // namespace Server

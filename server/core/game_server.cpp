@@ -14,7 +14,7 @@ namespace Server {
 
 namespace {
 constexpr double kTick = 0.02, kTablesEvery = 1, kMinute = 60;
-constexpr int kSilentMinutes = 15;  // a client pings twice in each, but not from a pocket
+constexpr int kSilentMinutes = 15;  // pings come twice a minute, but not in background
 constexpr std::size_t kRecorded = 100;
 
 auto PlaceOf(const Session* asking) {
@@ -27,7 +27,7 @@ GameServer::GameServer(ServerOptions given)
     : options(std::move(given)),
       catalogue(*Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"))),
       store(options.database) {
-  // What may throw comes before the first job; the first line comes behind it.
+  // What may throw comes before the first job; connections come after it.
   std::promise<void> opened;
   loop.Post([&] {
     try {
@@ -57,10 +57,10 @@ GameServer::~GameServer() {
     timers.clear();
   });
   aside = nullptr;
-  Do([&] {  // behind the last word from there
+  Do([&] {  // after its last callback
     timers.clear();
-    voices = nullptr;  // nobody speaks any more
-    notes = {};        // they may hold lines, which end before their loop
+    voices = nullptr;  // no more voice traffic
+    notes = {};        // may hold connections: destroy before the loop
   });
 }
 
@@ -77,7 +77,7 @@ void GameServer::LogOnce(LogLevel level, const std::string& line) {
   if (told.insert(line).second) WriteLog(level, line);
 }
 
-// Who is there
+// Sessions
 
 void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
   auto session = std::make_shared<Session>(*this, line);
@@ -89,12 +89,12 @@ void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
   line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
                 .closed =
                     [this, session](const std::string&) {
-                      if (!session->isQueued) Drop(*session);  // else behind its turn: its last words count
+                      if (!session->isQueued) Drop(*session);  // else after its turn: handles last requests
                     }});
   Watch(session);
 }
 
-// Drops who has not signed in after a minute, or has fallen silent.
+// Drops sessions not signed in after a minute, or fallen silent.
 void GameServer::Watch(std::weak_ptr<Session> session) {
   timers.emplace(Time::Real() + kMinute, [this, session] {
     auto watched = session.lock();
@@ -169,8 +169,8 @@ void GameServer::Kick(Session& session) {
 
 // Jobs
 
-// All or nothing: the store first, and only then does anybody hear of it. Who asks hears in any case. A
-// request, a timer and an inhabitant's step are a job each, and see one time of day.
+// All or nothing: commits the store, and only then sends messages. The requester is answered in any case. A
+// request, a timer and an inhabitant's step are a job each, with a fixed time.
 bool GameServer::Job(const std::function<void()>& job, Session* asking) {
   const StillClock clock;
   const auto before = PlaceOf(asking);
@@ -192,8 +192,8 @@ bool GameServer::Job(const std::function<void()>& job, Session* asking) {
     LogOnce(LogLevel::Exception, std::string("the server: ") + error.what());
   }
   TakeBack();
-  if (!isKept && PlaceOf(asking) != before && asking->line)  // which he does not know: he comes in anew
-    asking->ShowTheDoor("nothing came of its way to another place.");
+  if (!isKept && PlaceOf(asking) != before && asking->line)  // unknown to the client: it must reconnect
+    asking->Disconnect("nothing came of its way to another place.");
   return isKept;
 }
 
@@ -223,13 +223,13 @@ bool GameServer::Do(const std::function<void()>& job) {
     RunWhatIsDue();
     const bool isKept = Job(job);
     RunWhatIsDue();
-    loop.Post([&done, isKept] { done.set_value(isKept); });  // behind what the job itself has posted
+    loop.Post([&done, isKept] { done.set_value(isKept); });  // after what the job itself has posted
   });
   return done.get_future().get();
 }
 
 namespace {
-struct ToldOfDamage {  // on this line
+struct ToldOfDamage {  // per session
   bool isTold = false;
 };
 
@@ -250,7 +250,7 @@ void GameServer::Handle(Session& session, std::string_view body) {
   }
 
   const auto place = PlaceOf(&session);
-  auto name = [&]() -> std::string {  // made-up numbers share one, so that they cannot fill the log
+  auto name = [&]() -> std::string {  // unknown numbers share one, so that they cannot fill the log
     auto* known = EnumNamesOf(Qm::PacketID2{}).Find(ids.id2);
     return known ? known->name : "a message without a name";
   };
@@ -262,27 +262,27 @@ void GameServer::Handle(Session& session, std::string_view body) {
     const StrictReading strict({.keepsUnknown = false});  // else they would be stored, and reach others
     if (own == replaced.end() && known.empty()) {
       LogOnce(LogLevel::Error, "Nobody answers " + name() + ".");
-      return session.Refuse(body, kUnknownRequest);  // so that whoever asks waits no longer
+      return session.Refuse(body, kUnknownRequest);  // so that the client stops waiting
     }
     (own != replaced.end() ? own->second : known.front()).run(session, body);
   } catch (const DamagedMessage& error) {
     if (!session.line) throw;
     TakeBack();
-    session.ShowTheDoor(name() + " is damaged: " + error.what());
-  } catch (const DamagedRecord& damage) {  // hers, or that of somebody whom she looks at
+    session.Disconnect(name() + " is damaged: " + error.what());
+  } catch (const DamagedRecord& damage) {  // her own, or another player's
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), damage.what()));
     session.Refuse(body, kCannotBeRead);
-    const bool isSilent = outbox.empty();                    // few answers can say so while she comes in
-    if (PlaceOf(&session) != place) return session.Close();  // she does not know that she has got there
+    const bool isSilent = outbox.empty();                    // few answers can say so while she enters
+    if (PlaceOf(&session) != place) return session.Close();  // she does not know that she moved
     if ((isSilent || session.gameServer) && !std::exchange(session.notes.Of<ToldOfDamage>().isTold, true))
       session.Send<Qm::CS_PacketSystemNoticeRes>(
           [&](auto& notice) { notice.notice = catalogue.Text("server_cannot_be_read"); });
-  } catch (const Refusal& refusal) {  // which has no answer to carry it; a stranger may ask without end
+  } catch (const Refusal& refusal) {  // without an answer to carry it; clients may repeat it endlessly
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
     session.Refuse(body, refusal.code);
-  } catch (const std::exception& error) {  // a fault of ours, or of a row that a host has edited
+  } catch (const std::exception& error) {  // a bug, or a table row that an operator edited
     TakeBack();
     LogOnce(LogLevel::Exception, Format("the answer to {0}: {1}", name(), error.what()));
     session.Refuse(body, Qm::ret_error_code::ERROR_OPERATE_FAILED);

@@ -1,9 +1,9 @@
 #pragma once
-// The other end of every message: a small game server for one machine. What it answers stands in the folders
-// beside this one, a list of handlers in each source (see handlers.hpp).
+// The server side of every message: a small game server for one machine. The handlers are in the folders
+// beside this one, a list in each source (see handlers.hpp).
 //
-// All handlers run on the server's own thread, one after the other. Only messages of the login family are
-// taken from somebody who has not signed in and entered a game server.
+// All handlers run on the server's own thread, one after the other. Before signing in and entering a game
+// server, clients may send only messages of the login family.
 #include <any>
 #include <deque>
 #include <filesystem>
@@ -22,18 +22,18 @@
 namespace Server {
 
 struct ServerOptions {
-  std::string address = "127.0.0.1";             // by which other machines reach it; this one lets none in
-  int port = 0, voicePort = 0;                   // 0: any that is free
-  std::string database;                          // the file of the store; without one all is forgotten
+  std::string address = "127.0.0.1";             // for other machines; the default allows none
+  int port = 0, voicePort = 0;                   // 0: any free port
+  std::string database;                          // the store's file; if empty, nothing is saved
   std::string content = "build/content/server";  // the catalogue and the tables that handlers read
   std::string tables;                            // a folder with the tables that clients download
-  int mostFromOneAddress = 100;                  // lines at once, and new accounts in an hour
+  int mostFromOneAddress = 100;                  // connections at once, new accounts per hour
 
   // Returns the address to listen on. `address` may be a router's, and the operator's client uses 127.0.0.1.
   std::string Listens() const { return address == "127.0.0.1" ? address : "0.0.0.0"; }
 };
 
-inline int Now() { return static_cast<int>(Time::Utc() / 1000); }  // as messages tell the time
+inline int Now() { return static_cast<int>(Time::Utc() / 1000); }  // seconds, as in messages
 
 class GameServer {
  public:
@@ -52,21 +52,21 @@ class GameServer {
   Accounts accounts{store};
   Notes notes;
   std::vector<Session*> Sessions() const;
-  std::vector<Session*> Players() const;  // who has entered a game server, by their numbers
+  std::vector<Session*> Players() const;  // in a game server, by number
   Session* FindPlayer(int usersn) const;
-  void After(double seconds, std::function<void()> job);  // by Time::Real, which tests turn
+  void After(double seconds, std::function<void()> job);  // by Time::Real, which tests set
   void Enter(Session& session, int gameServer);
-  Session& Admit(int usersn);    // enters the game without a line
-  void Leave(Session& session);  // the game; its line stays
-  void Kick(Session& session);   // ends its session, and tells the client so
+  Session& Admit(int usersn);    // enters without a connection
+  void Leave(Session& session);  // stays connected
+  void Kick(Session& session);   // ends its session, and notifies the client
   void SetTable(int number, const std::string& name, const std::string& rows);
-  std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
-  // Ask before you take money or things, and behind whatever tells how much, and what for. False when a
-  // release has changed anything that the running job has read, and her game may still show it as it was.
+  std::map<int, Qm::CS_PacketBinFileRes> tables;  // ready to send
+  // Call before taking money or items, and after reading any price or amount. False if a release has changed
+  // anything that the running job has read, and her client may still show the old value.
   bool KnowsPrices(Session& player);
   VoiceRelay& Voices() { return *voices; }
 
-  // For other threads: on the server's own. Returns when it is done: false when that came to nothing.
+  // For other threads: runs `job` on the server's own, and waits for it. False if it failed.
   bool Do(const std::function<void()>& job);
 
   // For tests, from their own thread.
@@ -78,33 +78,33 @@ class GameServer {
   void Restore() {
     Do([&] { replaced.erase(IdsOf<Request>()); });
   }
-  static inline bool recordsRequests = false;  // they hold passwords: only the test program says yes
+  static inline bool recordsRequests = false;  // they hold passwords: only tests enable it
   template <class Request>
-  std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred, without those of inhabitants
+  std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred, without inhabitants'
     std::vector<std::shared_ptr<Request>> found;
     Do([&] {
       for (auto& body : received[IdsOf<Request>()]) found.push_back(Message::Read<Request>(body));
     });
     return found;
   }
-  // Gets each message in place of the line, and passes on what it likes with Session::SendBody: late, in
-  // another order, or not at all. Set it with Do.
+  // Receives each message instead of the connection, and may pass it on with Session::SendBody: late,
+  // reordered, or not at all. Set it with Do.
   std::function<void(Session&, const std::string& body)> between;
   void CutLines();
 
  private:
   friend class Session;
   friend class VoiceRelay;
-  struct Step {                   // of what follows a job that has ended well
-    std::function<void()> run;    // none: a message goes out
-    std::shared_ptr<Session> to;  // these are its own
+  struct Step {                   // to run after a successful job
+    std::function<void()> run;    // none: sends a message
+    std::shared_ptr<Session> to;  // its receiver
     const MemberTable* kind = nullptr;
     std::string body;
     bool isNews = false;
   };
   void Accept(std::shared_ptr<TcpConnection> line);
   void Watch(std::weak_ptr<Session> session);
-  void Drop(Session& session);  // cuts its line; it leaves the game behind the job that runs
+  void Drop(Session& session);  // disconnects; leaves the game after the running job
   void Handle(Session& session, std::string_view body);
   bool Job(const std::function<void()>& job, Session* asking = nullptr);
   void TakeBack();
@@ -112,17 +112,17 @@ class GameServer {
   void Tick();
   std::string ReadContent(const std::string& file) const;
   void LoadTables();
-  bool LoadCatalogue();  // true when running games must hear of it
+  bool LoadCatalogue();  // true if it has changed
   void LogOnce(LogLevel level, const std::string& line);
 
   std::map<std::string, std::filesystem::file_time_type> tableTimes;
   std::map<std::string, std::any> rows;
   std::map<std::size_t, Handler> replaced;
   std::map<std::uint32_t, std::deque<std::string>> received;
-  std::set<std::string> told;  // lines that stand in the log once
-  std::vector<Step> outbox;    // of the job that runs
+  std::set<std::string> told;  // lines logged once
+  std::vector<Step> outbox;    // of the running job
   std::map<int, Session*> players;
-  SocketLoop loop;  // what holds a line stands below it, and so ends before it
+  SocketLoop loop;  // members with connections stand below: destroyed first
   std::multimap<double, std::function<void()>> timers;
   std::vector<std::shared_ptr<Session>> lineless;
   std::set<std::shared_ptr<Session>> sessions;

@@ -1,6 +1,6 @@
 #pragma once
-// What the server does, as lists at the top level of a source. Each entry runs as one job: what it changes in
-// the store and what it sends counts only when it ends well.
+// What the server does, as lists at the top level of a source. Each entry runs as one job: its changes to the
+// store and its messages take effect only if it succeeds.
 #include "server/core/session.hpp"
 
 namespace Server {
@@ -14,7 +14,7 @@ struct Handler {
 
 class Handlers {
  public:
-  Handlers(std::initializer_list<Handler> list);  // a request has one handler; the others may have many
+  Handlers(std::initializer_list<Handler> list);  // one handler per request; any number for the others
   static const std::vector<Handler>& Find(Handler::Kind kind, std::size_t ids = 0);
 };
 
@@ -27,20 +27,20 @@ struct Refusal : std::runtime_error {
   explicit Refusal(Qm::ret_error_code code) : runtime_error("refused: " + NameOf(code)), code(code) {}
   Qm::ret_error_code code;
 };
-// Ends the handler, takes back what it has done, and answers with the code.
+// Ends the handler, rolls back its changes, and answers with the code.
 inline void Require(bool condition, Qm::ret_error_code otherwise) {
   if (!condition) throw Refusal(otherwise);
 }
 
-// A request that sends what it likes.
+// A request without a fixed answer.
 template <class Request>
 Handler On(std::function<void(Session&, const Request&)> run) {
   return {Handler::Request, IdsOf<Request>(),
           [run](Session& player, std::string_view body) { run(player, *Message::Read<Request>(body)); }};
 }
 
-// A request with one answer, which goes out behind what the handler has sent. What costs something answers
-// with a `res`, so that a grant is known when its answer is lost.
+// A request with one answer, sent after the handler's other messages. Purchases answer with a `res`, so that
+// a grant is known even if its answer is lost.
 template <class Request, class Reply>
 Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
   return On<Request>([run](Session& player, const Request& request) {
@@ -60,31 +60,31 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
   });
 }
 
-// What an inhabitant does when such a message reaches it.
+// An inhabitant's reaction to a message it receives.
 template <class Push>
 Handler Hears(void (*run)(Session& me, const Push&)) {
   return {Handler::Push, IdsOf<Push>(),
           [run](Session& me, std::string_view body) { run(me, *Message::Read<Push>(body)); }};
 }
 
-// The server starts.
+// On server start.
 inline Handler Starts(void (*run)(GameServer&)) {
   return {Handler::Starting, 0, [run](Session& nobody, std::string_view) { run(nobody.server); }};
 }
 
-// A player leaves the game, in whatever way.
+// On a player leaving, in any way.
 inline Handler Leaves(void (*run)(Session&)) {
   return {Handler::Leaving, 0, [run](Session& player, std::string_view) { run(player); }};
 }
 
-// One feature tells all others, within its own job, of something that has happened to a player:
-// `Raise(player, LooksChanged{})` there, `When(ShowNewLooks)` here.
+// One feature notifies all others, within its own job, of something that happened to a player: `Raise(player,
+// LooksChanged{})` there, `When(ShowNewLooks)` here.
 template <class Event>
 Handler When(void (*run)(Session&, const Event&)) {
   return {Handler::Event, typeid(Event).hash_code(), nullptr,
           [run](Session& player, const void* event) { run(player, *static_cast<const Event*>(event)); }};
 }
-// Where no damaged record may keep the others from hearing it, the guard is IfReadable.
+// With IfReadable as `guard`, a damaged record does not stop the other handlers.
 template <class Event>
 void Raise(Session& player, const Event& event,
            void (*guard)(GameServer&, const std::function<void()>&) = nullptr) {

@@ -1,5 +1,5 @@
 #pragma once
-// What a floor tells those above it, as a structure of functions. A feature fills in what it wants to hear,
+// Hooks by which a lower layer calls higher ones: a structure of functions. A feature fills in what it needs,
 // at the top level of its source.
 #include <string_view>
 #include <vector>
@@ -18,7 +18,7 @@ class Listener {
     for (auto& hooks : All())
       if (hooks.*hook) (hooks.*hook)(arguments...);
   }
-  // One that fails keeps nobody else from hearing it.
+  // A failing hook does not stop the others.
   template <class... Parameters, class... Arguments>
   static void CallEach(std::string_view place, void (*Hooks::*hook)(Parameters...),
                        Arguments&&... arguments) {

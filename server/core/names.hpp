@@ -1,6 +1,6 @@
 #pragma once
-// The names of players and guilds. Each has one owner, and names that look alike are the same, as are those
-// that differ by small and capital letters only.
+// The names of players and guilds. Each has one owner, and names that look alike or differ only in case are
+// the same.
 #include <array>
 
 #include "engine/base/text.hpp"
@@ -10,24 +10,24 @@
 namespace Server::Names {
 
 inline std::array<std::string, 3> Spellings(std::string_view name) {
-  return {Lower(name), SmallLetters(name), LookOf(name)};  // the first as they were once kept
+  return {Lower(name), SmallLetters(name), LookOf(name)};  // the first is an older format
 }
 
 template <class Record>
-int Owner(Store& store, std::string_view name) {  // 0: nobody
+int Owner(Store& store, std::string_view name) {  // 0: none
   for (auto& kept : Spellings(name))
     if (const int owner = store.Named<Record>(kept)) return owner;
   return 0;
 }
 
-// Somebody who has had a look-alike from before they counted keeps it.
+// An owner of a look-alike from before this rule keeps it.
 template <class Record>
 void Give(Store& store, std::string_view name, int owner) {
   for (auto& kept : {LookOf(name), SmallLetters(name)})
     if (!store.Named<Record>(kept)) store.Name<Record>(kept, owner);
 }
 
-// Those that were given while fewer letters counted as alike get their look, too, unless somebody has it.
+// Adds the look of names given when fewer letters counted as alike, unless it is taken.
 template <class Record>
 void GiveLooks(GameServer& server) {
   auto& store = server.store;
@@ -43,7 +43,7 @@ void Free(Store& store, std::string_view name, int owner) {
     if (store.Named<Record>(kept) == owner) store.Name<Record>(kept, 0);
 }
 
-// The old name is free from then on.
+// Frees the old name.
 template <class Record>
 void Change(Store& store, std::string& name, std::string_view to, int owner) {
   Free<Record>(store, name, owner);

@@ -3,6 +3,6 @@
 
 namespace Server {
 
-std::string RandomBytes(std::size_t count);  // that nobody can guess: for keys, salts and passwords
+std::string RandomBytes(std::size_t count);  // unpredictable: for keys, salts and passwords
 
 }  // namespace Server

@@ -5,9 +5,9 @@
 
 namespace Server {
 
-// Whether a release has changed what a request depends on. Whoever looks up a value, an offer or a table
-// notes it here, by its name or shop id. What somebody pays by may be read before the payment or behind it:
-// either way it counts.
+// Detects whether a release has changed what a request depends on. Lookups of a value, an offer or a table
+// are noted here, by name or shop id. Prices may be read before the payment or after it: either way they
+// count.
 class Readings {
  public:
   void Change(const std::string& key, int release) { changed[key] = release; }
@@ -15,8 +15,8 @@ class Readings {
     if (auto found = changed.find(key); found != changed.end()) latest = std::max(latest, found->second);
   }
 
-  // What only follows from a purchase, as a deed that a task counts, or stands beside it, as the other offers
-  // of a sale, is no reason to refuse it.
+  // Ignores reads that only follow from a purchase, such as counting it for a task, or accompany it, such as
+  // other offers of a sale.
   class Aside {
    public:
     explicit Aside(Readings& readings) : readings(readings), before(readings.latest) {}
@@ -28,8 +28,8 @@ class Readings {
     int before;
   };
 
-  int latest = 0;       // the release that has last changed anything of what the running job has read
-  bool isPaid = false;  // it has rested on prices
+  int latest = 0;       // the latest release that changed anything the running job has read
+  bool isPaid = false;  // it depended on prices
 
  private:
   std::unordered_map<std::string, int> changed;

@@ -4,8 +4,8 @@ namespace Server {
 
 class GameServer;
 
-// True when something has been released since the last call: before the next request the server reads it,
-// else whoever pays right then would be refused.
+// True if there was a release since the last call: the server loads it before the next request, else a
+// purchase right then would be refused.
 bool IsReleased(GameServer& server);
 
 }  // namespace Server

@@ -1,5 +1,5 @@
 #pragma once
-// Results that only this server gives. Their sentences stand in content/scripts/texts/session_en.lua.
+// Result codes of this server only. Their texts are in content/scripts/texts/session_en.lua.
 #include "client/protocol/ids.hpp"
 
 namespace Server {

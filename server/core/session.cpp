@@ -8,30 +8,30 @@
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/script_messages.hpp"
 #include "server/core/accounts_kept.hpp"
-#include "server/core/allowances.hpp"
+#include "server/core/fair_queue.hpp"
 #include "server/core/game_server.hpp"
 #include "server/core/random_bytes.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/core/release.hpp"
 #include "server/core/results.hpp"
-#include "server/core/turns.hpp"
 
 namespace Server {
 
 namespace {
-// Of one line, before the others are served: so many requests, or all that it asks within this time.
+// Per connection, before others are served: this many requests, or all within this time.
 constexpr int kRequestsInTurn = 16;
 constexpr std::chrono::milliseconds kTurn{3};
-// An address that has had more of late waits for its turn with each request.
+// An address that used more time recently queues each request.
 constexpr std::chrono::milliseconds kAtOnce{20};
-// In a full channel each line gets news every 15 ms, and the system's part in a call costs more than all else
-// that the server does for one.
+// In a full channel each connection gets news every 15 ms, and the system call costs more than all else that
+// the server does for it.
 constexpr double kNewsTogether = 0.1;
 
-// How much has been heard of somebody of late.
+// Recent messages per player or address.
 template <class Whose, int kPerSecond, int kAtOnce>
 class Noise {
  public:
-  // For how many seconds there should be quiet now.
+  // Returns the seconds to stay quiet.
   double Add(const Whose& whose, int messages) {
     const double now = Time::Real();
     std::erase_if(fadesAt, [&](auto& each) { return each.second <= now; });
@@ -43,13 +43,13 @@ class Noise {
  private:
   std::map<Whose, double> fadesAt;
 };
-// The most that any one client hears of a player. It goes by account, so that a new line changes nothing.
+// The most that any one client receives from a player. Per account, so reconnecting does not reset it.
 using NoiseOfPlayers = Noise<int, 20, 100>;
-// What a client hears of all players at an address. It takes 150 messages a second, and twenty friends who
-// walk about in one room make 80.
+// What a client receives from all players at an address. It handles 150 messages a second, and twenty friends
+// walking in one room make 80.
 using NoiseOfAddresses = Noise<std::string, 100, 300>;
 
-// For how many seconds the next request of somebody who floods other clients waits, whatever the feature.
+// Seconds to delay the next request of a player who floods other clients, whatever the feature.
 double QuietAfter(Session& player, const std::map<Session*, int>& told) {
   int most = 0;
   double quiet = 0;
@@ -62,11 +62,11 @@ double QuietAfter(Session& player, const std::map<Session*, int>& told) {
 }
 
 struct Lines {
-  Turns<std::weak_ptr<Session>> turns;
+  FairQueue<std::weak_ptr<Session>> turns;
   bool isNextCalled = false;
 };
 
-// What goes out in place of a message that cannot: its numbers, and a code. So nobody waits for it.
+// Sent in place of a message that cannot be: its numbers, and a code, so nobody waits.
 std::string Shortened(const Message& message, Qm::ret_error_code why) {
   auto& members = message.Members();
   const auto rest = members.Make();
@@ -78,7 +78,7 @@ std::string Shortened(const Message& message, Qm::ret_error_code why) {
   return rest->Encode();
 }
 
-// Anybody can break lines without end: the log names some in a minute, and counts the others.
+// Clients can break connections endlessly: logs some per minute, and counts the others.
 void TellOfClosed(GameServer& server, const std::string& peer, const std::string& why) {
   constexpr int kNamed = 10, kSeconds = 60;
   struct Closed {
@@ -101,7 +101,7 @@ Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
 Store& Session::Records() { return server.store; }
 void Session::TakeBack() { server.TakeBack(); }
 
-// She may pay before all is read that decides what she gets. Her game asks for the number when the answer is
+// A payment may precede reads that decide what she gets. Her client asks for the number if the answer is
 // lost.
 void Session::Grant() {
   Require(!server.catalogue.readings.isPaid || server.KnowsPrices(*this),
@@ -124,7 +124,7 @@ void Session::Ask(double seconds, const Message& request) {
 }
 
 void Session::Send(const Message& message, bool isNews) {
-  const std::string head = Frames::NumberInFront(number);  // what answers a request repeats its number
+  const std::string head = Frames::NumberInFront(number);  // answers repeat the request's number
   std::string body = head + message.Encode();
   if (body.size() + Frames::kHead > Frames::kMost) {
     server.LogOnce(LogLevel::Error, Format("{0} is too long to be sent.", message.Members().name));
@@ -178,7 +178,7 @@ void Session::Pace(const std::string& name, double seconds, std::function<void(S
 }
 
 bool Session::Allows(const std::string& topic, int times, double seconds) {
-  return server.notes.Of<Allowances>().Take(Format("{0} {1}", usersn, topic), times, seconds);
+  return server.notes.Of<RateLimits>().Take(Format("{0} {1}", usersn, topic), times, seconds);
 }
 
 void Session::Aside(std::function<void()> work, std::function<void(Session&)> then) {
@@ -262,7 +262,7 @@ void Session::CloseWhenSent() {
   line->CloseWhenSent();
 }
 
-void Session::ShowTheDoor(const std::string& why) {
+void Session::Disconnect(const std::string& why) {
   TellOfClosed(server, line->Peer(), why);
   CloseWhenSent();
 }
@@ -278,7 +278,7 @@ void Session::ChangeKeys() {
 std::size_t Session::Received(std::string_view bytes) {
   silentMinutes = 0;
   if (isClosing) return bytes.size();
-  if (waits || (isQueued && received.size() > Frames::kMost)) return 0;  // they come again
+  if (waits || (isQueued && received.size() > Frames::kMost)) return 0;  // offered again
   received += bytes;
   if (!isQueued) server.notes.Of<Lines>().turns.Had(Address()) > kAtOnce ? ServeLater() : Serve();
   return bytes.size();
@@ -298,7 +298,7 @@ void Session::Serve() {
     else if (length > Frames::kHead && Open(received.substr(done + Frames::kHead, length - Frames::kHead)))
       done += length;
     else
-      ShowTheDoor("what comes from there makes no sense.");
+      Disconnect("what comes from there makes no sense.");
   }
   received.erase(0, done);
   server.notes.Of<Lines>().turns.Count(Address(), std::chrono::steady_clock::now() - begin);
@@ -310,7 +310,7 @@ void Session::ServeLater() {
   CallNext(server);
 }
 
-// One at a time: whoever has come meanwhile is served in between.
+// One at a time, so that new connections are served in between.
 void Session::CallNext(GameServer& server) {
   auto& lines = server.notes.Of<Lines>();
   if (lines.turns.AreOver() || std::exchange(lines.isNextCalled, true)) return;
@@ -323,7 +323,7 @@ void Session::CallNext(GameServer& server) {
     if (!next) return;
     next->isQueued = false;
     next->Serve();
-    if (!next->line->IsOpen()) server.Drop(*next);  // it has ended before its turn, and gets no more
+    if (!next->line->IsOpen()) server.Drop(*next);  // disconnected before its turn, and gets no more
   });
 }
 
@@ -333,7 +333,7 @@ bool Session::Open(std::string body) {
   body.pop_back();
   try {
     auto ids = Frames::ReadIds(body);
-    if (ids.Key() == 0) messageIndex = 0;  // a key request begins anew
+    if (ids.Key() == 0) messageIndex = 0;  // a key request restarts it
     if (index != messageIndex) return false;
     messageIndex = (messageIndex + 1) & 0xff;
   } catch (const std::exception&) {

@@ -13,12 +13,12 @@ namespace Server {
 
 class GameServer;
 
-// One plain structure of each type, made when it is first asked for: what need not outlast the server.
+// Holds one structure of each type, created on first access: state that need not outlast the server.
 class Notes {
  public:
   template <class T>
   T& Of() {
-    static char kind;  // its address tells the type
+    static char kind;  // its address is the key
     auto& one = all[&kind];
     if (!one) one = std::make_shared<T>();
     return *static_cast<T*>(one.get());
@@ -28,28 +28,27 @@ class Notes {
   std::map<const void*, std::shared_ptr<void>> all;
 };
 
-// Somebody who asks and is told: a client until its line ends, or, without a line, an inhabitant or a test's
-// guest.
+// A client until it disconnects, or, without a connection, an inhabitant or a test's guest.
 class Session : public std::enable_shared_from_this<Session> {
  public:
   Session(GameServer& server, std::shared_ptr<TcpConnection> line);
 
   GameServer& server;
   int usersn = 0;      // once signed in
-  int gameServer = 0;  // that it has entered; see GameServer::Enter
+  int gameServer = 0;  // 0: none; see GameServer::Enter
   int channel = 0;
-  int room = 0;      // 0: in none
-  std::string host;  // address at which the client reaches the server, if it has told
+  int room = 0;      // 0: none
+  std::string host;  // address at which the client reaches the server, if known
   bool isInhabitant = false;
-  std::int64_t number = 0;  // of the request that is served, if it has one
+  std::int64_t number = 0;  // of the current request, if it has one
   Notes notes;
 
   template <class Record>
   Record& My() {
     return Records().Get<Record>(usersn);
   }
-  void After(double seconds, std::function<void(Session&)> job);  // unless it has gone by then
-  // As a client would, after a while: the same handler takes it.
+  void After(double seconds, std::function<void(Session&)> job);  // unless it has left by then
+  // Simulates a client's request, delayed: the same handler runs.
   template <class Request>
   void Ask(double seconds, std::function<void(Request&)> fill = nullptr) {
     auto request = Message::New<Request>();
@@ -57,9 +56,9 @@ class Session : public std::enable_shared_from_this<Session> {
     Ask(seconds, *request);
   }
   void Ask(double seconds, const Message& request);
-  std::function<void(const std::string& body)> inbox;  // of one without a line
-  void TakeBack();                                     // all that this job has changed and sent
-  void Grant();  // the request that runs: throws a Refusal when a release has changed what was paid by
+  std::function<void(const std::string& body)> inbox;  // without a connection
+  void TakeBack();                                     // rolls back the job and its messages
+  void Grant();  // the current request: throws a Refusal if a release has changed its prices
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {
@@ -68,49 +67,49 @@ class Session : public std::enable_shared_from_this<Session> {
     Send(*message);
   }
   void Send(const Message& message, bool isNews = false);
-  // What others do in a crowd: alone it leaves at once, and what follows within a tenth of a second together.
+  // For frequent updates about others: sends the first at once, then batches them per tenth of a second.
   void SendNews(const Message& message) { Send(message, true); }
-  // If the answer to such a request can say so. It also repeats what was asked, by which windows know theirs.
+  // Does nothing if the answer has no `res`. Repeats the request's members, by which windows know theirs.
   void Refuse(std::string_view request, Qm::ret_error_code why);
-  void SendLatest(const Message& message);  // in place of those of its kind that this job has sent before
+  void SendLatest(const Message& message);  // replaces earlier ones of its kind from this job
 
-  // For whatever a player can make the server tell others, since a client takes only a few messages a frame.
-  // The job runs at once, unless one of that topic has run within so many seconds: then it waits, and gives
-  // way to any later one. What must not be merged is refused: Require(player.Allows("chat", 5, 10), ...).
-  // That goes by account, so that a new line changes nothing.
+  // Rate limit for what a player can make the server send to others, since a client takes only a few messages
+  // a frame. Runs the job at once, unless one of that topic ran within `seconds`: then it waits, and a later
+  // one replaces it. What must not be merged is refused: Require(player.Allows("chat", 5, 10), ...). Counts
+  // per account, so reconnecting does not help.
   void Pace(const std::string& topic, double seconds, std::function<void(Session&)> job);
   bool Allows(const std::string& topic, int times, double seconds);
 
-  // Slow work, which touches nothing of the server, on another thread; `then` is a job of its own. The line's
-  // next request waits for it, and other addresses take turns with this one.
+  // Runs slow work, which must not touch the server, on another thread; `then` is a separate job. The next
+  // request waits for it, and other addresses take turns with this one.
   void Aside(std::function<void()> work, std::function<void(Session&)> then);
 
   std::string Address() const;  // the client's, without its port
   std::string ServerAddress() const { return line && host.empty() ? line->Local() : host; }
-  void Close();       // when all is sent; it is served no more
-  void ChangeKeys();  // for a client that begins: sends it a new key, in force from the next message on
+  void Close();       // after sending all; serves no more
+  void ChangeKeys();  // for a client that starts: sends a new key, valid from the next message on
 
-  // For tests that stand between the server and the line.
+  // For tests that intercept messages.
   void SendBody(std::string body, bool isNews = false);  // one message
   void SendRaw(std::string bytes) { line->Send(std::move(bytes)); }
 
  private:
   friend class GameServer;
   struct Topic {
-    double until = -1;  // the end of its present stretch of time
+    double until = -1;  // the end of its current interval
     std::function<void(Session&)> waiting;
   };
   Store& Records();
   void Deliver(std::string body, bool isNews = false);
   void SendGathered(bool hasNews);
-  void TellThatNothingIsKept();  // of this job, which it has asked for
+  void TellThatNothingIsKept();  // of this job, which it requested
   std::size_t Received(std::string_view bytes);
   void Serve();
   void ServeLater();
   static void CallNext(GameServer& server);
-  bool Open(std::string body);  // false when it cannot be trusted
+  bool Open(std::string body);  // false if invalid
   void CloseWhenSent();
-  void ShowTheDoor(const std::string& why);
+  void Disconnect(const std::string& why);
 
   std::shared_ptr<TcpConnection> line;
   std::string received, key, gathered;

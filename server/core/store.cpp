@@ -16,7 +16,7 @@ struct DamagedDatabase : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// Creates an empty file that only its owner reads: databases hold the digests of passwords.
+// Creates an empty file that only its owner can read: databases hold password digests.
 void CreatePrivate(const std::string& path) {
   namespace fs = std::filesystem;
   fs::create_directories(fs::absolute(path).parent_path());
@@ -33,7 +33,7 @@ Store::Store(const std::string& path) : path(path) {
   file.reset(fresh, sqlite3_close);
   try {
     Run("PRAGMA locking_mode = EXCLUSIVE");  // a second server on the same file does not start
-    // What is committed has reached the system, so it outlasts the process; a job never waits for the disk.
+    // Committed data has reached the system, so it outlasts the process; a job never waits for the disk.
     Run("PRAGMA journal_mode = WAL");
     Run("PRAGMA synchronous = NORMAL");
     Run("CREATE TABLE IF NOT EXISTS records (kind, number, bytes, PRIMARY KEY (kind, number))");
@@ -47,7 +47,7 @@ Store::Store(const std::string& path) : path(path) {
 }
 
 // Copying reads the whole database, and so finds damage. A damaged one is served only if there is no copy. An
-// empty one with copies has lost its records: a new town would soon replace the copies, too.
+// empty one with copies has lost its records: serving it would soon replace the copies, too.
 void Store::CopyAtStart() {
   try {
     Copy();
@@ -104,9 +104,9 @@ Message& Store::Open(const MemberTable& kind, int number) {
   if (auto found = opened.find({&kind, number}); found != opened.end()) return *found->second.record;
   try {
     auto rows = Run("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
-    if (!rows.empty() && rows[0].empty()) throw std::runtime_error("it is empty");  // nobody keeps such a one
+    if (!rows.empty() && rows[0].empty()) throw std::runtime_error("it is empty");  // never stored
     Opened one{kind.Make(), rows.empty() ? "" : rows[0]};
-    const StrictReading all({});  // also what a newer server has written
+    const StrictReading all({});  // also fields of newer servers
     one.record->Decode(one.kept);
     return *(opened[{&kind, number}] = std::move(one)).record;
   } catch (const std::exception& error) {

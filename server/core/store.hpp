@@ -1,12 +1,12 @@
 #pragma once
-// All that outlasts the server: records of the .proto files below server/, each under its kind and a number.
+// All persistent data: records of the .proto files below server/, each under its kind and a number.
 //
-//   auto& box = store.Get<Kept::Mailbox>(usersn);  // a fresh one when there is none
-//   box.letters.push_back(letter);                 // kept when the job ends well, forgotten when it throws
-//   box = {};                                      // a record with nothing in it is gone
+//   auto& box = store.Get<Kept::Mailbox>(usersn);  // a new one if there is none
+//   box.letters.push_back(letter);                 // saved if the job succeeds, dropped if it throws
+//   box = {};                                      // deletes the record
 //
-// A reference holds until the end of the job. Members are `optional` or `repeated`, and tags are never used
-// again.
+// A reference is valid until the end of the job. Members are `optional` or `repeated`, and tags are never
+// reused.
 #include "client/protocol/members.hpp"
 
 struct sqlite3;
@@ -16,25 +16,25 @@ namespace Server {
 
 class Store {
  public:
-  explicit Store(const std::string& file);  // none: all is forgotten in the end
+  explicit Store(const std::string& file);  // none: in memory only
 
   template <class Record>
   Record& Get(int number = 0) {
     return static_cast<Record&>(Open(Record::Table(), number));
   }
-  // Under which there is one, rising. It reads them all: not for what every player has.
+  // All numbers in use, ascending. Reads them all: not for what every player has.
   template <class Record>
   std::vector<int> Numbers() {
     return Numbers(Record::Table(), "SELECT number FROM records WHERE kind = ?1 ORDER BY number");
   }
   template <class Record>
-  int Highest() {  // 0 when there is none
+  int Highest() {  // 0 if there is none
     auto last =
         Numbers(Record::Table(), "SELECT number FROM records WHERE kind = ?1 ORDER BY number DESC LIMIT 1");
     return last.empty() ? 0 : last[0];
   }
 
-  // A record may be given names, to be found without a search. The number 0 is none, and frees a name.
+  // Records may have names, for lookup without a search. The number 0 is none, and frees a name.
   template <class Record>
   void Name(const std::string& name, int number) {
     Name(Record::Table(), name, number);
@@ -64,7 +64,7 @@ class Store {
   void CopyAtStart();
   void WriteChanged();
   bool IsWriting() const;
-  // One statement: ?1 is the kind, ?2 the number, ?3 the bytes. Gives the first column of each row.
+  // One statement: ?1 is the kind, ?2 the number, ?3 the bytes. Returns column 1 of each row.
   std::vector<std::string> Run(const char* sql, const char* kind = "", int number = 0,
                                const std::string& bytes = {});
 

@@ -15,12 +15,12 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kOffers = 58, kValues = 59;  // numbers of tables that no file in the folder has
-// Among the values: the number of all prices, and that of the tables which tell some.
+constexpr int kOffers = 58, kValues = 59;  // numbers of tables without a file in the folder
+// Rows of the values: the number of all prices, and that of the tables with prices.
 constexpr const char *kPriceList = "PRICES", *kPriceTables = "PRICE_TABLES";
 
-// Nobody pays by these tables, as by the values of GlobalConfig.Tune. All others count, so a new one is right
-// from its first day.
+// These tables hold no prices, like the values of GlobalConfig.Tune. All others count, so a new one is right
+// from the start.
 constexpr std::string_view kTuning[] = {"badge",
                                         "banner",
                                         "charmlevellist",
@@ -50,30 +50,30 @@ constexpr std::string_view kTuning[] = {"badge",
                                         "starreward",
                                         "wawarewardinfo"};
 
-// Not for games: what is secret, or in the package.
+// Not for clients: secret, or in the package.
 constexpr std::array<std::string_view, 6> kOwn{"drawprize", "giftcode",     "outlines",
                                                "RedBag",    "SceneWaiting", "VideoSoundSet"};
 
-// Whatever decides how much somebody pays, and what for: by the name of a value or a table, or by shop id.
+// All that decides prices and what they buy: by the name of a value or a table, or by shop id.
 using Terms = std::map<std::string, std::string>;
 
-// What holds now.
+// Current prices.
 struct PriceList {
   int number = 0;
   CatalogueValues values;
   CatalogueOffers offers;
   Terms terms;
   int release = 0;
-  std::map<int, int> releases;  // the latest with a list, by its number
+  std::map<int, int> releases;  // list number -> its latest release
 };
 
-// The number of the list that a game shows, as it says itself. Who never says it shows what held when she
-// came.
+// The number of the list that a client shows, as it reports. If it never does, the list from when she
+// entered.
 struct ShownPrices {
   std::optional<int> list;
 };
 
-// Packing all takes a tenth of a second: the tests, which start a server each, do it once.
+// Compressing takes a tenth of a second: the tests, which start a server each, do it once.
 CS_PacketBinFileRes Pack(int number, const std::string& name, const std::string& rows) {
   struct Packed {
     std::string rows;
@@ -129,7 +129,7 @@ int NumberOf(const Terms& terms) {
   return static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
 }
 
-// True when games lack a value or a price.
+// True if clients lack a value or a price.
 bool NumberPrices(GameServer& server) {
   auto& list = server.notes.Of<PriceList>();
   Terms tables, terms;
@@ -155,7 +155,7 @@ bool NumberPrices(GameServer& server) {
   CatalogueValues rows = list.values;
   for (auto [name, value] : {std::pair(kPriceList, list.number), std::pair(kPriceTables, NumberOf(tables))}) {
     auto& row = *rows.rows.emplace_back(std::make_shared<CatalogueValue>());
-    row.name = name, row.value = value, row.isTuning = true;  // in itself no price
+    row.name = name, row.value = value, row.isTuning = true;  // not a price itself
   }
   server.SetTable(kValues, "values.bytes", rows.Encode());
   if (list.number != before)
@@ -179,7 +179,7 @@ bool GameServer::KnowsPrices(Session& player) {
   return (shown == list.number ||
           (release != list.releases.end() && catalogue.readings.latest <= release->second)) &&
          std::ranges::none_of(tableTimes, [](auto& file) {
-           std::error_code none;  // a release is being written: what is read now may be new already
+           std::error_code none;  // a release is being written: the values read may be new already
            const auto time = std::filesystem::last_write_time(file.first, none);
            return !none && time != file.second;
          });
@@ -207,20 +207,20 @@ bool GameServer::LoadCatalogue() {
   catalogue.Renew(*all);
   CatalogueOffers& offers = notes.Of<PriceList>().offers;
   offers.rows = all->offers;
-  for (auto& item : all->items)  // choice 0 of what is had for days, but not sold, tells games that it is
+  for (auto& item : all->items)  // choice 0 marks items that are timed but not sold
     if (item->isTimed && !catalogue.OfferOf(item->id))
       offers.rows.emplace_back(std::make_shared<CatalogueOffer>())->shopID = item->id * 10;
   SetTable(kOffers, "offers.bytes", offers.Encode());
   return true;
 }
 
-// Takes what is new in the folder, now and from then on: authors see their tables in the running game.
+// Loads new files of the folder, also while running: authors see their tables in the running game.
 void GameServer::LoadTables() {
   bool changed = false, isPriced = false;
   Guarded("the catalogue", [&] { isPriced = LoadCatalogue(); });
   std::error_code none;  // the folder may come later
   for (auto& entry : std::filesystem::directory_iterator(options.tables, none)) {
-    if (entry.path().extension() != ".bytes") continue;  // it is being written
+    if (entry.path().extension() != ".bytes") continue;  // still being written
     auto time = entry.last_write_time();
     if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
     rows.clear();

@@ -11,7 +11,7 @@ using namespace Qm;
 
 namespace {
 constexpr std::size_t kProbe = 12, kTicket = 16;
-// A singer sends eight blocks of about 1,300 bytes in a second, and five probes.
+// A singer sends eight blocks of about 1,300 bytes and five probes a second.
 constexpr std::size_t kLargestVoice = 24 * 1024;
 constexpr int kMostInASecond = 24;
 
@@ -22,7 +22,7 @@ std::string BytesOf(int usersn) {
 }
 
 void NamePort(Session& player) {
-  constexpr double kSeconds = 1;  // between two, however often somebody asks or knocks
+  constexpr double kSeconds = 1;  // between two, however many requests come
   player.Pace("voice port", kSeconds, [](Session& player) {
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = player.ServerAddress();
@@ -79,8 +79,8 @@ void VoiceRelay::Knocked(int usersn, Line& line, const UdpListener::Peer& from) 
   if (player.Allows("relay", kMostInASecond, 1)) socket.Send(from, "\1");
 }
 
-// Somebody has begun to sing whose router has given her socket another port meanwhile. Who is heard where she
-// was needs no new ticket.
+// A player may have begun to sing after her router changed her socket's port. Those still heard at their old
+// port need no new ticket.
 void VoiceRelay::AskWhoIsThere(const std::string& address) {
   constexpr double kSilent = 1;
   for (auto& [usersn, line] : lines)

@@ -9,15 +9,15 @@ namespace Server {
 class GameServer;
 class Session;
 
-// Passes the voices of a room on to those who are in it, all through one port. Each player has a ticket,
-// which only her game line tells: others at her address may know her number. Her client sends number (4
-// bytes, low byte first) and ticket until one byte comes back; from then on what it sends reaches the others,
-// and probes of 12 bytes go back to where they came from.
+// Relays the voices of a room to the players in it, all through one port. Each player has a ticket, sent only
+// over her game connection: others at her address may know her number. Her client sends number (4 bytes,
+// little-endian) and ticket until one byte comes back; from then on its datagrams reach the others, and
+// probes of 12 bytes are echoed.
 class VoiceRelay {
  public:
   VoiceRelay(GameServer& server, SocketLoop& loop, const std::string& address, int port);
   int Port() const { return socket.Port(); }
-  Bytes Open(int usersn);  // a new ticket in place of the one before
+  Bytes Open(int usersn);  // a new ticket, replacing the last
   void Close(int usersn);
   void Pass(const Session& speaker, std::string_view bytes);  // to the others in the speaker's room
 
@@ -33,7 +33,7 @@ class VoiceRelay {
 
   GameServer& server;
   std::map<int, Line> lines;                  // by player
-  std::map<UdpListener::Peer, int> speakers;  // who has knocked from there
+  std::map<UdpListener::Peer, int> speakers;  // player by address
   UdpListener socket;
 };
 

@@ -1,13 +1,13 @@
 #pragma once
-// The way into the voice relay, for datagrams that came to it and for those who have no line.
+// Access to the voice relay, for datagrams that reach it and players without a connection.
 #include "server/core/session.hpp"
 
 namespace Server {
 
-// To the others in the speaker's room, if he has the word there and does not send too much.
+// To the others in the speaker's room, if he may speak there and does not send too much.
 void PassVoice(Session& speaker, std::string_view datagram);
 
-// Nobody has the word, unless a feature that hears this gives it to him.
+// Players may not speak unless a feature that handles this allows it.
 struct WantsToSpeak {
   bool& hasTheWord;
 };

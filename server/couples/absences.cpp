@@ -1,6 +1,5 @@
-// Nobody is waited for in vain: while only a few inhabitants are single, those whose partners have stayed
-// away for weeks are free again, the least close first. Whoever nobody else misses finds his partner as
-// before.
+// Frees inhabitants whose partners have been absent for weeks, the least close first, but only while few are
+// single. Otherwise, returning players find their partner as before.
 #include <ranges>
 
 #include "server/core/every.hpp"
@@ -25,8 +24,8 @@ void StopWaiting(Session& me) {
   const int partner = Couples::PartnerOf(server, me.usersn);
   if (!partner || server.FindPlayer(partner)) return;
   auto& love = server.store.Get<Kept::Love>(partner);
-  if (!love.seen) love.seen = Now();  // they met before visits were noted
-  if (Now() - love.seen < Inhabitants::kWait || Singles::AreMany(me)) return;
+  if (!love.seen) love.seen = Now();  // from before visits were noted
+  if (Now() - love.seen < Inhabitants::kWait || Singles::AreEnough(me)) return;
   Couples::Part(server, love.couple);
   Mail::Send(server, partner, Mail::From(server, me.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK),
              server.catalogue.Text("server_couple_let_go", Players::Base(server, partner).nick));

@@ -25,7 +25,7 @@ void TellPrice(Session& player, const CS_PacketBlesscostReq&, CS_PacketBlesscost
   answer.blesscost = player.server.catalogue.Value("BLESS_PRICE");
 }
 
-// Whoever has lost the answer on the way sends the same words again.
+// True for a repeated request, after a lost answer.
 bool HasJustWished(const Kept::Couple& couple, int usersn, const std::string& words) {
   return std::ranges::any_of(couple.blessings, [&](auto& blessing) {
     return blessing->usersn == usersn && blessing->content == words &&
@@ -82,10 +82,10 @@ void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBless
     News::TakeBack(player.server, partner, [&](auto& news) {
       return news.type == MessageType::MessageType_Bless && std::ranges::count(request.id, news.about);
     });
-  Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may read them, too
+  Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may have them open
 }
 
-// The most blessed first. The friends' board has each couple once, also when both partners are friends.
+// Most blessed first. The friends' board lists each couple once, even if both partners are friends.
 void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessListRes& answer) {
   auto& server = player.server;
   answer.page = request.page;

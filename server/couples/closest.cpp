@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::size_t kMostShown = 50;
 
-// Sorted when somebody asks after a change.
+// Sorted on demand after a change.
 struct Standing {
   std::optional<std::vector<int>> couples;
 };
@@ -45,7 +45,7 @@ std::shared_ptr<PacketRankInfo> Line(GameServer& server, int number, int place) 
   return line;
 }
 
-// The asker's own line follows the best when it is not among them.
+// The asker's own line follows the best if not among them.
 void List(Session& player, const Rankings::Asked& asked) {
   if (asked.type != RANK_TYPE::RANK_TYPE_COUPLE) return;
   auto& server = player.server;
@@ -68,7 +68,7 @@ const std::vector<int>& Couples::Closest(GameServer& server) {
   if (known) return *known;
   auto& couples = known.emplace(server.store.Numbers<Kept::Couple>());
   std::erase_if(couples, [&](int couple) {
-    bool isThere = false;  // a damaged record has no place, and takes nobody else's
+    bool isThere = false;  // a damaged record gets no place
     IfReadable(server, [&] { isThere = !Get(server, couple).partners.empty(); });
     return !isThere;
   });

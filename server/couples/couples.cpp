@@ -23,7 +23,7 @@ namespace {
 constexpr int kRing = 907;
 constexpr std::size_t kLongestName = 16, kLongestNotice = 60;
 
-// A partner's members of the record.
+// A partner's members of CoupleInfo.
 using C = CoupleInfo;
 struct Side {
   int C::* sn;
@@ -67,7 +67,7 @@ void Describe(Session& player, const CS_PacketCoupleInfoReq& request, CS_PacketC
   answer.coupleinfo = Couples::Info(player.server, request.coupleid);
 }
 
-// What a request only repeats stays as the partner may just have made it.
+// Leaves unchanged members alone: the partner may just have set them.
 void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketCoupleModifyRes& answer) {
   auto& couple = Couples::Own(player, ERROR_COUPLE_MODIFY_NOSTATUS);
   answer.name = couple.name;
@@ -111,7 +111,7 @@ void GrowByDancing(Room& room, std::vector<std::shared_ptr<PacketRecord>>& recor
   const int closeness = room.server.catalogue.Value("DANCE_CLOSE_PER_GAME");
   std::map<int, PacketRecord*> seen;  // by couple
   for (auto& record : records) {
-    const int couple = record->score ? Couples::Of(room.server, record->usersn) : 0;  // not for standing by
+    const int couple = record->score ? Couples::Of(room.server, record->usersn) : 0;  // only for dancers
     if (!couple || seen.emplace(couple, record.get()).second) continue;
     seen[couple]->closeexp = record->closeexp = closeness;
     Couples::Grow(room.server, couple, closeness);
@@ -134,11 +134,11 @@ void KeepLooksCurrent(Session& player, const LooksChanged&) {
   });
 }
 
-struct Greeted {  // of a session
+struct Greeted {  // per session
   bool isDone = false;
 };
 
-// The partner hears of it once, not after each round or each lost line.
+// Notifies the partner once, not after each round or lost connection.
 void TellPartner(Session& player, const Square::Arrived&) {
   if (std::exchange(player.notes.Of<Greeted>().isDone, true)) return;
   if (Players::HasJustLeft(player.server, player.usersn)) return;

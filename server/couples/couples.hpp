@@ -1,6 +1,6 @@
 #pragma once
-// Who is together. A player's Love names the couple, and the couple its partners; only Join and Part change
-// either, so that nobody has two partners.
+// Couples. A player's Love names the couple, and the couple its partners; only Join and Part change either,
+// so that nobody has two partners.
 #include "client/protocol/records/couples.hpp"
 #include "server/couples/couples_kept.hpp"
 #include "server/player/players.hpp"
@@ -11,23 +11,23 @@ namespace Server::Couples {
 constexpr std::size_t kLongestLetter = 200;
 
 int Of(GameServer& server, int usersn);             // 0: single
-int PartnerOf(GameServer& server, int usersn);      // likewise
-Kept::Couple& Get(GameServer& server, int couple);  // without partners when there is none
+int PartnerOf(GameServer& server, int usersn);      // 0: none
+Kept::Couple& Get(GameServer& server, int couple);  // no partners if not found
 Kept::Couple& Own(Session& player, Qm::ret_error_code single);
-std::shared_ptr<Qm::CoupleInfo> Info(GameServer& server, int couple);  // as clients know it, both dressed
+std::shared_ptr<Qm::CoupleInfo> Info(GameServer& server, int couple);  // for clients, both with clothes
 
 int Join(GameServer& server, int one, int other, const std::string& name);
 void Part(GameServer& server, int couple);
 void Grow(GameServer& server, int couple, int closeness);
-void Publish(GameServer& server, int couple);  // others see it in the partners' records
-void Show(GameServer& server, int couple);     // to the two themselves, wherever they look at it
+void Publish(GameServer& server, int couple);  // updates the partners' public records
+void Show(GameServer& server, int couple);     // sends it to both partners
 
-const std::vector<int>& Closest(GameServer& server);  // all couples, the closest first
-int PlaceOf(GameServer& server, int couple);          // among them, from 1
+const std::vector<int>& Closest(GameServer& server);  // all couples, closest first
+int PlaceOf(GameServer& server, int couple);          // in Closest, from 1
 void RankAnew(GameServer& server);
 
 void Write(GameServer& server, int usersn, int from, const std::string& text);  // a letter
-// The push when the player is there; otherwise, or when it is lost with the line, a letter with this text.
+// Sends the push if online; otherwise, or if the connection is lost, a letter with this text.
 template <class Push>
 void TellOrWrite(GameServer& server, int usersn, int from, const std::string& text,
                  std::function<void(Push&)> fill) {

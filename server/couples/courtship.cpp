@@ -1,5 +1,5 @@
-// Love letters, proposals and partings. Each waits with its couple or its reader until it is answered, so an
-// answer to what has been settled meanwhile is refused.
+// Love letters, proposals and partings. Each is stored with its couple or its reader until answered; late
+// answers to settled ones are refused.
 #include <ranges>
 
 #include "client/protocol/messages/couples.hpp"
@@ -26,10 +26,10 @@ using Couples::kLongestLetter;
 namespace {
 
 constexpr int kSeparationCard = 100007, kLetterStays = 30 * kDay;
-constexpr std::size_t kMostLetters = 60;  // all of them go out in one message
+constexpr std::size_t kMostLetters = 60;  // all fit into one message
 constexpr int kAsksToPart = 3, kPartingStays = kHour;
 
-// Whoever has found somebody else meanwhile need not hear of it.
+// Reports an unanswered letter, unless its writer has a partner.
 void TellOfSilence(GameServer& server, int writer, int reader) {
   if (!Players::Exists(server, writer) || !Players::Exists(server, reader) || Couples::Of(server, writer))
     return;
@@ -47,12 +47,12 @@ auto& LettersTo(GameServer& server, int usersn) {
   return letters;
 }
 
-// Also of those who never look.
+// For readers who never look.
 void EndOldLetters(GameServer& server) {
   ForEach<Kept::Love>(server, [](GameServer& server, int usersn) { LettersTo(server, usersn); });
 }
 
-// While one has blocked the other, a letter waits unread.
+// Letters wait unread while one has blocked the other.
 bool AreOnSpeakingTerms(GameServer& server, int reader, int writer) {
   return !Relations::HasBlocked(server, reader, writer) && !Relations::HasBlocked(server, writer, reader);
 }
@@ -64,7 +64,7 @@ bool TakeLetter(GameServer& server, int reader, int from) {
 
 void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
                  CS_PacketCoupleConfessListRes& answer) {
-  auto& letters = LettersTo(player.server, player.usersn);  // there may be more, from before the limit
+  auto& letters = LettersTo(player.server, player.usersn);  // older records may exceed the limit
   for (auto& letter : letters | std::views::drop(letters.size() - std::min(letters.size(), kMostLetters))) {
     if (!AreOnSpeakingTerms(player.server, player.usersn, letter->from)) continue;
     auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
@@ -106,8 +106,7 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
     letters.erase(first);
   }
   News::Write(server, target, MessageType::MessageType_CoupleApp, player.usersn);
-  if (!Relations::MayInterrupt(server, target, player.usersn, "love letters"))
-    return;  // it waits at the tree
+  if (!Relations::MayInterrupt(server, target, player.usersn, "love letters")) return;  // listed at the tree
   Tell<CS_PacketCoupleConfessionRes>(server, target, [&](auto& push) {
     push.res = ERROR_COUPLE_CONFESSION_NOTICE;
     push.sourcesn = player.usersn;
@@ -127,7 +126,7 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
   Require(TakeLetter(server, player.usersn, sender) || (accept && isPartner),
           ERROR_COUPLE_CONFESSION_REPLY_FAILED);
   answer.targetnick = Players::Base(server, sender).nick;
-  if (isPartner) return;  // who has written, too, was quicker with the same yes
+  if (isPartner) return;  // both had written, and the partner accepted first
   auto tell = [&](auto& push) {
     push.res = ERROR_COUPLE_CONFESSION_REPLY_NOTICE;
     push.targetsn = player.usersn;
@@ -146,8 +145,8 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
   Couples::TellOrWrite<CS_PacketCoupleReplynRes>(server, sender, player.usersn, "server_couple_yes", tell);
 }
 
-// A second tap, or a plain proposal behind a fine one, changes nothing and costs nothing. Whoever waits for
-// an answer, or has heard a no, may ask again after a while: the question lies over all else that she does.
+// A repeated tap, or a plain proposal after a deluxe one, changes nothing and costs nothing. Unanswered or
+// refused proposals may be repeated, but only once a minute: the question interrupts the partner.
 void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_PacketCoupleMarriageRes& answer) {
   auto& server = player.server;
   answer.itemcode = request.itemcode;
@@ -243,7 +242,7 @@ void EndOldProposal(GameServer& server, int number) {
   Couples::Write(server, proposer, Couples::PartnerOf(server, proposer), "server_couple_no_word");
 }
 
-// Not at once when the server starts: a partner who is there by then may answer first.
+// Delayed at server start: a partner who is online by then may answer first.
 void LookForOldQuestions(GameServer& server) {
   server.After(kMinute, [&server] {
     Every(server, kMinute, [](GameServer& server) {
@@ -261,7 +260,7 @@ void TellWish(GameServer& server, int usersn) {
   Tell<CS_PacketCoupleSeprateRes>(server, usersn, [](auto& push) { push.res = ERROR_COUPLE_SEPRATE_NOTICE; });
 }
 
-// The question may have gone down with her line.
+// It may have been lost with the connection.
 void TellWishAgain(Session& player, const IsBack&) {
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   if (!partner) return;

@@ -1,4 +1,4 @@
-// Who has married in a garden may dance there ever after.
+// Players may dance in the gardens where they married.
 #include "client/protocol/messages/lobby.hpp"
 #include "server/couples/gardens_kept.hpp"
 #include "server/rooms/choices.hpp"

@@ -1,4 +1,4 @@
-// A partner who is an inhabitant comes home, too, does there what the other one does, and leaves behind him.
+// An inhabitant follows his partner home, does there what she does, and leaves after her.
 #include "client/protocol/messages/couple_house.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/house.hpp"
@@ -17,10 +17,10 @@ constexpr double kOnTheWay = 4, kAsksAgain = 5, kNotices = 1.5, kGetsUp = 0.5, k
 struct Spot {
   float x, z;
 };
-constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the table, as it is for two
-    kBeforeBed = {1.2f, -0.9f}, kBehindTheRug = {-0.5f, -0.3f};      // where the babies are seen before him
+constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the table for two
+    kBeforeBed = {1.2f, -0.9f}, kBehindTheRug = {-0.5f, -0.3f};      // where he does not hide the babies
 
-// Some time he can come away from whatever else he does.
+// Retries until he can leave what he is doing.
 void Fetch(Session& player) {
   Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
   if (!partner || !partner->isInhabitant || !House::Has(player) || House::Has(*partner)) return;
@@ -47,12 +47,12 @@ void FollowOut(Session& me, const CS_PacketBabyInRoomRes& news) {
   me.Ask<CS_PacketBabyInRoomReq>(0);
 }
 
-struct Noticed {  // of an inhabitant
+struct Noticed {  // per inhabitant
   int times = 0;
 };
 
-// Unless the other one has changed his mind by then.
-void DoLikewise(Session& me, const CS_PacketHouseEnterPosRes& news) {
+// Skipped if the partner has moved again by then.
+void CopyPartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   if (news.res != ret_error_code::ERROR_NONE || news.usersn == me.usersn) return;
   const int latest = ++me.notes.Of<Noticed>().times;
   if (news.pos == POS_NONE) {
@@ -68,7 +68,7 @@ void DoLikewise(Session& me, const CS_PacketHouseEnterPosRes& news) {
   });
 }
 
-const Handlers kHomecoming{When(CallPartner), Hears(FollowOut), Hears(DoLikewise)};
+const Handlers kHomecoming{When(CallPartner), Hears(FollowOut), Hears(CopyPartner)};
 
 }  // namespace
 

@@ -18,15 +18,15 @@ namespace {
 
 constexpr float kFarthest = 10;  // well beyond the walls
 constexpr int kChairs = 3, kSidesOfBed = 2;
-constexpr std::size_t kMostCorners = 32;  // of a way
-constexpr double kShortestPause = 0.15;   // between two reports of one player
+constexpr std::size_t kMostCorners = 32;  // per path
+constexpr double kShortestPause = 0.15;   // between a player's updates
 
 using People = std::vector<std::shared_ptr<PacketSlotUserInfo>>;
 struct Houses {
-  std::map<int, People> people;  // by the couple's number
-  std::map<int, int> absences;   // by player: each loss of the line and each return counts
+  std::map<int, People> people;  // by couple
+  std::map<int, int> absences;   // by player: counts disconnects and returns
 };
-struct Stay {  // of a player, on this line
+struct Stay {  // per session
   int couple = 0;
 };
 
@@ -62,7 +62,7 @@ void GiveUpPlace(GameServer& server, int couple, int usersn) {
   if (people.empty()) houses.erase(couple);
 }
 
-// Also for who has lost the line there, and begins elsewhere on a new one.
+// Also for players who disconnected there and reconnect elsewhere.
 void GoOut(Session& player) {
   const int couple = std::exchange(player.notes.Of<Stay>().couple, 0);
   GiveUpPlace(player.server, couple ? couple : Couples::Of(player.server, player.usersn), player.usersn);
@@ -81,7 +81,7 @@ void LoseLine(Session& player) {
                });
 }
 
-// Whoever may not come in reads that he is not inside. Who comes back on a new line is where he was.
+// If refused, the answer says that he is not inside. After reconnecting, he is where he was.
 void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
   GameServer& server = player.server;
   const int couple = Couples::Of(server, player.usersn);
@@ -96,7 +96,7 @@ void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
   auto person = PlaceIn(server.notes.Of<Houses>().people[couple], player.usersn);
   const bool isBack = person != nullptr;
   if (!isBack) person = std::make_shared<PacketSlotUserInfo>();
-  Rooms::Describe(server, player.usersn, *person);  // may fail, so what is noted comes behind it
+  Rooms::Describe(server, player.usersn, *person);  // may fail: change state only after it
   ++server.notes.Of<Houses>().absences[player.usersn];
   player.notes.Of<Stay>().couple = couple;
   Square::Leave(player);
@@ -112,7 +112,7 @@ void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
 
 void GoToRoom(Room&, Session& player) { GoOut(player); }
 
-// What they do there
+// Moving and sitting
 
 void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
   auto* me = PlaceOf(player);
@@ -133,7 +133,7 @@ void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
       std::ranges::all_of(request.pos, [](auto& at) { return IsWithin(kFarthest, {at->x, at->y, at->z}); }) &&
       std::ranges::all_of(request.dir, [](auto& to) { return IsWithin(kFarthest, {to->x, to->y, to->z}); });
   if (isWay) news->pos = request.pos, news->dir = request.dir;
-  // However fast somebody steers, the other one hears only how it ended.
+  // However fast a player moves, the partner gets only the result.
   player.Pace("house walk", kShortestPause, [news = std::shared_ptr(std::move(news))](Session& player) {
     auto* me = PlaceOf(player);
     if (me && me->pos == POS_NONE) TellPartner(player, *news);
@@ -146,7 +146,7 @@ bool IsFree(Session& player, SOCIAL_ROOM_POS pos, int point) {
   });
 }
 
-// Of the bed, everybody gets the side that is left.
+// In bed, picks the other side if one is taken.
 int PointFor(Session& player, SOCIAL_ROOM_POS pos, int point) {
   if (pos != POS_HOUSE_BED) return point;
   const int side = point ? 1 : 0;
@@ -162,7 +162,7 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
   Require(player.Allows("house seat", 10, 5), ERROR_ROOM_ACTION_CD);
   const int point = request.pos == POS_NONE ? 0 : PointFor(player, request.pos, request.point);
   Require(request.pos == POS_NONE || IsFree(player, request.pos, point), ERROR_HOUSE_POS_FULL);
-  const bool isNews = me->pos != request.pos || me->point != point;  // who stands up twice may be walking
+  const bool isNews = me->pos != request.pos || me->point != point;  // not if repeated: he may be walking
   answer.pos = me->pos = request.pos;
   answer.point = me->point = point;
   answer.posx = me->posx, answer.posy = me->posy, answer.posz = me->posz;
@@ -170,7 +170,7 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
   if (isNews) TellPartner(player, answer);
 }
 
-// What others tell
+// Other features
 
 void ShowNewLooks(Session& player, const LooksChanged&) {
   auto* me = PlaceOf(player);
@@ -213,7 +213,7 @@ int House::CompanyOf(Session& player) {
   for (auto& person : PeopleOf(player)) {
     const int usersn = person->baseinfo->usersn;
     Session* partner = usersn == player.usersn ? nullptr : player.server.FindPlayer(usersn);
-    if (partner && Has(*partner)) return usersn;  // else he has lost the line
+    if (partner && Has(*partner)) return usersn;  // else disconnected
   }
   return 0;
 }

@@ -5,9 +5,9 @@
 namespace Server::House {
 
 bool Has(Session& player);
-int CompanyOf(Session& player);              // the partner who is at home with the player; 0: nobody
-void Close(GameServer& server, int couple);  // it has parted
+int CompanyOf(Session& player);              // the partner at home with the player; 0: none
+void Close(GameServer& server, int couple);  // on parting
 
-struct CameHome {};  // raised for whoever enters
+struct CameHome {};  // raised on entering
 
 }  // namespace Server::House

@@ -1,5 +1,5 @@
-// Inhabitants catch their shares of red packets, though not as fast as a player can, and now and then one of
-// them hands out a packet at a wedding.
+// Inhabitants take shares of red packets, more slowly than players can, and now and then one hands out a
+// packet at a wedding.
 #include "client/config/rows/presentation.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "engine/base/random.hpp"
@@ -12,29 +12,29 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kOneOf = 2, kNoticeAfter = 6, kNoticeWithin = 20;  // who catches one, and when
-constexpr int kArrivedFor = 15, kWavers = 45;                    // seconds before one gives
+constexpr int kOneOf = 2, kNoticeAfter = 6, kNoticeWithin = 20;  // odds; seconds of delay
+constexpr int kArrivedFor = 15, kWavers = 45;                    // seconds before a gift
 constexpr double kPause = 600;
 
 struct LastGift {
   double at = -kPause;
 };
 
-void Reach(Session& me, const CS_PacketHongbaoSendRes& push) {
+void GrabRedPacket(Session& me, const CS_PacketHongbaoSendRes& push) {
   if (push.res != ret_error_code::ERROR_HONGBAO_SEND_NOTICE || push.sourcesn == me.usersn) return;
   if (Random(0, kOneOf)) return;
   me.Ask<CS_PacketHongbaoGetReq>(kNoticeAfter + Random(0, kNoticeWithin),
                                  [&](auto& request) { request.id = push.hongbaoid; });
 }
 
-void Treat(Session& me) {
+void GiveRedPacket(Session& me) {
   Room* room = Rooms::Of(me);
   auto& last = me.server.notes.Of<LastGift>();
   const auto& choices = me.server.Rows<RedBag>("RedBag");
   if (!room || !Weddings::Is(*room) || choices.empty() || Time::Real() < last.at + kPause) return;
   last.at = Time::Real();
   const auto& smallest = choices.front();
-  Wallet::Give(me.server, me.usersn, MONEYTYPE::MCASH, smallest.value);  // saved for this day
+  Wallet::Give(me.server, me.usersn, MONEYTYPE::MCASH, smallest.value);  // server's money
   me.Ask<CS_PacketHongbaoSendReq>(0, [&](auto& request) {
     request.mcash = smallest.value;
     request.cnt = smallest.num;
@@ -42,10 +42,11 @@ void Treat(Session& me) {
 }
 
 void Arrive(Room& room, Session& player) {
-  if (player.isInhabitant && Weddings::Is(room)) player.After(kArrivedFor + Random(0, kWavers), Treat);
+  if (player.isInhabitant && Weddings::Is(room))
+    player.After(kArrivedFor + Random(0, kWavers), GiveRedPacket);
 }
 
-const Handlers kGuests{Hears(Reach)};
+const Handlers kGuests{Hears(GrabRedPacket)};
 const RoomListener kArrivals{{.entered = Arrive}};
 
 }  // namespace

@@ -1,6 +1,5 @@
-// Red packets at weddings: diamonds to catch a share of, and diamonds that are handed to guests. They leave
-// the giver's purse at once. Each share reaches one player, and what nobody has caught comes back after a
-// while.
+// Red packets at weddings: diamonds in shares for the fastest guests, or handed to chosen ones. The giver
+// pays at once. Each share goes to one player, and the unclaimed rest is refunded after a while.
 #include "client/config/rows/presentation.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "engine/base/random.hpp"
@@ -28,7 +27,7 @@ constexpr std::size_t kMostListed = 15;              // with all their shares, i
 
 using Packets = std::vector<std::shared_ptr<HongbaoInfo>>;
 
-Packets& Around(Session& player) {
+Packets& PacketsHere(Session& player) {
   Room* room = Rooms::Of(player);
   Require(room && Weddings::Is(*room), ERROR_HONGBAO_SEND_NOTROOM);
   return player.server.store.Get<Kept::RedPackets>(Weddings::CoupleOf(*room)).packets;
@@ -40,7 +39,7 @@ int Left(const HongbaoInfo& packet) {
   return left;
 }
 
-// Whose packet or share it is.
+// Signs a packet or share.
 template <class Record>
 Record Signed(Session& player) {
   Record record;
@@ -49,7 +48,7 @@ Record Signed(Session& player) {
   return record;
 }
 
-// A tap that came twice pays once.
+// A double tap pays once.
 void RequireNew(Session& player, int receiver = 0) {
   Require(player.Allows(Format("red packet to {0}", receiver), 1, kBetweenTwo), ERROR_SOCIAL_OPERATE_REPEAT);
 }
@@ -66,11 +65,11 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
   answer.mcash = request.mcash;
   answer.cnt = request.cnt;
   answer.sourcesn = player.usersn;
-  auto& packets = Around(player);
+  auto& packets = PacketsHere(player);
   auto& choices = server.Rows<RedBag>("RedBag");
   const auto choice = std::ranges::find(choices, request.mcash, &RedBag::value);
   Require(choice != choices.end() && request.cnt >= choice->min && request.cnt <= choice->max,
-          kOtherRedPackets);  // than when her game began
+          kOtherRedPackets);  // changed in the meantime
   answer.charmlevel = server.catalogue.Value("HONGBAO_LEVEL_" + std::to_string(choice->id));
   Require(Players::Base(server, player.usersn).charmlevel >= answer.charmlevel, ERROR_HONGBAO_SEND_NO_CHARM);
   Spending::Hold(player, MONEYTYPE::MCASH, request.mcash, ERROR_HONGBAO_SEND_NOMONEY);
@@ -84,20 +83,19 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
   packets.push_back(std::make_shared<HongbaoInfo>(packet));
   if (packet.mcash >= kWorthTelling)
     Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_HONGBAO, packet.nick, std::to_string(packet.mcash));
-  auto notice = answer;  // the giver gets it, too: whoever hears it asks for the list
+  auto notice = answer;  // also to the giver: clients then request the list
   notice.res = ERROR_HONGBAO_SEND_NOTICE;
   Rooms::Of(player)->Tell(notice);
 }
 
-// Up to twice the average, and at least one diamond for everybody who comes later. The last share is the
-// rest.
+// Up to twice the average, leaving at least one diamond for each later share. The last share is the rest.
 int DrawShare(const HongbaoInfo& packet) {
   const int left = Left(packet), shares = packet.cnt - static_cast<int>(packet.recv.size());
   if (shares == 1) return left;
   return 1 + Random(0, std::min(2 * left / shares, left - shares + 1));
 }
 
-// Two friends may hand the same diamonds to and fro: only those are spent that did not come this way.
+// Friends may pass diamonds back and forth: only those not from red packets count as spent.
 void PassOn(GameServer& server, int giver, int receiver, int diamonds) {
   Wallet::Give(server, receiver, MONEYTYPE::MCASH, diamonds);
   if (giver == receiver) return;
@@ -113,7 +111,7 @@ void PassOn(GameServer& server, int giver, int receiver, int diamonds) {
 
 void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHongbaoGetRes& answer) {
   answer.id = request.id;
-  auto& packets = Around(player);
+  auto& packets = PacketsHere(player);
   const auto found = std::ranges::find(packets, request.id, &HongbaoInfo::id);
   Require(found != packets.end(), ERROR_HONGBAO_GET_NOCNT);
   auto& packet = **found;
@@ -137,7 +135,7 @@ Packets Shown(GameServer& server, const Packets& packets) {
 
 void List(Session& player, const CS_PacketHongbaoInfoReq&, CS_PacketHongbaoInfoRes& answer) {
   if (Room* room = Rooms::Of(player); room && Weddings::Is(*room))
-    answer.hongbao = Shown(player.server, Around(player));
+    answer.hongbao = Shown(player.server, PacketsHere(player));
 }
 
 void GiveBack(GameServer& server, const HongbaoInfo& packet) {
@@ -150,7 +148,7 @@ void GiveBack(GameServer& server, const HongbaoInfo& packet) {
              server.catalogue.Text("server_red_packet_back", left, packet.mcash));
 }
 
-// A job for each: one that fails keeps nobody else's.
+// Separate jobs: a failure does not stop others.
 void GiveBackOldOnes(GameServer& server, int couple) {
   for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets) {
     Shorten(old->sec, 0);
@@ -161,7 +159,7 @@ void GiveBackOldOnes(GameServer& server, int couple) {
         if (packet == packets.end()) return;
         GiveBack(server, **packet);
         packets.erase(packet);
-        if (Room* room = Weddings::RoomOf(server, couple))  // the number on the button would promise it
+        if (Room* room = Weddings::RoomOf(server, couple))  // updates the count on the button
           room->Tell<CS_PacketHongbaoInfoRes>([&](auto& news) { news.hongbao = Shown(server, packets); });
       });
   }
@@ -169,7 +167,7 @@ void GiveBackOldOnes(GameServer& server, int couple) {
 
 void LookForOldOnes(GameServer& server) { ForEach<Kept::RedPackets>(server, GiveBackOldOnes); }
 
-// By hand, to those of them who are still there.
+// By hand, to chosen guests who are still there.
 void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& request) {
   auto& catalogue = room.server.catalogue;
   Require(Weddings::Is(room), ERROR_HONGBAO_NOT_INROOM);

@@ -7,7 +7,7 @@ namespace Server {
 
 namespace {
 
-struct Choice {  // before the two are a couple; many letters may be answered in one moment
+struct Choice {  // pending yes: many letters may be answered at once
   int player = 0;
   double until = 0;
 };
@@ -20,7 +20,7 @@ int PartnerOf(Session& inhabitant) {  // 0: single
 
 }  // namespace
 
-bool Singles::AreMany(Session& inhabitant) {
+bool Singles::AreEnough(Session& inhabitant) {
   constexpr int kFew = 5;
   auto& server = inhabitant.server;
   const auto gender = Players::Base(server, inhabitant.usersn).gender;
@@ -38,7 +38,7 @@ bool Singles::SaysYes(Session& inhabitant, int player) {
     return partner && server.accounts.HomeOf(partner) == home;
   };
   if (PartnerOf(inhabitant) ||
-      (!AreMany(inhabitant) && std::ranges::any_of(Inhabitants::All(server), isNeighbours)))
+      (!AreEnough(inhabitant) && std::ranges::any_of(Inhabitants::All(server), isNeighbours)))
     return false;
   inhabitant.notes.Of<Choice>() = {player, Time::Real() + kSoon};
   return true;

@@ -3,10 +3,10 @@
 
 namespace Server::Singles {
 
-// Whether many inhabitants of this one's gender are single. Else they are kept for those who come later.
-bool AreMany(Session& inhabitant);
-// Whether she says yes to the player, at once: while only a few are single, each address has one of them, so
-// that nobody takes them all.
+// True if many inhabitants of this gender are single. Else they are reserved for later players.
+bool AreEnough(Session& inhabitant);
+// True if she accepts the player, and reserves her. While few are single, each address gets one, so that
+// nobody takes them all.
 bool SaysYes(Session& inhabitant, int player);
 
 }  // namespace Server::Singles

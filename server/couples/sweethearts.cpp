@@ -1,4 +1,4 @@
-// Inhabitants in love: some are couples already, and each answers a letter and a proposal.
+// Inhabitants in love: some start as couples, and each answers letters and proposals.
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "server/core/days.hpp"
@@ -90,11 +90,11 @@ void AnswerWhatWaits(Session& me, const WhatWaits&) {
   if (std::ranges::count(couple.partings, partner, [](auto& wish) { return wish->usersn; })) LetGo(me);
 }
 
-struct Awaited {  // of a room, by their partners there
+struct Awaited {  // per room: awaited partners
   std::set<int> people;
 };
 
-// He may be in the middle of a dance: then he comes when it has ended, if he is still welcome.
+// A partner who is dancing comes after the round, if still welcome.
 void Fetch(Room& room, int usersn, int partner) {
   Session* me = room.server.FindPlayer(partner);
   if (!me || Couples::PartnerOf(room.server, usersn) != partner || room.SlotOf(usersn) < 0 ||
@@ -116,13 +116,13 @@ void Await(Room& room, int usersn, int partner) {
   if (room.notes.Of<Awaited>().people.insert(partner).second) Fetch(room, usersn, partner);
 }
 
-// Dancing together brings two closer, so whoever is in love takes the other one along into open rooms. Once
-// she has sent him away, he waits until she invites him herself.
+// Dancing together adds closeness, so inhabitants follow their partners into open rooms. Once kicked by her,
+// he waits for an invitation.
 void ComeAlong(Room& room, Session& player) {
   const int partner = Couples::PartnerOf(room.server, player.usersn);
   Session* me = room.server.FindPlayer(partner);
   if (player.isInhabitant || !me || !me->isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_NORMAL ||
-      !room.password.empty() || me->notes.Of<Lobby::PutOutBy>().hosts.contains(player.usersn))
+      !room.password.empty() || me->notes.Of<Lobby::KickedBy>().hosts.contains(player.usersn))
     return;
   room.invited.insert(partner);
   Await(room, player.usersn, partner);
@@ -130,13 +130,13 @@ void ComeAlong(Room& room, Session& player) {
 
 void HearInvitation(Session& me, const Invited& invitation) {
   if (!me.isInhabitant || invitation.by != Couples::PartnerOf(me.server, me.usersn)) return;
-  me.notes.Of<Lobby::PutOutBy>().hosts.erase(invitation.by);
+  me.notes.Of<Lobby::KickedBy>().hosts.erase(invitation.by);
   Regulars::ComeAway(me);
   Room* room = Rooms::Find(me.server, invitation.room);
   if (room && !Inhabitants::IsFree(me)) Await(*room, invitation.by, me.usersn);
 }
 
-// The room is full of people: he stays away, until somebody invites him anew.
+// The room is full: he stays away until invited again.
 void GiveUp(Session& me, const CS_PacketRoomEnterRes& answer) {
   Session* partner = me.server.FindPlayer(Couples::PartnerOf(me.server, me.usersn));
   if (!partner || answer.res != ERROR_ROOMENTER_OVERFLOW) return;

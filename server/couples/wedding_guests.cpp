@@ -1,5 +1,5 @@
-// Inhabitants at weddings: the partner comes when the garden is opened, others come to watch and to help, and
-// now and then two of them marry there themselves.
+// Inhabitants at weddings: the partner comes when the garden opens, others come to watch and help, and now
+// and then two of them marry there themselves.
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
@@ -16,16 +16,16 @@ using enum WEDDING_STAFF;
 
 namespace {
 
-constexpr int kMostCalled = 6, kMostHelpers = 3;  // by themselves: the other parts are for players
+constexpr int kMostCalled = 6, kMostHelpers = 3;  // unasked; the other roles are for players
 constexpr double kCallsEvery = 5, kLooksAround = 4, kOnTheWay = 2;  // seconds
 
-struct Calls {  // of a room
+struct Calls {  // per room
   bool hasBegun = false;
   int guests = 0;
-  std::map<int, WEDDING_STAFF> helpers;  // who have offered themselves
+  std::map<int, WEDDING_STAFF> helpers;  // volunteers, and their roles
 };
 
-// As by a player: whoever is free follows it, see regulars.cpp.
+// Invites as players do: free ones accept, see regulars.cpp.
 void Invite(Room& room, Session& me) {
   room.invited.insert(me.usersn);
   me.Send<CS_PacketInviteRes>([&](auto& push) {
@@ -34,10 +34,10 @@ void Invite(Room& room, Session& me) {
   });
 }
 
-// Whatever else he was doing: it is his wedding.
+// Even if he is busy: it is his wedding.
 void Fetch(Room& room, Session& partner) {
   if (Inhabitants::IsFree(partner)) return Invite(room, partner);
-  room.invited.insert(partner.usersn);  // or he makes room for others
+  room.invited.insert(partner.usersn);  // or he leaves for others
   partner.gameServer = room.place.gameServer;
   partner.channel = room.place.channel;
   partner.Ask<CS_PacketRoomEtnerReq>(kOnTheWay, [&](auto& request) { request.roomno = room.Number(); });
@@ -66,7 +66,7 @@ std::vector<WEDDING_STAFF> PartsLike(WEDDING_STAFF part) {
   return {STAFF_BRIDESMAID, STAFF_BRIDESMAID2};
 }
 
-// Each guest who is a person finds a part of every kind to take.
+// Keeps a role of each kind free while a player watches.
 bool IsWanted(Room& room, WEDDING_STAFF part) {
   auto parts = PartsLike(part);
   std::erase(parts, part);
@@ -88,7 +88,7 @@ void Take(Session& me, WEDDING_STAFF part) {
   });
 }
 
-// A helper gives his part back for them, unless the couple has chosen him.
+// Helpers give up roles for players, unless chosen by the couple.
 void LeavePartsToPeople(Room& room) {
   if (Couples::Get(room.server, Weddings::CoupleOf(room)).status != COUPLE_STATUS::COUPLE_STATUS_WEDDING)
     return;
@@ -102,7 +102,7 @@ void LeavePartsToPeople(Room& room) {
   });
 }
 
-// While one of the two is there. A locked garden is for those whom they invite.
+// Only while a host is present. A locked garden gets only invited guests.
 void CallPeople(Room& room) {
   Session* host = room.sessions[0] ? room.sessions[0] : room.sessions[1];
   auto& calls = room.notes.Of<Calls>();
@@ -140,7 +140,7 @@ void Arrive(Room& room, Session& player) {
 
 const RoomListener kArrivals{{.entered = Arrive}};
 
-// The town's own wedding. The two never tire of it.
+// The inhabitants' own wedding, held repeatedly.
 
 constexpr const char *kGroom = "Brunko", *kBride = "Nadiri";
 constexpr double kFirstAfter = 240, kEvery = 900;                        // seconds
@@ -164,7 +164,7 @@ void GoHome(Session& me) {
   me.After(kOnTheWay, Inhabitants::Release);
 }
 
-// Where people are, so that somebody can come.
+// Where players are, so that they can come.
 void HoldWedding(GameServer& server) {
   auto players = server.Players();
   auto person =

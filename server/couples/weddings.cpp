@@ -31,14 +31,14 @@ constexpr int kHosts = 2;
 constexpr int kFirstGarden = 100, kLastGarden = 199;  // a scene's `jurisdiction`: by day, then by night
 constexpr double kOthersFinish = 3, kLongestCeremony = 240;  // seconds
 
-struct Garden {  // of a room
+struct Garden {  // per room
   int couple = 0, opener = 0;
-  int married = 0;  // when
+  int married = 0;  // time
 };
 
 Kept::Couple& Hosts(Room& room) { return Couples::Get(room.server, Weddings::CoupleOf(room)); }
 
-// Who has the lovers' tree open, or is at a wedding, asks for the list again.
+// Clients with the lovers' tree open, or at a wedding, then reload the list.
 void TellAll(GameServer& server) {
   for (Session* player : server.Players())
     if (!player->isInhabitant) player->Send<CS_PacketWeddingRoomUpdateRes>();
@@ -54,7 +54,7 @@ void Rent(Session& player, Kept::Couple& couple, const CS_PacketRoomCreateReq& r
   auto& server = player.server;
   const bool isVip = request.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
   const int cost = server.catalogue.Value(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
-  Require(request.price != 0 || !cost, kGardenHasClosed);  // she was shown one that is paid
+  Require(request.price != 0 || !cost, kGardenHasClosed);  // shown as already paid
   Prices::RequireShown(request.price, cost);
   couple.gardenUntil = Now() + RentedFor(server, isVip);
   server.catalogue.readings.Note(SeatsOf(isVip));
@@ -76,11 +76,11 @@ int StageFor(GameServer& server, ROOMKIND kind) {
   std::vector<int> gardens;
   for (auto& scene : server.Rows<SceneInfo>("scene"))
     if (scene.jurisdiction >= kFirstGarden && scene.jurisdiction <= kLastGarden) gardens.push_back(scene.id);
-  if (gardens.empty()) return 0;  // which games show as the harbour
+  if (gardens.empty()) return 0;  // clients then show the harbour
   return gardens[kind == ROOMKIND::ROOMKIND_VIP_WEDDING && gardens.size() > 1 ? 1 : 0];
 }
 
-// The seats beside the couple stay empty, and so do those that were not paid.
+// Closes the seats beside the couple, and those that were not paid.
 void CloseSpareSlots(Room& room) {
   const bool isVip = room.info.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
   const int guests = room.server.catalogue.Value(SeatsOf(isVip));
@@ -97,7 +97,7 @@ std::function<void(CS_PacketCoupleCreateRoomRes&)> Call(Room& room) {
   };
 }
 
-// A call lies over all else that she does, and the garden may be left and opened again at once.
+// Limited: the call interrupts the partner, and the garden can be reopened at once.
 void TellPartner(Room& room, Session& opener) {
   const int number = Couples::PartnerOf(room.server, opener.usersn);
   if (Session* partner = room.server.FindPlayer(number))
@@ -109,12 +109,12 @@ void TellPartner(Room& room, Session& opener) {
     Couples::Write(room.server, number, opener.usersn, "server_couple_garden");
 }
 
-// The call may have gone down with her line, or her game may have closed during the ceremony.
+// The call may have been lost with the connection, or her client closed during the ceremony.
 void TellAgain(Session& player, const IsBack&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;
   const auto& garden = room->notes.Of<Garden>();
-  const bool hasLostLine = room->invited.contains(player.usersn);  // there: who has left need not be asked
+  const bool hasLostLine = room->invited.contains(player.usersn);  // false if she left by herself
   const bool isMissed = garden.married ? hasLostLine && Now() < garden.married + kLongestCeremony
                                        : garden.opener != player.usersn;
   if (isMissed) player.Send<CS_PacketCoupleCreateRoomRes>(Call(*room));
@@ -170,7 +170,7 @@ void List(Session& player, const CS_PacketWeddingRoomlistReq&, CS_PacketWeddingR
       answer.roominfo.push_back(Describe(*room));
 }
 
-// The couple appoints its guests; a guest may offer himself, and step back.
+// Hosts assign roles to guests; guests may take or drop one themselves.
 void Appoint(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq& request) {
   constexpr int kTimes = 10, kSeconds = 10;
   const int slot = room.SlotOf(request.usersn);
@@ -190,7 +190,7 @@ void Appoint(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq& re
   });
 }
 
-// What each gets for the wedding, once.
+// Gives each wedding reward once.
 void Thank(GameServer& server, int couple, int usersn) {
   auto& waiting = Couples::Get(server, couple).unthanked;
   const auto parts = waiting;
@@ -213,14 +213,14 @@ void ThankLater(GameServer& server, int couple, double seconds) {
   });
 }
 
-// The server went down during a ceremony. Not at once: who is there by then reads what she gets.
+// After a shutdown during a ceremony. Delayed, so that players online by then see their reward.
 void ThankForEarlier(GameServer& server) {
   ForEach<Kept::Couple>(server, [](GameServer& server, int couple) {
     if (!Couples::Get(server, couple).unthanked.empty()) ThankLater(server, couple, kMinute);
   });
 }
 
-// One of the two has seen the end; the guests are about to.
+// A host has seen the end; the guests soon will.
 void AskForThanks(Session& player, const CS_PacketRoomWeddingStaffRewardReq&) {
   const int couple = Couples::Of(player.server, player.usersn);
   if (!couple) return;
@@ -243,7 +243,7 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
     part.staff = slot->staff;
     part.isRemarried = !server.store.Get<Kept::Gardens>(part.usersn).kinds.empty();
   }
-  for (int partner : couple.partners)  // who may dance there from now on
+  for (int partner : couple.partners)  // may use the garden from now on
     if (auto& kinds = server.store.Get<Kept::Gardens>(partner).kinds;
         !std::ranges::count(kinds, couple.gardenKind))
       kinds.push_back(couple.gardenKind);
@@ -255,7 +255,7 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
   TellAll(server);
 }
 
-// When what was paid is over, but not during the ceremony.
+// After the paid time, but not during the ceremony.
 void CloseInTime(Room& room) {
   const auto& garden = room.notes.Of<Garden>();
   const int until =
@@ -266,7 +266,7 @@ void CloseInTime(Room& room) {
     Weddings::Close(room.server, garden.couple);
 }
 
-// For one of an engaged couple. Whoever comes second finds the room open.
+// For one of an engaged couple. The second partner joins the open room.
 Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   auto& server = player.server;
   auto& couple = Couples::Own(player, ERROR_START_WEDDING_NOT_STATUS);
@@ -291,13 +291,13 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   CloseSpareSlots(room);
   Rooms::Lock(room, request.passwd);
   Rooms::Seat(room, player, *SlotFor(room, player.usersn));
-  room.After(0, CloseInTime);  // behind her: the clock may jump, or a host rent it out for no time
+  room.After(0, CloseInTime);  // after seating her: the time may already be over
   TellPartner(room, player);
   TellAll(server);
   return room;
 }
 
-// Whose game has closed meanwhile finds the others there.
+// Inhabitants stay, for players who reconnect.
 bool IsCeremonyOn(Room& room) { return !Hosts(room).unthanked.empty(); }
 
 int SecondsLeft(Room& room) { return std::max(GardenUntil(room.server, Hosts(room)) - Now(), 0); }
@@ -354,7 +354,7 @@ void Weddings::Close(GameServer& server, int couple) {
   if (!open) return;
   const int number = open->Number();
   for (int slot = static_cast<int>(open->slots.size()); slot-- > 0;)
-    if (Room* room = Rooms::Find(server, number); room && room->PlayerIn(slot)) Rooms::PutOut(*room, slot);
+    if (Room* room = Rooms::Find(server, number); room && room->PlayerIn(slot)) Rooms::Kick(*room, slot);
 }
 
 }  // namespace Server

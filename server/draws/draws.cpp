@@ -41,14 +41,13 @@ int FreeLeft(Session& player, int game) {
 bool MayDrawFree(Session& player) { return FreeLeft(player, kLottery) && Now() >= Today(player).nextAt; }
 
 struct Wait {
-  int until = 0;  // on this line
+  int until = 0;  // per session
 };
 
-// Also once the next one is free.
+// Repeats at the next free draw.
 void ShowDot(Session& player) {
   if (player.isInhabitant) return;
-  (MayDrawFree(player) ? Dots::Light : Dots::PutOut)(player.server, player.usersn,
-                                                     REDPOINT::REDPOINT_LOTTERY);
+  (MayDrawFree(player) ? Dots::Light : Dots::Clear)(player.server, player.usersn, REDPOINT::REDPOINT_LOTTERY);
   const int next = Today(player).nextAt;
   if (next > Now() && std::exchange(player.notes.Of<Wait>().until, next) != next)
     player.After(next - Now() + 1, ShowDot);
@@ -68,7 +67,7 @@ std::vector<DrawPrize> Prizes(GameServer& server, int game) {
 void PayLottery(Session& player, bool isBatch, int shownPrice) {
   auto& values = player.server.catalogue;
   auto& free = Today(player);
-  if (!isBatch && MayDrawFree(player)) {  // also when she has been shown a price
+  if (!isBatch && MayDrawFree(player)) {  // even if the client showed a price
     ++free.used[kLottery];
     free.nextAt = Now() + values.Value("LOTTERY_FREE_WAIT");
     return ShowDot(player);
@@ -106,7 +105,7 @@ void NoteWinner(Session& player, const DrawPrize& prize) {
   if (latest.size() > kWinnersKept) latest.pop_back();
 }
 
-// A prize that only one draw of so many brings is told to everybody, when his wheel has stopped.
+// Announces a rare prize to all players, once the winner's wheel has stopped.
 void TellGreatPrize(Session& player, const std::vector<DrawPrize>& prizes, const DrawPrize& prize) {
   constexpr int kOneOf = 60;
   constexpr double kWheelTurns = 8;
@@ -142,7 +141,7 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
   answer.freelottery = FreeLeft(player, request.reels);
 }
 
-// A few take their free draw when a player comes to look. They do so at once, so that he finds winners.
+// A few inhabitants use their free draws when a player opens the lottery, so that it lists winners.
 void LetInhabitantsDraw(GameServer& server) {
   constexpr int kAtATime = 3;
   int drawn = 0;

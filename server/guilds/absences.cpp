@@ -1,6 +1,6 @@
-// Guilds whose players stay away. When somebody founds one and only a few inhabitants are free, the others
-// leave those to which nobody comes any more. In the town's own guilds, whoever has been away longest makes
-// room.
+// Guilds with absent players. When a player founds a guild and few inhabitants are free, the others leave
+// deserted guilds. In the inhabitants' own guilds, the member absent for longest is removed when room is
+// needed.
 #include "client/protocol/messages/guilds.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
@@ -25,18 +25,18 @@ bool IsOfTheTown(GameServer& server, const Kept::Guild& guild) {
   });
 }
 
-bool AreManyFree(GameServer& server) {
+bool AreEnoughFree(GameServer& server) {
   return std::ranges::count_if(Inhabitants::All(server), [](Session* one) {
            const auto& mine = one->My<Kept::Membership>();
            return !mine.guild && mine.applied.empty();
          }) >= kFew;
 }
 
-// Whoever founded a guild in passing is waited for until the next evening is over, and who may come once a
-// week loses no place.
+// Shortest absences: a founder may come back until the next evening is over, and members may come once a
+// week.
 constexpr int kAnEvening = 36 * kHour, kAWeek = 8 * kDay;
 
-// Whoever came for weeks is waited for as long.
+// Absences may last as long as the active time.
 bool StaysAway(GameServer& server, const Kept::GuildMember& member, int shortest) {
   return !server.FindPlayer(member.usersn) &&
          Now() - member.seen >= std::clamp(member.seen - member.joined, shortest, Inhabitants::kWait);
@@ -50,9 +50,9 @@ bool IsDeserted(GameServer& server, const Kept::Guild& guild) {
 
 void MoveOn(Session& me) {
   auto& server = me.server;
-  if (AreManyFree(server)) return;
+  if (AreEnoughFree(server)) return;
   const auto& mine = me.My<Kept::Membership>();
-  for (int number : mine.applied)  // nobody has answered
+  for (int number : mine.applied)  // never answered
     if (const auto* asked = Guilds::Find(server, number);
         !asked || Now() - asked->founded >= Inhabitants::kWait || IsDeserted(server, *asked))
       me.Ask<CS_PacketGuildCancelMyAppListReq>(0, [&](auto& request) { request.guildid = number; });

@@ -1,4 +1,4 @@
-// What members do in their guild: duties, its name, notice and badges, room for more, and what they give.
+// What members do in their guild: duties, its name, notice and badges, its size, and contributions.
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "engine/base/random.hpp"
@@ -20,7 +20,7 @@ using enum GUILD_UPDATE_TYPE;
 
 namespace {
 
-constexpr int kCharter = 100033, kGuildGoods = 3;  // of the rows of "exchangeshop"
+constexpr int kCharter = 100033, kGuildGoods = 3;  // a row type in "exchangeshop"
 
 template <class Row>
 const Row& RowOf(GameServer& server, const char* table, int Row::* key, int id, ret_error_code otherwise) {
@@ -30,7 +30,7 @@ const Row& RowOf(GameServer& server, const char* table, int Row::* key, int id, 
   return *row;
 }
 
-// The head's place goes to the deputy only, and leaves him the deputy's.
+// Only the deputy can become head; the old head becomes deputy.
 void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
              CS_PacketGuildAppointMentRes& answer) {
   auto& server = player.server;
@@ -40,7 +40,7 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
   answer.targetsn = request.targetsn;
   answer.targetduty = member->duty;
   answer.myduty = place.me.duty;
-  if (request.duty == member->duty) return;  // the same request once more
+  if (request.duty == member->duty) return;  // a repeated request
   const bool isUp = request.duty > member->duty;
   const bool handsOver =
       request.duty == Guilds::kHead && place.me.duty == Guilds::kHead && member->duty == Guilds::kDeputy;
@@ -59,7 +59,7 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
   Guilds::Write(place.guild, server, request.targetsn,
                 isUp ? GUILD_OPER_APPOINTMENT_UP : GUILD_OPER_APPOINTMENT_DOWN, more);
   Guilds::Tell(server, request.targetsn, GUILD_UPDATE_APPOINTMENT);
-  Guilds::TellOfficers(server, place.guild);  // he may be one from now on, or no longer
+  Guilds::TellOfficers(server, place.guild);  // his rights may have changed
   Guilds::TellMembers(server, place.guild, player.usersn);
 }
 
@@ -100,7 +100,7 @@ void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
   Guilds::TellAll(player.server, place.guild, GUILD_UPDATE_RENAME, player.usersn);
 }
 
-// Badges: their kind in the thousands, their level in the rest. A guild has one of each kind at most.
+// Badges: the thousands are the kind, the rest is the level. A guild has at most one of each kind.
 
 void ShowBadge(Session& player, const Kept::Guild& guild) {
   Raise(player, LooksChanged{});
@@ -163,7 +163,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   Require(place.rights.Enlarge, ERROR_GUILD_ENLARGE_NO_DUTY);
   const int step = catalogue.Divisor("FAMILY_EXPAND_NUM");
   auto& levels = player.server.Rows<GuildLevellist>("guildlevellist");
-  const auto level = std::min(static_cast<std::size_t>(guild.level), levels.size());  // some may be taken out
+  const auto level = std::min(static_cast<std::size_t>(guild.level), levels.size());  // levels may be removed
   Require(guild.room + step <= levels.at(level - 1).maxuser, ERROR_GUILD_ENLARGE_LIMIT);
   const int bought = (guild.room - levels.at(0).maxuser) / step;
   const int cost = catalogue.Value("GUILD_EXPAND_COST") + bought * catalogue.Value("GUILD_EXPAND_GROW");
@@ -176,7 +176,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   Guilds::TellMembers(player.server, guild, player.usersn);
 }
 
-// What members give, and get
+// Contributions and gifts
 
 void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_PacketGuildContributeRes&) {
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_CONTRIBUTE_FAILED);
@@ -195,7 +195,7 @@ void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_
                 isGold ? GUILD_OPER_CONTRIBUTE_GCASH : GUILD_OPER_CONTRIBUTE_MCASH, more);
 }
 
-// The best gift that the guild's level and his contribution have opened.
+// The best gift open to the guild's level and his contribution level.
 const GuildGift& GiftFor(Session& player, const Kept::Guild& guild) {
   int best = 1;
   for (auto& gift : player.server.Rows<GuildGiftOpen>("guildgiftopen"))
@@ -205,7 +205,7 @@ const GuildGift& GiftFor(Session& player, const Kept::Guild& guild) {
   return RowOf(player.server, "guildgift", &GuildGift::id, best, ERROR_GUILD_SIGN_FAILED);
 }
 
-// Its certain things, and others by chance until there are enough.
+// The guaranteed items, and random others up to `choseNum`.
 std::vector<std::size_t> ThingsOf(const GuildGift& gift) {
   std::vector<std::size_t> certain, others;
   for (std::size_t i = 0; i < gift.dataid.size(); ++i) (gift.always.at(i) ? certain : others).push_back(i);

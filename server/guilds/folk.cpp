@@ -1,4 +1,4 @@
-// The inhabitants' guilds. Their heads take everybody in, and who is free joins a new one.
+// The inhabitants' guilds. Their heads accept everybody, and free ones join new guilds.
 #include <ranges>
 
 #include "client/protocol/messages/guilds.hpp"
@@ -22,7 +22,7 @@ constexpr double kReads = 3, kSignsAfter = 12, kHearsOfIt = 6, kApart = 5;
 constexpr int kJoinANewOne = 3;
 
 struct Club {
-  const char* text;  // its name and its notice, parted by "|"
+  const char* text;  // its name and notice, split by "|"
   int level, days;   // since it was founded
   bool isOpen;
   std::vector<int> badges;          // the last one is worn
@@ -64,12 +64,12 @@ int ExperienceOf(GameServer& server, const Kept::Guild& guild) {
   return all;
 }
 
-// The time before anybody came: what its people gave adds up to the guild's experience, and they have danced
-// and sung together since it was founded.
+// Simulates the guild's past: its members' contributions add up to its experience, and they have danced and
+// sung together since it was founded.
 void Remember(GameServer& server, const Club& club) {
   const int founder = Inhabitants::Named(server, club.people[0]).usersn;
   auto& guild = *Guilds::Find(server, Guilds::Of(server, founder));
-  const bool isOurs = guild.members.front()->usersn == founder;  // and no player's, which he has joined
+  const bool isOurs = guild.members.front()->usersn == founder;  // not a player's guild that he joined
   if (!isOurs || std::exchange(guild.hasLived, true)) return;
   guild.founded -= club.days * kDay;
   for (auto& line : guild.log)
@@ -106,7 +106,7 @@ void Gather(GameServer& server, const Club& club) {
   const std::string name(words[0]);
   if (Names::Owner<Kept::Guild>(server.store, name)) return;
   for (auto* nick : club.people)
-    if (Guilds::Of(server, numberOf(nick))) return;  // a player's guild has got one of them meanwhile
+    if (Guilds::Of(server, numberOf(nick))) return;  // one has joined a player's guild
   const int number = Guilds::Found(server, numberOf(club.people[0]), name, std::string(words[1]));
   for (auto* nick : club.people)
     if (nick != club.people[0]) Guilds::Enroll(server, number, numberOf(nick));
@@ -153,20 +153,20 @@ void HearInvitation(Session& me, const CS_PacketGuildInviteRes& invitation) {
   if (invitation.res == ret_error_code::ERROR_GUILD_INVITE_NOTICE) FollowInvitation(me, invitation.guildid);
 }
 
-// Three, and of the last few one, so that the next guild finds somebody, too.
+// Three, or one if few are free, so that the next guild finds some, too.
 void JoinNew(GameServer& server, int number) {
   auto* guild = Guilds::Find(server, number);
   if (!guild || !guild->awaited) return;
   std::vector<Session*> free;
   for (Session* one : Inhabitants::All(server))
     if (!Guilds::Of(server, one->usersn) && one->My<Kept::Membership>().applied.empty()) free.push_back(one);
-  if (free.empty()) return;  // until somebody is
+  if (free.empty()) return;  // retried hourly
   if (guild->awaited == kJoinANewOne && free.size() < 2 * kJoinANewOne) guild->awaited = 1;
   TakeAny(free)->Ask<CS_PacketGuildAppReq>(0, [&](auto& request) { request.guildid = number; });
   if (--guild->awaited) server.After(kApart, [&server, number] { JoinNew(server, number); });
 }
 
-void HearOfANewOne(Session& head, const GuildFounded& news) {
+void NoticeNewGuild(Session& head, const GuildFounded& news) {
   auto& server = head.server;
   Guilds::Find(server, news.guild)->awaited = kJoinANewOne;
   server.After(kHearsOfIt, [&server, guild = news.guild] { JoinNew(server, guild); });
@@ -193,7 +193,7 @@ void LookAtAll(GameServer& server) { ForEach<Kept::Guild>(server, AnswerWhatWait
 const Handlers kGuildFolk{
     Starts(Begin),         Starts([](GameServer& server) { Every(server, kHour, LookAtAll); }),
     Hears(ReadNews),       Hears(TakeIn),
-    Hears(HearInvitation), When(HearOfANewOne)};
+    Hears(HearInvitation), When(NoticeNewGuild)};
 
 }  // namespace
 

@@ -38,7 +38,7 @@ struct Invitations {  // of the last minutes
   std::vector<One> sent;
 };
 
-// Those whose invitation she leaves unanswered: her yes to another guild settles it.
+// Notifies officers whose invitation she left open: she joined another guild.
 void TellOtherOfficers(GameServer& server, int number, int usersn) {
   auto& sent = server.notes.Of<Invitations>().sent;
   for (auto& one : std::vector(sent)) {
@@ -53,7 +53,7 @@ void TellOtherOfficers(GameServer& server, int number, int usersn) {
 
 void ShowDot(GameServer& server, const Kept::Guild& guild, const Kept::GuildMember& member) {
   const bool isOn = Guilds::TakesPeopleIn(server, member) && !guild.applicants.empty();
-  (isOn ? Dots::Light : Dots::PutOut)(server, member.usersn, REDPOINT::REDPOINT_GUILD);
+  (isOn ? Dots::Light : Dots::Clear)(server, member.usersn, REDPOINT::REDPOINT_GUILD);
 }
 
 struct Visit {
@@ -63,7 +63,7 @@ struct Visit {
 void Remind(Session& player, const Square::Arrived&) {
   auto& server = player.server;
   auto* guild = Guilds::Find(server, Guilds::Of(server, player.usersn));
-  if (!guild) return Dots::PutOut(server, player.usersn, REDPOINT::REDPOINT_GUILD);
+  if (!guild) return Dots::Clear(server, player.usersn, REDPOINT::REDPOINT_GUILD);
   auto& me = *Guilds::Member(*guild, player.usersn);
   me.seen = Now();
   ShowDot(server, *guild, me);
@@ -76,7 +76,7 @@ void Dissolve(GameServer& server, int number) {
   for (int usersn : std::vector(guild.applicants)) Guilds::Refuse(server, number, usersn);
   Names::Free<Kept::Guild>(server.store, guild.name, number);
   guild = {};
-  guild.founded = Now();  // what is left keeps its number, which battles may still name, from the next one
+  guild.founded = Now();  // keeps the number in use, as battles may still name it
   Guilds::TellReaders(server);
 }
 
@@ -226,11 +226,11 @@ void Guilds::Remove(GameServer& server, int usersn) {
   const int number = std::exchange(Mine(server, usersn).guild, 0);
   auto& guild = *Find(server, number);
   std::erase_if(guild.members, [&](auto& member) { return member->usersn == usersn; });
-  Dots::PutOut(server, usersn, REDPOINT::REDPOINT_GUILD);
+  Dots::Clear(server, usersn, REDPOINT::REDPOINT_GUILD);
   if (guild.members.empty()) return Dissolve(server, number);
   TellMembers(server, guild, usersn);
   AcceptWhoWaits(server, number);
-  if (!guild.applicants.empty()) TellOfficers(server, guild);  // somebody may wait for the place
+  if (!guild.applicants.empty()) TellOfficers(server, guild);  // applicants may get the place
 }
 
 void Guilds::Quit(Session& player) {

@@ -1,6 +1,5 @@
 #pragma once
-// Guilds: who belongs to which, and what each duty may do. A guild has one head, and a player one guild at
-// most.
+// Guilds: members, and the rights of each duty. A guild has one head, and a player at most one guild.
 #include "client/config/rows/guilds.hpp"
 #include "client/protocol/records/guilds.hpp"
 #include "server/guilds/guilds_kept.hpp"
@@ -11,7 +10,7 @@ namespace Server {
 struct GuildFounded {  // raised for its head
   int guild;
 };
-struct GuildIsFull {  // raised for whoever wants to join it; somebody may leave it then
+struct GuildIsFull {  // raised for an applicant; handlers may free a place
   int guild;
 };
 
@@ -22,47 +21,47 @@ constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY
 constexpr std::size_t kLongestName = 12, kLongestNotice = 100;
 
 int Of(GameServer& server, int usersn);                                        // 0: none
-std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  // for others; never absent
-Kept::Guild* Find(GameServer& server, int number);                             // or none
-Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     // or none
+std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  // for others; never null
+Kept::Guild* Find(GameServer& server, int number);                             // or null
+Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     // or null
 std::string HeadOf(GameServer& server, const Kept::Guild& guild);              // the nick
-// Gives its number. It begins with one badge of a first level: the usual one, unless `badge` is another.
+// Returns its number. It starts with one first-level badge: the default one, unless `badge` is another.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
-void Enroll(GameServer& server, int number, int usersn);  // and forgets where else he has applied
-// So that he hears of it when somebody else's guild has been faster.
+void Enroll(GameServer& server, int number, int usersn);  // and drops other applications
+// To notify the officer if another guild is faster.
 void NoteInvitation(GameServer& server, int usersn, int officer);
-void Accept(GameServer& server, int number, int usersn);  // an applicant, who is told so
+void Accept(GameServer& server, int number, int usersn);  // an applicant; notifies him
 // Ends an application, by a letter with the text named `why`.
 void Refuse(GameServer& server, int number, int usersn, const char* why = "server_guild_no");
-// An open guild leaves nobody outside who has applied before, so long as there is room.
+// An open guild accepts earlier applicants, so long as there is room.
 void AcceptWhoWaits(GameServer& server, int number);
-void Remove(GameServer& server, int usersn);  // the last one takes the guild with him
-void Quit(Session& player);                   // of his own will
+void Remove(GameServer& server, int usersn);  // the last one dissolves the guild
+void Quit(Session& player);                   // voluntarily
 void Expel(GameServer& server, int usersn);
-// Experience and points for the guild, and as much of his contribution.
+// Experience and points for the guild, and contribution for him.
 void Earn(GameServer& server, int usersn, int forGuild, int contribution);
 
-// For handlers. Each refuses with the code that it is given.
+// For handlers. Each refuses with the given code.
 struct Place {
   Kept::Guild& guild;
   Kept::GuildMember& me;
   const Qm::GuildRight& rights;
 };
 Place PlaceOf(Session& player, Qm::ret_error_code outside);
-const Qm::GuildRight* Rights(GameServer& server, Qm::GUILDDUTY duty);  // none for a duty that the table lacks
+const Qm::GuildRight* Rights(GameServer& server, Qm::GUILDDUTY duty);  // null for a duty missing in the table
 bool TakesPeopleIn(GameServer& server, const Kept::GuildMember& member);
 int MembersWith(const Kept::Guild& guild, Qm::GUILDDUTY duty);
 void Write(Kept::Guild& guild, GameServer& server, int usersn, Qm::GUILD_OPER what,
            const Qm::GuildOperLog& more = {});
-void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // his looks may have changed, too
+void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // may also raise LooksChanged
 void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE news, int but = 0);
-// They ask anew for what the guild's page shows, which may be open.
+// Makes clients reload the guild's page, which may be open.
 void TellMembers(GameServer& server, const Kept::Guild& guild, int but = 0);
 void TellReaders(GameServer& server);  // of the list of all guilds
-// Those who may take people in, after each change of who waits, and when a place becomes free. Their dot is
-// on as long as somebody waits.
+// Notifies officers who accept applicants, when these change or a place becomes free. Their dot is on while
+// there are any.
 void TellOfficers(GameServer& server, const Kept::Guild& guild);
-// Whom it has taken in, or expelled: by letter when he is away, or in a room, where clients say nothing.
+// Tells an accepted or expelled player: by letter if offline, or in a room, where clients say nothing.
 void TellOrWrite(GameServer& server, int usersn, const std::string& guild, Qm::GUILD_UPDATE_TYPE news);
 
 }  // namespace Guilds

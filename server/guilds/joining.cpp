@@ -1,4 +1,4 @@
-// Founding a guild, looking for one, and the ways in and out.
+// Founding, finding, joining and leaving guilds.
 #include "client/protocol/messages/guilds.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/damaged_record.hpp"
@@ -81,7 +81,7 @@ std::shared_ptr<GuildMemberInfo> Person(Session& reader, int usersn) {
   return person;
 }
 
-// Looking round
+// Searching
 
 std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const std::string& partOfName) {
   std::vector<std::shared_ptr<GuildLiteInfo>> found;
@@ -96,7 +96,7 @@ std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const 
   return found;
 }
 
-// It reads every guild: whoever asks more often than anybody types is given none.
+// Reads every guild: too frequent searches return nothing.
 bool MaySearch(Session& player) { return player.Allows("guild search", kSearchesPerMinute, 60); }
 
 void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
@@ -104,7 +104,7 @@ void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& 
   if (MaySearch(player)) answer.guildinfo = ThoseWith(player.server, "");
 }
 
-// A number or a whole name finds one guild, a part of a name all that have it.
+// A number or a whole name finds one guild, a part of a name all with it.
 void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGuildSearchRes& answer) {
   auto& server = player.server;
   const auto name = Trim(request.name);
@@ -158,7 +158,7 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
     });
   for (auto& line : guild->log) {
     auto& shown = *answer.operlog.emplace_back(Renewed(server, line->usersn, *line));
-    shown.icon = line->icon;  // a badge, no face
+    shown.icon = line->icon;  // not a portrait
     shown.date = Now() - line->date;
   }
 }
@@ -181,7 +181,7 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Raise(player, LooksChanged{});
 }
 
-// Nobody can close a guild by applying: a stranger's application makes room, none of somebody whom an officer
+// Applying cannot block a guild: a new one replaces a stranger's, but not that of a player an officer
 // follows.
 void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
   auto isKnown = [&](int usersn) {
@@ -215,7 +215,7 @@ void EndOldRequests(GameServer& server, int number) {
   }
 }
 
-// Without an application to wait for, the answer brings the guild.
+// If no approval is needed, the answer contains the guild.
 void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildAppRes& answer) {
   auto& server = player.server;
   auto& mine = player.My<Kept::Membership>();
@@ -243,7 +243,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   Guilds::TellOfficers(server, *guild);
 }
 
-// An application, or the guild's invitation: whoever says no to one wants neither.
+// Ends an application and the guild's invitation: declining one means neither.
 void Withdraw(Session& player, const CS_PacketGuildCancelMyAppListReq& request,
               CS_PacketGuildCancelMyAppListRes& answer) {
   answer.guildid = request.guildid;

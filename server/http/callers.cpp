@@ -9,7 +9,7 @@
 #include "engine/base/text.hpp"
 
 namespace {
-constexpr int kThreads = 512, kThreadsOfAnAddress = 128;  // twenty players there fetch an update at once
+constexpr int kThreads = 512, kThreadsOfAnAddress = 128;  // for twenty players fetching an update
 constexpr int kLinesOfAnAddress = 512;                    // each is a file handle
 }  // namespace
 
@@ -18,7 +18,7 @@ Callers::Callers(Serve serve) : serve(std::move(serve)) {
   Start();
 }
 
-// Without a further thread, callers wait for those that there are.
+// If no thread can be started, clients wait for the existing ones.
 void Callers::Start() {
   try {
     threads.emplace_back([this] { Work(); });

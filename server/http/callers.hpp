@@ -1,6 +1,6 @@
 #pragma once
-// Callers get a thread each. An address gets only so many threads and lines, and addresses take turns:
-// whoever holds lines keeps nobody else out.
+// Serves each client on its own thread. Limits threads and connections per address, and addresses take turns,
+// so that none can block the others.
 #include <atomic>
 #include <condition_variable>
 #include <cstdint>
@@ -15,18 +15,18 @@
 class Callers {
  public:
   struct Address {
-    std::deque<int> waiting;  // their sockets
+    std::deque<int> waiting;  // sockets
     std::atomic<int> lines = 0;
-    std::atomic<std::int64_t> arriving = 0;  // bytes of requests that have not been answered
+    std::atomic<std::int64_t> arriving = 0;  // bytes of unanswered requests
   };
-  using Serve = std::function<void(int socket, Address& from)>;  // and closes it
+  using Serve = std::function<void(int socket, Address& from)>;  // must close it
 
   explicit Callers(Serve serve);
   ~Callers() { End(); }
   void Add(const std::string& address, int socket);
-  bool WaitBehind(const Address& address) const;  // for a thread that one from there has
+  bool WaitBehind(const Address& address) const;  // true if clients wait for a thread
   bool HaveEnded() const { return hasEnded; }
-  void End();  // of those who wait at once, and of the others as soon as they notice
+  void End();  // drops waiting clients; the others stop as soon as they notice
 
   std::atomic<std::int64_t> arriving = 0;  // from all addresses
 
@@ -40,10 +40,10 @@ class Callers {
   std::mutex mutex;
   std::condition_variable changed;
   Addresses addresses;
-  std::string latest;  // whose turn it was
+  std::string latest;  // last one served
   std::vector<std::thread> threads;
-  int idle = 0, woken = 0;  // some of the idle ones have been called
+  int idle = 0, woken = 0;  // `woken`: idle threads notified
   std::atomic<int> busy = 0;
   std::atomic<bool> hasEnded = false;
-  std::atomic<int> most;  // threads that there can be
+  std::atomic<int> most;  // maximum number of threads
 };

@@ -6,8 +6,8 @@
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/picture_head.hpp"
-#include "server/core/allowances.hpp"
 #include "server/core/days.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/media/uploads.hpp"
 #include "server/service/help_desk.hpp"
 
@@ -15,7 +15,7 @@ using namespace Server;
 
 namespace {
 
-struct Refused {  // before anything is changed
+struct Refused {  // throw before any change
   const char* status;
 };
 constexpr Refused kBadForm{"000001"}, kWrongProduct{"000002"}, kWrongCode{"000003"}, kStranger{"000004"},
@@ -23,7 +23,7 @@ constexpr Refused kBadForm{"000001"}, kWrongProduct{"000002"}, kWrongCode{"00000
     kNotKept{"002013"}, kNoPicture{"023002"}, kNoRoom{"023003"}, kNoReply{"007001"}, kBadRating{"007002"};
 constexpr std::size_t kLongestField = 2000, kLargestPicture = 12 << 20;
 constexpr const char* kPicture = "ssBase64Content";
-constexpr std::size_t kPicturesOfAPlayer = 30;  // older ones make way
+constexpr std::size_t kPicturesOfAPlayer = 30;  // drops the oldest
 constexpr int kPage = 10, kWorstQuality = 2, kQuestionsADay = 20;
 
 void Check(bool condition, Refused otherwise) {
@@ -45,7 +45,7 @@ struct Form {
     Check(number.has_value(), kBadForm);
     return *number;
   }
-  // He may be away: a broken line is what many ask about.
+  // May be offline: many ask about a lost connection.
   int Player() const {
     const int holder = Uploads::HolderOf(game, request.ticket);
     const bool isNamed = request.fields.contains("uid");
@@ -60,7 +60,7 @@ struct Form {
     return ids;
   }
 
-  // With the keys of all three lists in which a question may stand.
+  // Has the keys of all three lists that contain questions.
   Json Entry(int id) const {
     const auto& question = Question(id);
     Json reply = Json::Object({{"id", id},
@@ -122,12 +122,12 @@ void Rate(const Form& form, Json&) {
   auto& question = form.Question(form.Number("reply_id"));
   Check(question.replied && question.owner == form.Player(), kNoReply);
   Check(quality >= 0 && quality <= kWorstQuality, kBadRating);
-  if (question.rated) return;  // the first one holds; its receipt may have been lost
+  if (question.rated) return;  // keep the first rating; its reply may have been lost
   question.quality = quality;
   question.rated = Now();
 }
 
-// His latest pictures are kept. Gives the name of one that is to go.
+// Adds `picture`. Returns the oldest picture if it must be deleted.
 std::string Remember(GameServer& game, int player, const std::string& picture) {
   auto& pictures = game.store.Get<Kept::Questions>(player).pictures;
   std::erase(pictures, picture);
@@ -138,7 +138,7 @@ std::string Remember(GameServer& game, int player, const std::string& picture) {
   return oldest;
 }
 
-// On the caller's thread: the game does not wait while a picture is read and written.
+// Runs on the HTTP thread, so that the game does not wait for decoding and disk.
 void TakePicture(const Form& form, Json& reply) {
   int player = 0;
   bool hasRoom = false;
@@ -151,7 +151,7 @@ void TakePicture(const Form& form, Json& reply) {
   std::string bytes;
   try {
     bytes = FromBase64(text);
-    RequireLightPicture(bytes);
+    RequireSmallPicture(bytes);
   } catch (const std::exception&) {
     throw kNoPicture;
   }
@@ -161,7 +161,7 @@ void TakePicture(const Form& form, Json& reply) {
   Arrival file(form.folder, bytes);
   std::string oldest;
   Check(form.game.Do([&] { oldest = Remember(form.game, player, name); }), kFault);
-  // Not before: the same picture may lie there already, and stays when this one comes to nothing.
+  // Moved only now: the same picture may exist already, and must survive if Remember fails.
   file.MoveTo(Files::Join(form.folder, name));
   file.Keep();
   if (!oldest.empty()) Files::Delete(Files::Join(form.folder, oldest));
@@ -176,13 +176,13 @@ void TakeQuestion(const Form& form, Json& reply) {
     Check(form.Text(field).size() <= kLongestField, kTooLong);
     bytes += form.Text(field).size();
   }
-  // An open question may come again, perhaps with other pictures: its receipt was lost.
+  // An open question may be resent, perhaps with new pictures, if the reply was lost.
   const bool isOpen = !earlier.empty() && !form.Question(earlier[0]).rated;
   Check(!isOpen || form.Question(earlier[0]).content == form.Text("content"), kStillOpen);
   const int player = form.Player();
   if (!isOpen) {
     const std::string name = Format("questions of {0}", player);
-    Check(form.game.notes.Of<Allowances>().Take(name, kQuestionsADay, kDay), kEnough);
+    Check(form.game.notes.Of<RateLimits>().Take(name, kQuestionsADay, kDay), kEnough);
   }
   Check(Uploads::HasRoom(form.game, form.request.address, bytes), kNotKept);
   const int id = isOpen ? earlier[0] : form.game.store.Highest<Kept::Question>() + 1;
@@ -242,7 +242,7 @@ const Operation kOperations[] = {{"get_unread_status", UnreadStatus, {"uid"}},
 
 Json Reply(const char* status) { return Json::Object({{"status", status}}); }
 
-// Before the game hears of it: anybody can send a long form.
+// Runs off the game thread: anybody can send a long form.
 void CheckForm(const Operation& operation, const Form& form, const std::string& key) {
   for (auto& [name, value] : form.request.fields)
     Check(name == kPicture || value.size() <= kLongestField, kTooLong);
@@ -287,7 +287,7 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
       if (!operation.isJob)
         Guarded("a form of customer service", run);
       else if (!game.Do(run))
-        reply = Reply(kFault.status);  // it came to nothing after all
+        reply = Reply(kFault.status);  // the job was rolled back
       return Written(reply);
     };
     web.Answers(std::string(FeedbackForm::kPath) + operation.name, answer, admits);

@@ -10,19 +10,19 @@
 #include <utility>
 
 #include "engine/base/log.hpp"
-#include "server/http/new_callers.hpp"
+#include "server/http/pending_connections.hpp"
 
 namespace {
 
-constexpr double kIdle = 1;       // seconds until the next request begins
-constexpr double kRequest = 300;  // seconds for all of a request
-constexpr int kLook = 50;         // milliseconds between looks at what else ends a wait
+constexpr double kIdle = 1;       // seconds to wait for the next request
+constexpr double kRequest = 300;  // seconds for a whole request
+constexpr int kLook = 50;         // milliseconds between checks of a wait's limits
 constexpr std::int64_t kLargestRequest = HttpLibrary::kLargestPost + (64 << 10);
 constexpr std::int64_t kMostArriving = 512 << 20, kSmallRequest = 1 << 20;
 
 struct Patience {
-  double seconds;         // of waiting for a caller
-  double bytesPerSecond;  // that win them back
+  double seconds;         // of waiting for a client
+  double bytesPerSecond;  // to earn them back
 };
 constexpr Patience kUsual{10, 4 << 10}, kWhileOthersWait{3, 32 << 10};
 
@@ -48,7 +48,7 @@ class Line : public httplib::Stream {
     return begins;
   }
 
-  bool is_readable() const override { return true; }  // reading and writing wait themselves
+  bool is_readable() const override { return true; }  // read and write wait themselves
   bool is_writable() const override { return true; }
   ssize_t read(char* to, std::size_t size) override {
     if (taken == filled) {
@@ -79,7 +79,7 @@ class Line : public httplib::Stream {
   Patience Allowed() const { return callers.WaitBehind(address) ? kWhileOthersWait : kUsual; }
 
   void Arrived(std::int64_t bytes) { arrived += bytes, address.arriving += bytes, callers.arriving += bytes; }
-  // An address may hold as much as is left for others.
+  // An address may hold at most what is still free.
   bool TakesOthersRoom() const {
     return arrived > kSmallRequest && address.arriving > kMostArriving - callers.arriving;
   }
@@ -87,7 +87,7 @@ class Line : public httplib::Stream {
   void WinBack(std::int64_t bytes) {
     waited = std::max(0., waited - static_cast<double>(bytes) / Allowed().bytesPerSecond);
   }
-  // A slow caller takes what is underway long before there is room for more.
+  // Credits bytes as the client receives them, before the socket takes more.
   void CountTaken() {
     int left = 0;
     if (::ioctl(descriptor, SIOCOUTQ, &left) != 0) return;
@@ -106,7 +106,7 @@ class Line : public httplib::Stream {
     }
   }
 
-  ssize_t Fail() {  // the library would answer, and let him go on
+  ssize_t Fail() {  // or the library would answer and continue
     hasFailed = true;
     return -1;
   }
@@ -136,9 +136,9 @@ class Line : public httplib::Stream {
   Callers::Address& address;
   std::array<char, 16 << 10> buffer;
   std::size_t taken = 0, filled = 0;
-  std::int64_t underway = 0;  // bytes that he has not taken yet
+  std::int64_t underway = 0;  // bytes sent but not received yet
   // Of this request.
-  double began = 0, waited = 0;  // for its caller, less what he has won back
+  double began = 0, waited = 0;  // waiting for the client, less earned time
   std::int64_t arrived = 0;
 };
 
@@ -146,19 +146,19 @@ class Line : public httplib::Stream {
 
 HttpLibrary::HttpLibrary() {
   set_payload_max_length(kLargestPost);
-  set_keep_alive_max_count(1000000);  // these two are told to callers
+  set_keep_alive_max_count(1000000);  // both are sent to clients
   set_keep_alive_timeout(static_cast<time_t>(kIdle));
 }
 
 void HttpLibrary::Begin() {
-  constexpr int kQueue = 512;  // the library lets 5 callers wait
+  constexpr int kQueue = 512;  // the library's own backlog is 5
   ::listen(svr_sock_, kQueue);
   accepting = std::thread([this] { Accept(); });
 }
 
 void HttpLibrary::Accept() {
-  NewCallers silent(svr_sock_,
-                    [this](const std::string& address, int caller) { callers.Add(address, caller); });
+  PendingConnections silent(svr_sock_,
+                            [this](const std::string& address, int caller) { callers.Add(address, caller); });
   while (!callers.HaveEnded()) Guarded("new HTTP callers", [&] { silent.Look(); });
 }
 
@@ -168,13 +168,13 @@ void HttpLibrary::End() {
   ::close(svr_sock_);
 }
 
-// While others wait, a line gets one request, so that polite ones make way, too.
+// While others wait, closes each connection after one request.
 void HttpLibrary::Serve(int socket, Callers::Address& from) {
   Line line(socket, callers, from);
   auto answer = [&](auto& caller, bool closes, bool& isLast, auto prepare) {
     if constexpr (requires { process_request(caller, closes, isLast, prepare); }) {
       return process_request(caller, closes, isLast, prepare);
-    } else {  // newer versions of the library want to know who calls
+    } else {  // newer library versions need both addresses
       std::string ip, ownIp;
       int port = 0, ownPort = 0;
       caller.get_remote_ip_and_port(ip, port);
@@ -184,7 +184,7 @@ void HttpLibrary::Serve(int socket, Callers::Address& from) {
   };
   for (bool isLast = false; !isLast && line.BeginsARequest();) {
     const bool othersWait = callers.WaitBehind(from);
-    const auto endsWithAForm = [&](httplib::Request& request) {  // of which something may be left unread
+    const auto endsWithAForm = [&](httplib::Request& request) {  // as part of the body may be unread
       if (request.method == "GET" || request.method == "HEAD") return;
       request.set_header("Connection", "close");
       isLast = true;

@@ -1,5 +1,5 @@
 #pragma once
-// The HTTP library with lines and threads of our own, so that no caller keeps others out.
+// The HTTP library with our own connections and threads, so that no client blocks others.
 
 // The library was built with these.
 #define CPPHTTPLIB_OPENSSL_SUPPORT
@@ -15,7 +15,7 @@ class HttpLibrary : public httplib::Server {
 
   HttpLibrary();
   void Begin();  // once it is bound
-  void End();    // of what has begun
+  void End();    // after Begin
 
  private:
   void Accept();

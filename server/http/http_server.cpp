@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::size_t kBlock = 1 << 20, kLargeForm = 1 << 20;
 constexpr std::size_t kRemembered = 1000;  // transfers
-// The library refuses URL-encoded forms beyond 8 KB, so they pass it under this type and are read here.
+// The library refuses URL-encoded forms over 8 KB, so they get this type and are parsed here.
 constexpr const char* kLongForm = "application/x-long-form";
 
 }  // namespace
@@ -51,7 +51,7 @@ struct HttpServer::Inner {
     return place->second + "/" + name.string();
   }
 
-  // The library reads a range beyond the end as it stands. False: the file has no such part.
+  // Limits a range to the file, which the library does not. False if it lies past the end.
   static bool PutRight(httplib::Range& range, std::int64_t size) {
     auto& [first, last] = range;
     if (first < 0) first = std::max<std::int64_t>(0, size - last), last = size - 1;
@@ -59,7 +59,7 @@ struct HttpServer::Inner {
     return first <= last;
   }
 
-  // A block of what is left. False ends the transfer.
+  // Sends a block of `left`. False ends the transfer.
   bool SendSome(const Faults& faults, Transfer& transfer, std::string_view left, bool isDamaged,
                 httplib::DataSink& sink) {
     const std::int64_t speed = faults.bytesPerSecond, cut = faults.cutAfter;
@@ -140,7 +140,7 @@ struct HttpServer::Inner {
     return head;
   }
 
-  // The limit of a body's length holds only for bodies that tell their true length beforehand.
+  // Returns an error status, or 0. Requires a length, on which the library's limit relies.
   int RefuseUnread(const httplib::Request& request) const {
     if (request.method == "GET" || request.method == "HEAD") return 0;
     if (!request.has_header("Content-Length") || request.has_header("Transfer-Encoding") ||
@@ -170,7 +170,7 @@ struct HttpServer::Inner {
     }
     auto given = answer(asked);
     response.status = given.status;
-    const_cast<httplib::Request&>(request).ranges.clear();  // many would make much of a short answer
+    const_cast<httplib::Request&>(request).ranges.clear();  // many ranges inflate a short answer
     response.set_content(std::move(given.body), given.type);
     return true;
   }
@@ -179,7 +179,7 @@ struct HttpServer::Inner {
 HttpServer::HttpServer(int port, const std::string& host) : inner(std::make_unique<Inner>()) {
   auto& library = inner->library;
   library.set_tcp_nodelay(true);
-  library.set_socket_options([](socket_t socket) {  // the library would share the port with another server
+  library.set_socket_options([](socket_t socket) {  // the library's default would share the port
     int yes = 1;
     ::setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   });

@@ -1,6 +1,5 @@
 #pragma once
-// Files and answers over HTTP for one machine: updates, songs, uploads. Tests make it misbehave as networks
-// do.
+// Serves files and answers over HTTP: updates, songs, uploads. Tests inject network faults.
 #include <atomic>
 #include <cstdint>
 #include <functional>
@@ -13,21 +12,21 @@
 
 class HttpServer {
  public:
-  // What goes wrong with the files it serves. All may change while it runs.
+  // Faults to inject into file transfers. May change at runtime.
   struct Faults {
-    std::atomic<std::int64_t> bytesPerSecond = 0;  // for each transfer; 0: as fast as it goes
-    std::atomic<std::int64_t> cutAfter = -1;       // bytes of a transfer after which the line breaks
+    std::atomic<std::int64_t> bytesPerSecond = 0;  // per transfer; 0: unlimited
+    std::atomic<std::int64_t> cutAfter = -1;       // bytes after which a transfer breaks off
     std::atomic<int> damageEvery = 0;              // each n-th transfer has a wrong byte
     std::atomic<int> failEvery = 0;                // each n-th request is answered with 503
-    std::atomic<bool> ignoreRanges = false;        // the whole file, whatever part was asked for
+    std::atomic<bool> ignoreRanges = false;        // always sends the whole file
   };
 
   struct Request {
     std::string method, path, body;
-    std::string address;                        // its sender's
-    std::string host;                           // name or address by which the sender reaches this server
-    std::string ticket;                         // of its header "Authorization: Bearer ..."
-    std::map<std::string, std::string> fields;  // of the address, or of a form
+    std::string address;                        // the sender's
+    std::string host;                           // server name or address that the sender used
+    std::string ticket;                         // from "Authorization: Bearer ..."
+    std::map<std::string, std::string> fields;  // from the URL or a form
     struct File {
       std::string field, name, type, content;
     };
@@ -39,16 +38,16 @@ class HttpServer {
     int status = 200;
   };
 
-  explicit HttpServer(int port = 0, const std::string& host = "127.0.0.1");  // port 0: any that is free
+  explicit HttpServer(int port = 0, const std::string& host = "127.0.0.1");  // port 0: any free one
   ~HttpServer();
 
   int Port() const;
   std::string Url() const;  // "http://127.0.0.1:8080/"
 
-  // The files below a folder; what names nothing there, or leads out of it, is not found. The longest
-  // matching address wins, so a folder may hold another's place.
+  // Serves the files in a folder, and 404 for paths that leave it. The longest matching address wins, so
+  // folders may be nested.
   void Serve(std::string address, std::string folder);
-  // GET and POST, on any thread. A large form is read only where `admits` knows its sender by his ticket.
+  // Handles GET and POST, on any thread. Reads large forms only if `admits` accepts the ticket.
   void Answers(std::string address, std::function<Answer(const Request&)> answer,
                std::function<bool(const Request&)> admits = {});
 

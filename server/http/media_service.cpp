@@ -13,10 +13,10 @@ struct Service {
   GameServer& game;
   const std::string folder, key;
   std::shared_ptr<const Catalogue>
-      words;  // as at the start: the game's own change with a release, on its thread
+      words;  // a copy from the start: the game thread changes its own with releases
 };
 
-std::string TicketOf(const HttpServer::Request& request) {  // it ends the address
+std::string TicketOf(const HttpServer::Request& request) {  // the URL's last part
   return request.path.substr(request.path.rfind('/') + 1);
 }
 
@@ -25,7 +25,7 @@ class Form {
   Form(const Service& service, const HttpServer::Request& request)
       : service(service), request(request), ticket(TicketOf(request)) {}
   std::string Plain(const std::string& name) const {
-    constexpr std::size_t kLongest = 256;  // the game reads them, too
+    constexpr std::size_t kLongest = 256;  // the game thread reads it
     auto found = request.fields.find(name);
     if (found == request.fields.end() || found->second.size() > kLongest)
       throw Uploads::Refused("server_media_form");
@@ -42,8 +42,7 @@ class Form {
     return request.files[0].content;
   }
   const std::string& Address() const { return request.address; }
-  // A job of the game server, in the name of the player whose ticket this is. He may have lost his line
-  // since.
+  // Runs `job` on the game server for the ticket's player, who may have disconnected since.
   void Do(const std::function<void(Session&)>& job) const {
     std::string refusal;
     const bool isKept = service.game.Do([&] {

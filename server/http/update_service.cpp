@@ -6,9 +6,9 @@
 
 namespace {
 
-// Each game reads its own part of the gateway file. Those that were built before the parts had a version read
-// only the lines above the first bracket, or all, of which the last count. Here both are told that there is a
-// new version: with these files they would not start.
+// Each client reads its own section of the gateway file. Old clients, built before sections had a version,
+// read only the lines before the first one, or all, where the last value counts. These lines tell both to
+// update, since they could not start with these files.
 std::string ForEarlierGames(const std::string& url) {
   return "resourceUrl = " + url + "earlier/\nresourceUrl2 =\nversionUrl = " + url +
          "store.html\nupdateInGame = false\n";
@@ -18,11 +18,11 @@ constexpr const char* kNewVersion = "19 0 18.1";  // theirs is 18
 }  // namespace
 
 void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, const std::string& town) {
-  for (auto* part : {"Android", "adverts", "patch", "songs"})  // all else is the game server's own
+  for (auto* part : {"Android", "adverts", "patch", "songs"})  // the rest is private to the server
     server.Serve(Format("/{0}/", part), Format("{0}/{1}", folder, part));
-  // What some editions turn on from afar: their music, and a second network to share with.
+  // Remote switches of some editions: music, and a second social network for sharing.
   server.Answers("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
-  // Names the host by which the client came. It may not reach the one that other clients use.
+  // Returns the host name that this client used: it may not reach the one that others use.
   server.Answers("/gateway.txt", [=, port = server.Port()](const HttpServer::Request& request) {
     const std::string url = Format("http://{0}:{1}/", request.host, port);
     std::string text = Format("[version {0} {1}]\nserver_ips = {2}\nserver_ports = {3}\n",

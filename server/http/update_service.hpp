@@ -3,7 +3,7 @@
 
 #include "server/http/http_server.hpp"
 
-// What a client asks for at its launch: the gateway file, which names the servers; resources, versions and
-// patches from the folder that the content builder has made. The town's id is for whoever starts a game
-// there: what it keeps for a player in one town is nothing to another.
+// Serves what clients request at launch: the gateway file with the servers' addresses, and resources,
+// versions and patches from the content builder's folder. The `play` script keeps a client folder for each
+// `town` id.
 void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, const std::string& town = {});

@@ -178,7 +178,7 @@ void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& requ
       &player);
 }
 
-// Nobody pays for what he will not hear. The song that is being sung is settled by its turn.
+// Refunds the requests of a player who leaves. The current song is settled when it ends.
 void TakeBackRequests(Room& room, int usersn) {
   if (!Anchors::Of(room)) return;
   auto& queue = Queue(room);
@@ -193,24 +193,24 @@ void CloseWithAnchor(Room& room, int usersn) {
   for (auto& queue = Queue(room); std::ssize(queue) > (room.Waits() ? 0 : 1); queue.pop_back())
     Anchors::Settle(room, queue.back(), false);
   room.After(0, [](Room& room) {
-    std::vector<int> slots = room.Dancers();  // the room ends with the last of them
-    for (int slot : slots) Rooms::PutOut(room, slot);
+    std::vector<int> slots = room.Dancers();  // the room closes with the last one
+    for (int slot : slots) Rooms::Kick(room, slot);
   });
 }
 
-// The lobby has a list of their rooms, which is sent anew.
+// Refreshes the lobby's list of anchors' rooms.
 void TellLobby(Room& room) {
   if (Anchors::Of(room)) Lobby::AskAnew(room.server, *Message::New<CS_PacketAchorInfoReq>());
 }
 
-// Who has sung himself to the stars that an anchor needs is told. They are counted when this job ends.
+// Sends singers their anchor status, in a later job since the new stars are counted in this one.
 void NoticeNewAnchor(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_KTV) return;
   for (auto& record : records)
     if (Session* singer = room.server.FindPlayer(record->usersn)) singer->Ask<CS_PacketAmIZhuboReq>(0);
 }
 
-// No room outlasts the server, so what still waited when that ended will never be sung.
+// Refunds requests from before a restart: no room is saved, so they will not be sung.
 void PayBackOldRequests(GameServer& server) {
   ForEach<Kept::PaidRequests>(server, [](GameServer& server, int usersn) {
     Wallet::Give(server, usersn, MONEYTYPE::MCASH,
@@ -248,7 +248,7 @@ Room& Anchors::OpenRoom(Session& player) {
   if (Room* open = Rooms::Holding(server, player.usersn); open && Of(*open) == player.usersn) return *open;
   PacketRoomInfo settings;
   settings.roomname = server.catalogue.Text("server_room_anchor", Players::Base(server, player.usersn).nick);
-  const bool isSenior = LevelOf(server, player.usersn) == kLevels;  // her audience sees how good her line is
+  const bool isSenior = LevelOf(server, player.usersn) == kLevels;  // the audience sees the anchor's lag
   settings.roomkind = isSenior ? ROOMKIND::ROOMKIND_ANCHOR_SENIOR : ROOMKIND::ROOMKIND_ANCHOR;
   settings.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
   settings.diff = Choices::kEasy;

@@ -1,19 +1,19 @@
 #pragma once
-// Anchors sing what their audience pays for. A player is one from ANCHOR_STARS karaoke stars on. An anchor's
-// room is open for as long as the anchor is in it.
+// Anchors sing songs that their audience pays for. Players become anchors with ANCHOR_STARS karaoke stars. An
+// anchor's room closes when the anchor leaves.
 #include "server/karaoke/karaoke.hpp"
 
 namespace Server::Anchors {
 
-constexpr int kOwnRoom = 0;  // as a room's number: who enters it opens it
+constexpr int kOwnRoom = 0;  // room number that opens the anchor's room
 
 bool Is(GameServer& server, int usersn);
-void Appoint(GameServer& server, int usersn);  // whatever their stars
+void Appoint(GameServer& server, int usersn);  // regardless of stars
 int Of(Room& room);                            // 0 in rooms of other kinds
 int Price(Room& room);                         // of a request, in diamonds
-Room& OpenRoom(Session& player);               // refuses all but anchors, and seats them
+Room& OpenRoom(Session& player);               // also seats the anchor; refuses others
 
-// What was paid for a request is kept until it has been sung, or will not be. Gives the anchor's popularity.
+// Pays for a request that was sung, or refunds it. Returns the popularity that the anchor earned.
 int Settle(Room& room, const Qm::AnchorSong& request, bool wasSung);
 
 }  // namespace Server::Anchors

@@ -1,4 +1,4 @@
-// What flies over a song while it is sung. All in the room may write, and the singer's recording keeps it.
+// Comments shown during a song. Anyone in the room may write; the singer's recording keeps them.
 #include "client/protocol/messages/matches.hpp"
 #include "engine/base/random.hpp"
 #include "server/chat/talk.hpp"

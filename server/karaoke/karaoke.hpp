@@ -1,5 +1,5 @@
 #pragma once
-// Rooms in which one sings and the others listen: karaoke rooms, where all take turns, and anchors' rooms.
+// Singing rooms, with one singer at a time: karaoke rooms, where players take turns, and anchors' rooms.
 #include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/records/singing.hpp"
@@ -13,21 +13,21 @@ namespace Server::Karaoke {
 
 constexpr int kFreeSeat = kFreeSingersSeat, kClosedSeat = 254;
 
-const Qm::KSongInfo* Song(GameServer& server, int id);  // none unless it may be sung
+const Qm::KSongInfo* Song(GameServer& server, int id);  // none if unknown or closed
 
-// The queue: queue.cpp. Its first entry is sung now, or next.
+// queue.cpp. The first entry is the current or the next song.
 std::vector<Qm::AnchorSong>& Queue(Room& room);
 void TellQueue(Room& room);
-void PassOver(Room& room, int singer, int by);  // takes out a song that its singer does not begin
+void PassOver(Room& room, int singer, int by);  // removes the song of a singer who does not start
 
-// One song: turn.cpp. The requests of a round come here in these rooms.
+// One song (turn.cpp). Handles the round requests of these rooms.
 int Singer(Room& room);  // 0 between songs
-int Serial(Room& room);  // tells one song of a room from the next; 0 between them
+int Serial(Room& room);  // serial number of the turn; 0 between songs
 void Start(Room& room, Session& player, const Qm::CS_PacketGameStartReq&);
 void Report(Room& room, Session& player, const Qm::PacketInGameEcho& echo);
 void Finish(Room& room, Session& player, bool isStopped);
 
-// A comment on the song that is being sung: comments.cpp.
+// Comments on the current song: comments.cpp.
 void Comment(Session& player, const Qm::CS_PacketEvaluateMediaReq& request,
              Qm::CS_PacketEvaluateMediaRes& answer);
 

@@ -1,4 +1,4 @@
-// The queue of a karaoke room, in which each has one song at a time, and the seats on its stage.
+// A karaoke room's queue, with one waiting song per player, and the seats on its stage.
 #include "client/protocol/messages/karaoke.hpp"
 #include "server/core/results.hpp"
 #include "server/karaoke/anchors.hpp"
@@ -55,7 +55,7 @@ bool MayChange(Session& player) {
   return player.Allows("karaoke", kTimes, kSeconds);
 }
 
-// A second choice takes the place of the first, unless that is being sung.
+// Replaces the player's waiting song, if any; the current song stays.
 void Select(Room& room, Session& player, const CS_PacketRoomSelectSongReq& request) {
   if (!TakesTurns(room) || !Song(room.server, request.song) || !MayChange(player)) return;
   auto& queue = Queue(room);
@@ -86,7 +86,7 @@ bool IsGuestSeat(const Room& room, EPOS pos) {
   return pos > EPOS::E_MASTER && static_cast<int>(pos) < std::ssize(room.info.ktvpos);
 }
 
-// A client puts a player on one seat without taking them off another, so a change is told in two steps.
+// Sends a move as two messages, since clients do not clear a player's old seat by themselves.
 template <class Push>
 void Reseat(Room& room, int slot, EPOS pos) {
   auto& seats = room.info.ktvpos;
@@ -131,7 +131,7 @@ void OpenSeat(Room& room, Session& player, const CS_PacketOperateDisplayReq& req
   });
 }
 
-// The song of a singer who leaves is ended by its turn.
+// The current singer's song is ended by GoOnWithout.
 void Forget(Room& room, int usersn) {
   if (TakesTurns(room) && Singer(room) != usersn) Drop(room, usersn, usersn);
 }

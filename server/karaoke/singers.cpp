@@ -1,7 +1,7 @@
-// The inhabitants in rooms for singing. While a person is there they take seats, queue a song now and then,
-// sing when it is their turn, like what they hear, and pay a person who is an anchor for a song. A
-// singer who does not begin is passed over; where a player hosts, only when others want to sing and the
-// singer is silent. Who hosts and who comes: server/rooms/regulars.cpp.
+// Inhabitants in singing rooms. While a real player is there, they take seats, queue songs now and then, sing
+// in turn, like songs, and pay real players who are anchors for songs. A singer who does not start is
+// skipped; where a real player is master, only if others want to sing and the singer is silent. Masters and
+// guests: server/rooms/regulars.cpp.
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -20,15 +20,15 @@ namespace {
 
 // Seconds.
 constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25, kPatience = 30,
-                 kFriendsPatience = 120, kPatienceLater = 15;  // the last result is still read
+                 kFriendsPatience = 120, kPatienceLater = 15;  // the last result still shows
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {
-  double quietSince = 0;  // the end of the last song, a person's coming, or their own choice
+  double quietSince = 0;  // last song's end, real player's arrival or inhabitant's choice
   bool isWatched = false;
-  int called = 0;  // the person whose turn it is while others wait
+  int called = 0;  // real player who is due while others wait
   double calledSince = 0;
-  std::set<int> passedOver;  // who have not sung since
+  std::set<int> passedOver;  // until they sing
 };
 
 void Choose(Room& room, Session& me) {
@@ -37,14 +37,14 @@ void Choose(Room& room, Session& me) {
   me.Ask<CS_PacketRoomSelectSongReq>(0, [&](auto& ask) { ask.song = song; });
 }
 
-// An inhabitant can always afford it: the anchor earns popularity, never the diamonds.
+// Gives `fan` the missing diamonds: the anchor earns popularity, not diamonds.
 void AskForASong(Room& room, Session& fan) {
   const int price = Anchors::Price(room), owned = Players::Base(room.server, fan.usersn).mcash;
   if (owned < price) Wallet::Give(room.server, fan.usersn, MONEYTYPE::MCASH, price - owned);
   Choose(room, fan);
 }
 
-// The last seat is left to people, and who holds it makes way, but not in the middle of his song.
+// Keeps one seat free for real players: an inhabitant who is not singing steps down.
 void StepDown(Room& room) {
   auto& seats = room.info.ktvpos;
   if (Anchors::Of(room) || std::ranges::count(seats, kFreeSeat)) return;
@@ -81,7 +81,7 @@ void CallSinger(Room& room) {
       (isPerson(host) ? std::min(since, Idlers::Silence(room, next)) < kFriendsPatience : since < patience))
     return;
   evening.passedOver.insert(next);
-  PassOver(room, next, isPerson(host) ? next : host->usersn);  // a player who hosts has not done it
+  PassOver(room, next, isPerson(host) ? next : host->usersn);  // not attributed to a real player
   const auto speaker =
       std::ranges::find_if(room.sessions, [](auto* one) { return one && one->isInhabitant; });
   if (speaker == room.sessions.end()) return;
@@ -106,7 +106,7 @@ void LookAround(Room& room) {
   if (!room.Waits()) return;
 
   const double quiet = Time::Real() - quietSince;
-  if (singers.empty()) {  // the anchor is a person, or no inhabitant is here
+  if (singers.empty()) {  // a real anchor, or no inhabitants
     if (fans.empty() || !Queue(room).empty() || quiet < kWishes) return;
     quietSince = Time::Real();
     return AskForASong(room, *AnyOf(fans));
@@ -122,7 +122,7 @@ void LookAround(Room& room) {
   if (next != singers.end() && quiet >= kClearsThroat) (*next)->Ask<CS_PacketGameStartReq>(0);
 }
 
-// A newcomer has the time to arrive before a song begins.
+// Delays the inhabitants' next song when a player enters.
 void Welcome(Room& room, Session& player) {
   if (!room.IsForSinging()) return;
   Evening& evening = room.notes.Of<Evening>();

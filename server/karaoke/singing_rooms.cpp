@@ -1,4 +1,4 @@
-// What a room for singing is: a karaoke room, in which all take turns, or an anchor's.
+// Defines the singing rooms: karaoke rooms, with turns, and anchors' rooms.
 #include "client/protocol/messages/rooms.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/rooms/choices.hpp"
@@ -29,7 +29,7 @@ void ChooseSinging(Session&, const CS_PacketRoomCreateReq&, PacketRoomInfo& sett
 }
 
 Room& OpenStudio(Session& player, const CS_PacketRoomCreateReq&) {
-  if (player.isInhabitant) Anchors::Appoint(player.server, player.usersn);  // the town has always one
+  if (player.isInhabitant) Anchors::Appoint(player.server, player.usersn);  // they need no stars
   return Anchors::OpenRoom(player);
 }
 

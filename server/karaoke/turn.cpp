@@ -1,4 +1,4 @@
-// One song, from the singer's start to its result: the rates of its lines, likes, the mix, the lag.
+// One song, from start to result: the ratings of its lines, likes, the mix, the singer's lag.
 #include "client/config/rows/presentation.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -19,7 +19,7 @@ using namespace Karaoke;
 
 namespace {
 
-// Seconds. A singer who had to fetch the song still sings it then, line by line, also after a long interlude.
+// Seconds until an unfinished song is ended: allows for a late download and long interludes.
 constexpr double kBeyondSong = 10, kLongestBeyondSong = 60, kBetweenLines = 45;
 
 struct Turn {
@@ -32,19 +32,19 @@ struct Turn {
 
 struct Desk {
   int turns = 0;
-  std::map<int, PacketSongInfo> mixes;  // by singer, who may set it before the song
+  std::map<int, PacketSongInfo> mixes;  // by player; may be set before the song
 };
 
 Turn& TurnOf(Room& room) { return room.notes.Of<Turn>(); }
 
-// Clients fill their bar by the same measure.
+// Clients compute their bar the same way.
 int ScoreOf(Room& room) {
   Turn& turn = TurnOf(room);
   const int best = turn.lines * room.server.catalogue.Value("SING_PERFECT2");
   return static_cast<int>(std::lround(turn.tally->Accuracy() * static_cast<float>(best)));
 }
 
-// That the first of the queue goes tells the others that its singer has stopped.
+// Sends the first song's removal, which tells clients that the singer stopped.
 void TellOfStop(Room& room) {
   const AnchorSong& song = Queue(room).front();
   if (Anchors::Of(room))
@@ -55,7 +55,7 @@ void TellOfStop(Room& room) {
   room.Tell<CS_PacketRoomDeleteSongRes>([&](auto& push) { push.usersn = push.operte_usersn = song.usersn; });
 }
 
-// The town has taken the song back while it waited for its turn.
+// Removes a song that was disabled while it was in the queue.
 void DropLostSong(Room& room, Session& singer) {
   TellOfStop(room);
   auto& queue = Queue(room);
@@ -64,10 +64,10 @@ void DropLostSong(Room& room, Session& singer) {
   singer.Send<CS_PacketGameStartRes>([](auto& answer) { answer.res = ERROR_OPERATE_FAILED; });
 }
 
-// A song that is broken off earns nothing; without its singer it has no result either.
+// An aborted song earns nothing; if the singer has left, it has no result either.
 void End(Room& room, bool isWhole) {
   Turn& turn = TurnOf(room);
-  // Where another has paid, the singer's word is not enough.
+  // Paid requests count as sung only after half of the song.
   const bool wasSung = isWhole && Time::Real() >= turn.halfway;
   const int paid = Anchors::Of(room) ? Anchors::Settle(room, Queue(room).front(), wasSung) : 0;
   auto results = Message::New<CS_PacketGameEndRes>();
@@ -95,7 +95,7 @@ void End(Room& room, bool isWhole) {
   Rounds::Close(room, results);
 }
 
-// For a client that does not say that its song is over.
+// Ends the song if the client does not report its end.
 void EndInSilence(Room& room, int serial, double latest) {
   Turn& turn = TurnOf(room);
   if (turn.serial != serial) return;
@@ -106,7 +106,7 @@ void EndInSilence(Room& room, int serial, double latest) {
 
 template <class Push>
 void Vote(Room& room, Session& player, int Turn::* votes) {
-  constexpr double kSlack = 1;  // the client counts its wait from the sending
+  constexpr double kSlack = 1;  // clients start their cooldown when sending
   Require(Singer(room), kNobodySings);
   Require(Singer(room) != player.usersn, ERROR_MEDIA_PRAISELIMIT);
   Require(!Relations::HasBlocked(room.server, Singer(room), player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
@@ -130,7 +130,7 @@ void CountPresent(Session& giver, const PresentHandedOver& present) {
   count += std::min(present.count, INT32_MAX - count);
 }
 
-// With which the mixer begins.
+// The mixer's defaults.
 PacketSongInfo UsualMix(GameServer& server) {
   PacketSongInfo mix;
   for (auto& row : server.Rows<VideoSoundSet>("VideoSoundSet")) {
@@ -154,7 +154,7 @@ std::shared_ptr<CS_PacketSetSongReq> SingersMix(Room& room) {
 
 void SetMix(Room& room, Session& player, const CS_PacketSetSongReq& request) {
   constexpr int kLastReverb = 3;
-  constexpr double kBetweenChanges = 0.2;  // a slider sends with each move
+  constexpr double kBetweenChanges = 0.2;  // sliders send each movement
   auto isVolume = [](float volume) { return volume >= 0 && volume <= 1; };
   auto& mix = request.song_info;
   if (!room.IsForSinging() || !mix || !isVolume(mix->voice_volume) || !isVolume(mix->accompany_volume) ||
@@ -209,7 +209,7 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
           kSomebodyElsesTurn);
   auto* song = Song(room.server, queue.front().musicid);
   if (!song) return DropLostSong(room, player);
-  ChartOutline lines;  // each is judged once, as a dancer's notes are
+  ChartOutline lines;  // each line counts as one note
   lines.notes.resize(song->notes);
   const int serial = ++room.notes.Of<Desk>().turns;
   TurnOf(room) = {.singer = player.usersn, .serial = serial, .lines = song->notes, .tally = Tally(lines)};
@@ -217,10 +217,10 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   TurnOf(room).halfway = Time::Real() + song->duration / 2.0;
   room.info.musicid = song->id;
   room.info.state = FIELD_STATE::FIELD_STATE_PLAYING;
-  TellQueue(room);  // who still reads the last result has that song first
+  TellQueue(room);  // syncs the queue of clients that still show results
   auto push = Message::New<CS_PacketGameStartRes>();
   push->gamemode = static_cast<int>(room.info.gamemode);
-  Rounds::TellSurely(room, push);  // or whoever has missed the last song's end would wait in silence
+  Rounds::TellReliably(room, push);  // resent after a reconnect, or clients would miss the song
   const double over = Time::Real() + song->duration;
   room.After(song->duration + kBeyondSong,
              [=](Room& room) { EndInSilence(room, serial, over + kLongestBeyondSong); });

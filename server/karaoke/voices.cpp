@@ -1,5 +1,5 @@
-// Whose voice a room hears, and how an inhabitant sings: the song's lead track goes through the relay as a
-// person's microphone would, and every line is perfect. tools/build/voices.cpp puts the tracks here.
+// Who may speak in a room, and how inhabitants sing: the song's lead track is streamed through the relay like
+// a microphone, and every line is perfect. tools/build/voices.cpp makes the tracks.
 #include "server/core/voices.hpp"
 
 #include <fstream>
@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kRate = 44100, kReading = kRate / 15, kBlock = 2 * kReading;  // samples
 constexpr double kListenersLoad = 3, kTail = 3;                             // seconds
-constexpr float kMusicOffset = 512.0f / kRate;  // by which desktops play the music ahead of their clock
+constexpr float kMusicOffset = 512.0f / kRate;  // desktops play music this much ahead of their clock
 constexpr float kLoudness = kRate * 0.03f / 32768;
 constexpr int kSungToTheEnd = 100;
 
@@ -56,7 +56,7 @@ void SingOn(Session& me, const std::shared_ptr<Performance>& act) {
   const double now = Time::Real() - act->began;
   if (now > act->seconds) return me.Ask<CS_PacketGameEndReq>(0, [](auto& ask) { ask.score = kSungToTheEnd; });
   const int due = std::min(static_cast<int>(now * kRate), static_cast<int>(act->samples.size()));
-  act->sung = std::max(act->sung, due - kRate);  // after a stall it goes on where the song is
+  act->sung = std::max(act->sung, due - kRate);  // after a stall, skip to the song's position
   while (act->sung + kBlock <= due) PassVoice(me, NextBlock(*act));
   for (; !act->lineEnds.empty() && act->lineEnds.front() < now; act->lineEnds.pop_front())
     me.Ask<CS_PacketGameInGameReq>(0, [](auto& ask) {
@@ -70,7 +70,7 @@ void Sing(Session& me, const CS_PacketGameStartRes&) {
   Room* room = Rooms::Of(me);
   if (!room || Karaoke::Singer(*room) != me.usersn) return;
   auto* song = Karaoke::Song(me.server, room->info.musicid);
-  if (!song) return;  // it has just been taken back
+  if (!song) return;  // it has just been disabled
   auto act = std::make_shared<Performance>();
   act->serial = Karaoke::Serial(*room);
   act->seconds = song->duration + kTail;
@@ -85,7 +85,7 @@ void Sing(Session& me, const CS_PacketGameStartRes&) {
   });
 }
 
-// An anchor has the word between his songs too.
+// Anchors may speak between songs too.
 void GiveTheWord(Session& speaker, const WantsToSpeak& wish) {
   Room* room = Rooms::Of(speaker);
   if (room && (Karaoke::Singer(*room) == speaker.usersn || Anchors::Of(*room) == speaker.usersn))

@@ -1,4 +1,4 @@
-// The photos of a player's page.
+// Players' photo albums.
 #include "server/media/albums.hpp"
 
 #include <ranges>

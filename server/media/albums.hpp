@@ -2,5 +2,5 @@
 #include "server/core/game_server.hpp"
 
 namespace Server::Albums {
-std::vector<int> PhotosOf(GameServer& server, int usersn);  // those that everybody may see, the oldest first
+std::vector<int> PhotosOf(GameServer& server, int usersn);  // photos that all may see, the oldest first
 }

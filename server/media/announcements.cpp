@@ -1,4 +1,4 @@
-// Friends read in their news who has shared a picture or a recording, while it is there and they are friends.
+// Sends friends news of a shared picture or recording, and withdraws it with the upload or the friendship.
 #include "server/media/uploads.hpp"
 #include "server/player/news.hpp"
 #include "server/player/relations.hpp"

@@ -18,7 +18,7 @@ void RequireLightRecording(std::string_view bytes) {
   constexpr int kFirstWithTexts = 2;
   ByteReader file(bytes);
   const auto version = file.Get<std::int32_t>();
-  file.GetText();  // the game's
+  file.GetText();  // gameVer
   const StrictReading strict({.mostEntries = RecordingLimits::kEntries});
   const auto round = Message::Read<RoomInfoRecord>(file.GetText());
   if (!round->roominfo || round->players.size() > RecordingLimits::kPlayers)
@@ -40,7 +40,7 @@ void Uploads::CheckContent(const Kept::Upload& upload, std::string_view bytes) {
   if (IsShare(upload) || IsVoice(upload)) return;
   try {
     if (upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO))
-      RequireLightPicture(bytes);
+      RequireSmallPicture(bytes);
     else
       RequireLightRecording(bytes);
   } catch (const std::exception&) {

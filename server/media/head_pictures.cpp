@@ -1,4 +1,4 @@
-// The pictures that players have uploaded as their head icons.
+// Players' uploaded head icons.
 #include "client/protocol/messages/account.hpp"
 #include "server/media/uploads.hpp"
 #include "server/player/players.hpp"
@@ -9,7 +9,7 @@ using namespace Qm;
 
 namespace {
 
-// The one before stays for those who are just fetching it.
+// Keeps the previous icon for downloads under way.
 void Wear(Session& player, const Uploaded& news) {
   constexpr std::size_t kKept = 2;
   auto isHead = [&](int id) {
@@ -25,7 +25,7 @@ void Wear(Session& player, const Uploaded& news) {
   if (heads.size() > kKept) Uploads::Delete(player, heads.front());
 }
 
-// Who takes his picture away has none.
+// Clears the icon with its upload.
 void TakeOff(Session& player, const UploadDeleted& news) {
   if (!Players::Exists(player.server, player.usersn)) return;
   auto& base = Players::Base(player.server, player.usersn);
@@ -35,7 +35,7 @@ void TakeOff(Session& player, const UploadDeleted& news) {
   Raise(player, LooksChanged{});
 }
 
-// The upload itself has told.
+// Wear handles the upload.
 void NoteChange(Session&, const CS_PacketUpdateHeader&) {}
 
 const Handlers kHeadPictures{When(Wear), When(TakeOff), On<CS_PacketUpdateHeader>(NoteChange)};

@@ -23,13 +23,13 @@ constexpr std::size_t kOnAPage = 20, kWithoutPages = 50, kLongestComment = 200;
 constexpr int kMostComments = 2000;
 constexpr int kCommentsAMinute = 20;
 constexpr float kLongestSong = 3600;  // seconds
-constexpr int kNumberBits = 32;       // a record's id is its upload's, followed by its own number
+constexpr int kNumberBits = 32;       // a record's id: its upload's id, then its own number
 
 Kept::Opinions& Of(GameServer& server, std::uint64_t id) {
   return server.store.Get<Kept::Opinions>(static_cast<int>(id));
 }
 
-// After each change of them.
+// Call after each change.
 void Sum(GameServer& server, std::uint64_t id) {
   using enum MEDIA_RECORD_TYPE;
   const auto& opinions = Of(server, id);
@@ -45,11 +45,11 @@ void Sum(GameServer& server, std::uint64_t id) {
   server.store.Get<Kept::Reception>(static_cast<int>(id)) = sum;
 }
 
-// Files of earlier versions have no sums.
+// Sums up records of earlier versions.
 void SumOld(GameServer& server) {
   const auto summed = server.store.Numbers<Kept::Reception>();
   for (int id : server.store.Numbers<Kept::Opinions>())
-    if (!std::ranges::binary_search(summed, id))  // a job for each: one that is damaged keeps no other's
+    if (!std::ranges::binary_search(summed, id))  // one job each: a damaged one stops no other
       server.After(0, [&server, id] { Sum(server, static_cast<std::uint64_t>(id)); });
 }
 
@@ -57,8 +57,7 @@ bool IsComment(const std::shared_ptr<MediaComment>& one) {
   return one->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
 }
 
-// Where there are too many comments, the oldest of whoever has said most goes: nobody pushes out what others
-// say.
+// When there are too many comments, drops the oldest by the player who wrote most: nobody crowds out others.
 void MakeRoom(Kept::Opinions& opinions) {
   if (std::ranges::count_if(opinions.records, IsComment) <= kMostComments) return;
   std::map<int, int> said;
@@ -81,7 +80,7 @@ void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluat
   MakeRoom(opinions);
 }
 
-// Somebody may look at what its owner has just deleted.
+// Refuses uploads that were deleted meanwhile.
 void RequireShared(GameServer& server, std::uint64_t id) {
   if (Opinions::IsShared(server, id)) return;
   const int type = id <= INT32_MAX ? server.store.Get<Kept::Upload>(static_cast<int>(id)).type : 0;
@@ -100,7 +99,7 @@ constexpr std::array kNewsOfUploads{MessageType::MessageType_Zan, MessageType::M
                                     MessageType::MessageType_Egg, MessageType::MessageType_Photo,
                                     MessageType::MessageType_Video};
 
-// Which of the owner's news it is. Who has only looked is none.
+// The kind of news for the owner; none for a play.
 std::optional<MessageType> NewsOf(EVALUATE_TYPE type, const Kept::Upload& upload) {
   using enum MessageType;
   if (type == EVALUATE_TYPE::EVALUATE_PRAISE) return MessageType_Zan;
@@ -158,20 +157,20 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
   Raise(player, Evaluated{id, request.type});
 }
 
-// The gifts are flowers and eggs.
+// Gifts are flowers and eggs.
 bool Belongs(const MediaComment& record, MEDIA_RECORD_TYPE list) {
   using enum MEDIA_RECORD_TYPE;
   return record.type == list || (list == MEDIA_RECORD_GIFT &&
                                  (record.type == MEDIA_RECORD_FLOWER || record.type == MEDIA_RECORD_EGG));
 }
 
-// Who has blocked somebody reads his comments under nothing but her own, where she may delete them.
+// Hides comments by players whom the reader has blocked, except on the reader's own uploads.
 bool IsFor(Session& reader, const MediaComment& record, std::uint64_t upload) {
   return record.type != MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT || Talk::Reaches(record.usersn, reader) ||
          reader.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner == reader.usersn;
 }
 
-// As many as the list has for this reader. Only who has blocked somebody needs more than the sum.
+// The number of comments that this reader sees; counted only if the reader has blocked players.
 int CommentsFor(Session& reader, int id) {
   int count = reader.server.store.Get<Kept::Reception>(id).comments;
   IfReadable(reader.server, [&] {
@@ -184,7 +183,7 @@ int CommentsFor(Session& reader, int id) {
   return count;
 }
 
-// The newest first. The end is an empty page. Who names no page gets the latest at once.
+// The newest first. A page past the end is empty; page 0 returns the latest records.
 void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMediaRecordRes& answer) {
   answer.type = request.type;
   answer.media_id = request.media_id;
@@ -200,7 +199,7 @@ void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMedi
   }
 }
 
-// Who owns the upload may delete what is said about it, and everybody his own words.
+// Owners may delete all comments on their uploads, others only their own.
 void Delete(Session& player, const CS_PacketMediaRecordDelReq& request, CS_PacketMediaRecordDelRes& answer) {
   answer.id = request.id;
   const auto upload = static_cast<std::uint64_t>(request.id >> kNumberBits);

@@ -1,21 +1,21 @@
 #pragma once
-// Shared uploads as others see them, with what players say about them.
+// Shared uploads as others see them, with players' opinions.
 #include "client/protocol/messages/media.hpp"
 #include "server/media/opinions_kept.hpp"
 #include "server/media/uploads.hpp"
 
 namespace Server {
 
-struct Evaluated {  // raised for who has praised, commented, played ... an upload
+struct Evaluated {  // raised for a player who praises, plays ... an upload
   int id;
   Qm::EVALUATE_TYPE type;
 };
 
 namespace Opinions {
 
-// An upload's record for the reader's lists.
+// Returns an upload's entry for lists.
 std::shared_ptr<Qm::MEDIA_INFO> Entry(Session& reader, int id);
-bool IsShared(GameServer& server, std::uint64_t id);  // there is such an upload, and everybody may see it
+bool IsShared(GameServer& server, std::uint64_t id);  // true if it exists and is visible to all players
 
 }  // namespace Opinions
 }  // namespace Server

@@ -1,4 +1,4 @@
-// The photos in the inhabitants' albums (content/photos), and what others say about them.
+// The photos in the inhabitants' albums (content/photos), with comments by others.
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
 #include "server/media/opinions.hpp"
@@ -13,14 +13,14 @@ namespace {
 
 struct Photo {
   const char *who, *file;
-  std::vector<std::pair<const char*, const char*>> remarks;  // who says what
+  std::vector<std::pair<const char*, const char*>> remarks;  // author, text
 };
 const Photo kPhotos[] = {
     {"Kofimbo", "square.jpg", {{"Zolimba", "server_photo_wings"}, {"Darimo", "server_photo_there"}}},
     {"Mikuli", "friends.jpg", {{"Solmi", "server_photo_friends"}}},
     {"Ravolo", "karaoke.jpg", {{"Noorli", "server_photo_singer"}, {"Mikuli", "server_photo_there"}}},
     {"Linlu", "fountain.jpg", {{"Inolli", "server_photo_fountain"}}},
-    // The anchor's are shown on his stage.
+    // Shown on the anchor's stage.
     {"Cembalo", "harbour.jpg", {{"Mikuli", "server_photo_there"}}},
     {"Cembalo", "terrace.jpg", {}},
     {"Cembalo", "studio.jpg", {{"Ravolo", "server_photo_singer"}}},

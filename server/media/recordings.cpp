@@ -16,11 +16,11 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kOnAPage = 20, kLongestSearch = 64;
-constexpr std::size_t kOwnOnAPage = 60;  // all that one player may share
+constexpr std::size_t kOwnOnAPage = 60;  // all that a player may share
 constexpr int kSearchesAMinute = 30;
 
 struct Shelf {
-  MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // that one stands for all kinds
+  MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // stands for all kinds
   MEDIA_INFO_MODE mode = MEDIA_INFO_MODE::MEDIA_ALL;
   int owner = 0;  // of MEDIA_ME
 };
@@ -28,10 +28,10 @@ struct Shelf {
 struct Recording {
   int id = 0;
   Kept::Upload upload;
-  std::size_t home = 0;  // its owner's, as a number
+  std::size_t home = 0;  // owner's address number
 };
 
-// Records are read anew in each job. What places one on a shelf never changes, and there may be thousands.
+// Cache: the store reads records again in each job. These values never change, and there may be thousands.
 struct Known {
   std::map<int, Recording> recordings;
   std::map<std::string, std::size_t> homes;
@@ -54,14 +54,13 @@ bool IsOn(const Shelf& shelf, Session& reader, const Kept::Upload& upload) {
          (!IsOfFriends(shelf) || Relations::Follows(reader.server, reader.usersn, upload.owner));
 }
 
-// As long as there are others, a crowd at one address fills only half of the first pages. On few pages it
-// hides nobody.
+// Limits each address to half of each page while there are others. Does nothing for up to three pages.
 std::vector<const Recording*> Mixed(const std::vector<const Recording*>& all, std::size_t homes) {
   constexpr std::size_t kFewPages = 3;
   if (all.size() <= kFewPages * kOnAPage) return all;
   std::vector<std::size_t> seen(homes);
   std::vector<std::vector<const Recording*>> pages;
-  std::size_t full = 0;  // of the pages, the first ones
+  std::size_t full = 0;  // number of full first pages
   for (const Recording* one : all) {
     std::size_t page = std::max(full, seen[one->home]++ / (kOnAPage / 2));
     while (page < pages.size() && pages[page].size() == kOnAPage) ++page;
@@ -146,7 +145,7 @@ void TakeDown(Session& owner, const UploadDeleted& news) {
   if (std::erase(owner.server.store.Get<Kept::Library>().ids, news.id)) Recount(owner, -1);
 }
 
-// An open library hears of one recording at a time: as page 0.
+// Sends one recording to an open library, as page 0.
 void TellReader(GameServer& server, int usersn, int id, MEDIA_INFO_MODE mode) {
   Session* reader = server.FindPlayer(usersn);
   if (!reader || !reader->notes.Of<Reading<Kept::Library>>().GoesOn()) return;
@@ -157,7 +156,7 @@ void TellReader(GameServer& server, int usersn, int id, MEDIA_INFO_MODE mode) {
   reader->SendNews(*news);
 }
 
-// Its owner, of what others think of it.
+// Shows the owner new opinions.
 void TellOwner(Session& player, const Evaluated& news) {
   const auto& upload = player.server.store.Get<Kept::Upload>(news.id);
   if (Uploads::IsRecording(upload))

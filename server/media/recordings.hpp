@@ -1,11 +1,11 @@
 #pragma once
-// The rounds that players share, as the library and the personal page list them.
+// The recordings that players share, for the library and personal pages.
 #include "client/protocol/messages/media.hpp"
 #include "server/core/game_server.hpp"
 
 namespace Server::Recordings {
 
-// One page. The end is an empty one.
+// Fills a page; empty past the end.
 void Fill(Session& reader, const Qm::CS_PacketGetMediaInfoReq& request, Qm::CS_PacketGetMediaInfoRes& answer);
 
 }  // namespace Server::Recordings

@@ -1,5 +1,4 @@
-// What the inhabitants have shared in the library, and said about it. The list is made by
-// tools/build/recordings.cpp.
+// The inhabitants' shared recordings, and their comments. The list is made by tools/build/recordings.cpp.
 #include <fstream>
 
 #include "server/core/days.hpp"
@@ -18,7 +17,7 @@ using namespace Qm;
 namespace {
 
 constexpr int kPlainPen = 10001;
-constexpr int kVisitors = 3;  // of what a player shares
+constexpr int kVisitors = 3;  // per player's recording
 
 struct Shared {
   std::string file, md5;
@@ -27,7 +26,7 @@ struct Shared {
 
 struct Remark {
   const char* text;
-  float time;  // in the song
+  float time;  // seconds
 };
 const Remark kRemarks[] = {
     {"server_remark_start", 8},  {"server_remark_look", 13},  {"server_remark_chorus", 32},
@@ -69,7 +68,7 @@ void Comment(Session& me, int id, const Remark& remark) {
   });
 }
 
-// Nearly everybody leaves a flower.
+// Most leave a flower, some an egg.
 void Watch(Session& me, int id, std::size_t turn) {
   constexpr std::size_t kEggOneIn = 9;
   Say(me, id, EVALUATE_TYPE::EVALUATE_PLAY, [](auto&) {});
@@ -89,7 +88,7 @@ void Discuss(Session& owner, int id, std::size_t turn) {
     Comment(Somebody(owner, turn, i), id, kRemarks[(turn * kRemarksEach + i) % std::size(kRemarks)]);
 }
 
-// The better it is, the more people come.
+// Lets some inhabitants watch and rate.
 void Applaud(Session& owner, int id, std::size_t turn) {
   constexpr std::size_t kFewestFans = 3, kFansLess = 2;
   const std::size_t fans = kFewestFans + kFansLess * (turn % kRemarksEach);
@@ -119,7 +118,7 @@ void PutUp(GameServer& server) {
     const int id = isNew ? Uploads::AddShipped(*owner, upload) : *known;
     if (isNew) Discuss(*owner, id, turn);
     if (!server.store.Get<Kept::Reception>(id).flowers) Applaud(*owner, id, turn);
-    auto& kept = server.store.Get<Kept::Upload>(id);  // the file may be a newer one
+    auto& kept = server.store.Get<Kept::Upload>(id);  // the file may have changed
     kept.md5 = upload.md5;
     kept.goals = upload.goals;
     Rankings::Report(server, isSong ? RANK_TYPE::RANK_TYPE_KSONG : RANK_TYPE::RANK_TYPE_DANCE, owner->usersn,
@@ -132,7 +131,7 @@ bool HasVisited(GameServer& server, int id, int usersn) {
                             [](auto& record) { return record->usersn; });
 }
 
-// Somebody always has a look at what a player shares.
+// Lets inhabitants watch a player's recording.
 void Visit(GameServer& server, int id) {
   constexpr double kFirst = 8, kApart = 7;
   const auto& people = Inhabitants::All(server);
@@ -157,7 +156,7 @@ void HearOfOne(Session& owner, const Uploaded& news) {
   if (IsOfAPlayer(owner.server, owner.server.store.Get<Kept::Upload>(news.id))) Visit(owner.server, news.id);
 }
 
-// The server went down before all had come.
+// Sends visits that a shutdown prevented.
 void VisitAgain(GameServer& server) {
   for (int id : server.store.Get<Kept::Library>().ids)
     server.After(0, [&server, id] {

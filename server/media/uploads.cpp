@@ -5,10 +5,10 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "engine/device/files.hpp"
-#include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
 #include "server/core/random_bytes.hpp"
+#include "server/core/rate_limits.hpp"
 
 namespace Server {
 
@@ -19,11 +19,11 @@ namespace {
 constexpr std::size_t kLongestName = 64;
 constexpr std::size_t kLargestVoice = 512 << 10, kLargestPicture = 4 << 20, kLargestRecording = 16 << 20;
 constexpr std::int64_t kRoomOfAPlayer = 128 << 20;
-constexpr std::size_t kFilesOfAPlayer = 500, kVoicesOfAPlayer = 100;  // older voice messages make way
+constexpr std::size_t kFilesOfAPlayer = 500, kVoicesOfAPlayer = 100;  // the oldest voice is deleted
 constexpr int kUploadsAMinute = 20;
 constexpr const char* kArriving = ".arriving";
 
-struct Today {  // how many bytes have come from each address
+struct Today {  // bytes uploaded per address
   int day = 0;
   std::map<std::string, std::uintmax_t> from;
 };
@@ -41,7 +41,7 @@ std::size_t LargestOf(const Kept::Upload& upload) {
   return upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) ? kLargestPicture : kLargestRecording;
 }
 
-// Nothing in it comes from the player, and nobody can guess it who has not been told.
+// Contains nothing from the player, and cannot be guessed.
 std::string FileName(GameServer& server, int id) {
   return Format("{0}-{1}", id, server.store.Get<Kept::Upload>(id).md5);
 }
@@ -65,7 +65,7 @@ void Check(bool condition, const char* otherwise) {
   if (!condition) throw Uploads::Refused(otherwise);
 }
 
-// The same recording once, and only so many of each kind.
+// Refuses duplicate recordings, and too many of a kind.
 void CheckShelf(Session& owner, const Kept::Upload& upload) {
   int others = 0;
   for (int id : owner.My<Kept::Uploads>().ids) {
@@ -79,7 +79,7 @@ void CheckShelf(Session& owner, const Kept::Upload& upload) {
         "server_media_shelf");
 }
 
-// Among what he has uploaded. Gives the voice message that makes way for this one, or 0.
+// Checks the player's quota. Returns the voice message to delete for this upload, or 0.
 int FindRoom(Session& owner, const Kept::Upload& upload) {
   const auto& ids = owner.My<Kept::Uploads>().ids;
   std::int64_t taken = upload.bytes;
@@ -99,7 +99,7 @@ int FindRoom(Session& owner, const Kept::Upload& upload) {
   return replaces ? voices.front() : 0;
 }
 
-// Whoever never heard that a photo has arrived sends it again: it is simply there. 0: it is a new one.
+// Finds a photo that is sent again because the reply was lost. Returns 0 for a new one.
 int FindSamePhoto(Session& owner, const Kept::Upload& upload) {
   if (!Uploads::IsPhoto(upload)) return 0;
   for (int id : owner.My<Kept::Uploads>().ids) {
@@ -109,7 +109,7 @@ int FindSamePhoto(Session& owner, const Kept::Upload& upload) {
   return 0;
 }
 
-// The file lies there before anybody hears of it; without it there is no upload.
+// Moves the file first: without it there is no upload.
 int Enter(Session& owner, const Kept::Upload& upload, Arrival* file = nullptr) {
   auto& store = owner.server.store;
   const int id = ++store.Get<Kept::UploadCount>().last;
@@ -136,7 +136,7 @@ void TellAddress(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
       (request.mode == MEDIA_MODE::MEDIA_DEL ? Uploads::kDeletePath : Uploads::kUploadPath) + ticket;
 }
 
-// Service and game are one program here, and have heard of the upload already.
+// Nothing to do: the upload service runs in this process.
 void NoteChange(Session&, const CS_PacketPhotosMediasUpdateReq&) {}
 
 const Handlers kUploads{Answer(TellAddress), On<CS_PacketPhotosMediasUpdateReq>(NoteChange)};
@@ -157,7 +157,7 @@ void Arrival::Drop() {
   if (!path.empty()) Files::Delete(std::exchange(path, {}));
 }
 void Arrival::ForgetAll(const std::string& folder) {
-  for (auto& name : Files::List(folder))  // also what lies beside one that was being written
+  for (auto& name : Files::List(folder))  // also unfinished temporary files
     if (name.find(kArriving) != name.npos) Files::Delete(Files::Join(folder, name));
 }
 void Arrival::MoveTo(const std::string& place) {
@@ -185,10 +185,10 @@ bool Uploads::HasRoom(GameServer& server, const std::string& address, std::size_
   const auto& place = server.notes.Of<MediaPlace>();
   auto& today = server.notes.Of<Today>();
   if (TurnToToday(today.day)) today.from.clear();
-  std::error_code isNew;  // a folder without a file: then all is free
+  std::error_code isNew;  // the folder does not exist yet: no limit
   const auto free = std::filesystem::space(place.folder, isNew).available;
   const bool isFull = free < bytes || free - bytes < place.leftFree;
-  if (isFull && server.notes.Of<Allowances>().Take("news of a full disk", 1, kDay))
+  if (isFull && server.notes.Of<RateLimits>().Take("news of a full disk", 1, kDay))
     LogWarning(Format("No uploads are taken: {0} has {1} MB left.", place.folder, free >> 20));
   auto& sent = today.from[address];
   if (isFull || sent + bytes > place.ofAnAddress) return false;
@@ -208,7 +208,7 @@ void Uploads::Admit(Session& owner, const std::string& address, const Kept::Uplo
 
 int Uploads::Add(Session& owner, Kept::Upload upload, Arrival& file) {
   if (const int same = FindSamePhoto(owner, upload)) return file.Drop(), same;
-  const int oldest = FindRoom(owner, upload);  // once more: others may have come meanwhile
+  const int oldest = FindRoom(owner, upload);  // again: more may have arrived meanwhile
   upload.date = Now();
   const int id = Enter(owner, upload, &file);
   if (oldest) Delete(owner, oldest);
@@ -220,9 +220,9 @@ int Uploads::AddShipped(Session& owner, const Kept::Upload& upload) { return Ent
 void Uploads::Delete(Session& owner, int id) {
   Check(std::erase(owner.My<Kept::Uploads>().ids, id) > 0, "server_media_unknown");
   if (!IsShare(owner.server.store.Get<Kept::Upload>(id))) Raise(owner, UploadDeleted{id});
-  owner.server.After(0, [file = FileOf(owner.server, id)] { Files::Delete(file); });  // if this job is kept
+  owner.server.After(0, [file = FileOf(owner.server, id)] { Files::Delete(file); });  // unless rolled back
   auto& upload = owner.server.store.Get<Kept::Upload>(id);
-  upload.type = std::exchange(upload, {}).type;  // who still looks at it is told what is gone
+  upload.type = std::exchange(upload, {}).type;  // the type tells later viewers what is gone
 }
 
 std::string Uploads::Address(Session& reader, int id) {

@@ -1,5 +1,4 @@
-// Gold and hearts for diamonds. Each purchase of a day takes the next row of its table, and then stays at the
-// last.
+// Gold and hearts for diamonds. Each purchase of a day has the price of the table's next row, or of the last.
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"

@@ -44,13 +44,13 @@ void Place(Session& player, const CS_PacketCPOrderIDReq& request, CS_PacketCPOrd
   answer.cporderid = answer.cp_order_id = std::to_string(number);
 }
 
-// The only store that this server knows is the desktop's, which takes no money: its receipt is the order's
-// number and key. A real store would be asked here. 0 for a receipt that is none.
+// Returns the order of a receipt, or 0 if invalid. Supports only the desktop's store, which takes no money:
+// its receipt is the order's number and key. A real store would be asked here.
 int OrderOf(GameServer& server, const std::string& proof) {
   std::string receipt;
   try {
     receipt = Json::Parse(proof)["receipt"].Text();
-  } catch (const std::exception&) {  // its words might quote the receipt
+  } catch (const std::exception&) {  // no log: it may quote the receipt
     return 0;
   }
   const int number = ToNumber<int>(Split(receipt, ':')[0]).value_or(0);
@@ -66,7 +66,7 @@ void Credit(Session& player, const RechargeInfo& product) {
   Vip::Count(player, product.pid, product.rmb);
 }
 
-// "Transferred" is also the answer for an order that was credited before: the client may forget it.
+// Also answers "transferred" for orders credited before: then the client forgets them.
 void Check(Session& player, const CS_PacketSdkBalanceReq& request, CS_PacketSdkBalanceRes& answer) {
   const int number = OrderOf(player.server, request.json.value_or(Bytes()));
   auto& order = player.server.store.Get<Kept::Order>(number);

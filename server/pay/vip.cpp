@@ -1,5 +1,5 @@
-// What payments bring beside their diamonds: VIP levels with their gifts, a daily present, and month cards.
-// The numbers stand in content/scripts/pay/vip.lua.
+// Extras for payments: VIP levels with gifts, a daily present, and month cards. The numbers are in
+// content/scripts/pay/vip.lua.
 #include "server/pay/vip.hpp"
 
 #include "client/protocol/messages/rewards.hpp"
@@ -15,7 +15,7 @@ using namespace Qm;
 namespace {
 
 constexpr auto kNotReached = static_cast<ret_error_code>(8301), kTaken = static_cast<ret_error_code>(8302);
-constexpr int kFirstPay = 0, kDailyPresent = -1;  // asked for as if they were levels
+constexpr int kFirstPay = 0, kDailyPresent = -1;  // requested like levels
 constexpr int kDaysOfCard = 30, kTenths = 10;
 
 int ValueOf(Session& player, const char* name, int level) {
@@ -24,10 +24,10 @@ int ValueOf(Session& player, const char* name, int level) {
 
 bool IsSecondCard(const std::string& product) { return product.starts_with("month2"); }
 
-// Also for the days on which the player was away.
+// Sends all diamonds due, also for missed days.
 void SendCardDiamonds(Session& player) {
   for (auto& card : player.My<Kept::Payments>().cards) {
-    const int ahead = std::max(card->paidUpTo - DayOf(Now()), 0);  // as the clock was once
+    const int ahead = std::max(card->paidUpTo - DayOf(Now()), 0);  // the clock ran ahead
     card->paidUpTo -= ahead;
     card->lastDay -= ahead;
     const int days = std::min(DayOf(Now()), card->lastDay) - card->paidUpTo;
@@ -60,7 +60,7 @@ void Describe(Session& player, const CS_PacketRechargeInfoReq&, CS_PacketRecharg
   answer.pid = paid.products;
   answer.gotvipreward = paid.gifts;
   if (paid.dayOfPresent == DayOf(Now())) answer.gotvipreward.push_back(kDailyPresent);
-  for (auto& card : paid.cards)  // seconds that are left
+  for (auto& card : paid.cards)  // seconds left
     (IsSecondCard(card->product) ? answer.monthcard2 : answer.monthcard) = static_cast<int>(
         std::clamp<std::int64_t>(Midnight(card->lastDay + 1 - DayOf(Now())) - Now(), 0, INT32_MAX));
 }
@@ -100,7 +100,7 @@ void Vip::Count(Session& player, const std::string& product, int price) {
   while (level < player.server.catalogue.Value("VIP_LEVELS") &&
          paid.total >= ValueOf(player, "VIP_EXP_", level + 1))
     ++level;
-  if (level != before) Raise(player, LooksChanged{});  // the mark beside the name
+  if (level != before) Raise(player, LooksChanged{});  // the VIP mark by the name
   Players::TellValues(player.server, player.usersn);
   if (product.starts_with("month")) ProlongCard(player, product);
 }

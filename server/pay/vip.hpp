@@ -4,7 +4,7 @@
 
 namespace Server::Vip {
 
-// After a payment: its price counts towards the next level, and a month card runs on.
+// Call after a payment: adds `price` to the VIP total, and prolongs a month card.
 void Count(Session& player, const std::string& product, int price);
 
 }  // namespace Server::Vip

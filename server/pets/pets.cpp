@@ -1,4 +1,4 @@
-// Pets: who has which, their hunger and levels, their stages and names.
+// Players' pets: their hunger, levels, stages and names.
 #include "server/pets/pets.hpp"
 
 #include "client/config/rows/guilds.hpp"
@@ -49,7 +49,7 @@ PetInfo* Along(GameServer& server, int usersn) {
   return nullptr;
 }
 
-// Others learn of the pet from its owner's record.
+// Copies the pet to its owner's public record.
 void Publish(GameServer& server, int usersn) {
   const PetInfo* pet = Along(server, usersn);
   Players::Base(server, usersn).petinfo = pet ? Message::Copy(*pet) : nullptr;
@@ -64,7 +64,7 @@ void TellPets(Session& player) {
   player.Send<CS_PacketPetInfoRes>([&](auto& list) { list.petinfo = PetsOf(player.server, player.usersn); });
 }
 
-// At the highest level of its stage the bar fills, and no more.
+// At the stage's highest level, the bar only fills up.
 void Learn(GameServer& server, PetInfo& pet, int points) {
   auto& sizes = server.Rows<int>("petlevellist");
   Climb(pet.level, pet.exp, points, HighestLevel(server, pet),
@@ -102,7 +102,7 @@ void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvo
   auto& costs = player.server.Rows<PetStarUp>("petstarup");
   auto cost = std::ranges::find(costs, pet.maxevol, &PetStarUp::evol);
   Require(cost != costs.end(), ERROR_OPERATE_FAILED);
-  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);  // it may cost no money, but things
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);  // the cost may be items only
   Require(pet.level >= HighestLevel(player.server, pet), ERROR_PET_EVOL_NOLEVEL);
   Require(pet.feed > 0, ERROR_PET_HUNGRY);
   for (auto [code, count] :
@@ -153,7 +153,7 @@ void Pets::Give(GameServer& server, int usersn, int code, int count) {
     pet.feed = kFirstFullness;
     --spare;
     Deeds::Count(server, usersn, Deed::GetPet, 1);
-    // A client that knew of it before the answer would take it for a second one.
+    // Sent after the answer, or the client would show the pet as a second one.
     if (Session* player = server.FindPlayer(usersn)) player->After(kAfterTheAnswer, TellPets);
   }
   if (spare) Bag::Reward(server, usersn, row.retcode, row.num * spare);
@@ -164,7 +164,7 @@ void Pets::JoinRound(GameServer& server, PacketRecord& record) {
   if (!pet || pet->feed <= 0) return;
   auto& row = Row(server, pet->itemcode);
   const int skill = row.skillbasic + row.skilllvup * (pet->level - 1);
-  constexpr int kWhole = 10000;  // the gold skill stands in hundredths of a percent
+  constexpr int kWhole = 10000;  // the gold skill is in hundredths of a percent
   record.petexp = record.base_exp;
   if (row.skill == kGoldSkill) record.base_gcash += record.base_gcash * skill / kWhole;
   if (row.skill == kExperienceSkill) record.base_exp += skill;

@@ -4,7 +4,7 @@
 
 namespace Server::Pets {
 
-// What Bag::Give does with a pet: the first of a kind moves in, each further one is resolved into things.
+// Called by Bag::Give for pets: adds the first of a kind, and turns further ones into items.
 void Give(GameServer& server, int usersn, int code, int count);
 // The pet taken along adds its skill to a round's rewards, learns from it and gets hungrier.
 void JoinRound(GameServer& server, Qm::PacketRecord& record);

@@ -1,5 +1,5 @@
 #pragma once
-// Questions of other players. Nobody has noticed yet, perhaps, that the line was dead on which one went out.
+// Latest requests between players, to resend after a reconnect: the old connection may have been dead.
 #include <map>
 
 #include "engine/base/time.hpp"
@@ -7,7 +7,7 @@
 
 namespace Server {
 
-// A note of the server: the latest question of each kind, by who was asked.
+// Server state: the latest request of each kind, per recipient.
 class AskedAgain {
  public:
   template <class Push>
@@ -23,7 +23,7 @@ class AskedAgain {
       std::erase_if(latest,
                     [&](auto& each) { return each.first.first == usersn && each.second.from == from; });
   }
-  // For each new line; none when so many seconds have passed.
+  // For each new connection; null after `holds` seconds.
   template <class Push>
   std::shared_ptr<Push> Latest(int usersn, double holds) const {
     const auto found = latest.find({usersn, IdsOf<Push>()});

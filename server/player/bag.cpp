@@ -18,8 +18,8 @@ using enum BIGTYPE;
 
 namespace {
 
-constexpr std::uint32_t kNever = UINT32_MAX;  // clients call all that lasts for years permanent
-constexpr int kPocket = 100008;               // makes room, and takes none
+constexpr std::uint32_t kNever = UINT32_MAX;  // clients call any expiry years ahead permanent
+constexpr int kPocket = 100008;               // adds bag slots, takes none
 
 BIGTYPE TypeOf(const CatalogueItem& thing) { return static_cast<BIGTYPE>(thing.type); }
 
@@ -33,7 +33,7 @@ void TellOfChange(GameServer& server, int usersn) {
   if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*Message::New<CS_PacketUpdateBagRes>());
 }
 
-// Money, points and pets are things of the catalogue, so that rewards can name them. False for all others.
+// Money, points and pets are catalogue items, so that rewards can name them. False for other items.
 bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int count) {
   switch (TypeOf(thing)) {
     case BIGTYPE_GCASH:
@@ -63,7 +63,7 @@ bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int
   return true;
 }
 
-// What somebody has forever brings its price instead. False when the shop has none.
+// Pays the price of an item already owned forever. False if the shop has none.
 bool GiveItsWorth(GameServer& server, int usersn, const CatalogueItem& thing, int days) {
   const auto offer = Prices::ForDays(server, thing.id, days);
   if (!offer) return false;
@@ -82,8 +82,8 @@ int Pockets(GameServer& server, int usersn) {
   return pockets ? pockets->itemcnt : 0;
 }
 
-// A kind of thing takes one place. Fragments take none, and so does what has been taken back: nobody sees it.
-// Inhabitants are given things for years, and always find a place.
+// Each kind of item takes one slot. Fragments take none, nor do items withdrawn from the catalogue.
+// Inhabitants get items for years, and always have room.
 bool HasRoomFor(GameServer& server, int usersn, int code) {
   if (const Session* player = server.FindPlayer(usersn); player && player->isInhabitant) return true;
   auto takesAPlace = [&](int code) {
@@ -118,7 +118,7 @@ bool Put(GameServer& server, int usersn, int code, int count) {
   if (!item) item = Bag::Items(server, usersn).emplace_back(std::make_shared<PacketItemInfo>()).get();
   item->itemcode = code;
   if (thing.isTimed) {
-    constexpr int kLentShare = 5;  // as the cart says
+    constexpr int kLentShare = 5;  // as in the cart
     if (thing.charm && item->expireddate != kNever)
       Experience::GiveCharm(server, usersn, count == Bag::kForEver ? thing.charm : thing.charm / kLentShare);
     Prolong(*item, count);
@@ -131,7 +131,7 @@ bool Put(GameServer& server, int usersn, int code, int count) {
   return true;
 }
 
-// An outfit takes the places of coat and trousers too.
+// An outfit also covers coat and trousers.
 bool Covers(int site, int other) {
   constexpr int kOutfit = 0, kCoat = 2, kTrousers = 3;
   return site == other || (site == kOutfit && (other == kCoat || other == kTrousers));
@@ -161,7 +161,7 @@ void BuyRoom(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBag
   Require(Pockets(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
           ERROR_ITEM_BUY_BAG_LIMIT);
   Bag::Give(server, player.usersn, kPocket, 1, ERROR_ITEM_BUY_BAG_FAILED);
-  server.catalogue.readings.Note("BAG_POCKET");  // what it holds
+  server.catalogue.readings.Note("BAG_POCKET");  // pocket size
   Spending::Buy(player, MONEYTYPE::GCASH, server.catalogue.Value("BAG_POCKET_PRICE"),
                 ERROR_ITEM_BUY_BAG_NO_MONEY);
 }
@@ -173,7 +173,7 @@ const Handlers kBag{Answer(Equip), Answer(BuyRoom)};
 Bag::List& Bag::Items(GameServer& server, int usersn) {
   auto& bag = server.store.Get<Kept::Bag>(usersn);
   auto& items = bag.items;
-  for (auto& item : items)  // a timed thing that was put in without a date is theirs to keep
+  for (auto& item : items)  // a timed item stored without a date is permanent
     if (const auto thing = item->expireddate ? nullptr : server.catalogue.Item(item->itemcode);
         thing && thing->isTimed)
       Prolong(*item, kForEver);

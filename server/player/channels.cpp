@@ -29,7 +29,7 @@ int PlayersIn(GameServer& server, int gameServer, int channel) {
   }));
 }
 
-// Those who are in no room are wherever a player looks.
+// Inhabitants outside rooms appear in every channel.
 int PeopleOfTheTown(GameServer& server) {
   auto players = server.Players();
   return static_cast<int>(
@@ -48,16 +48,16 @@ bool IsBeginner(Session& player) {
 }
 
 struct Company {
-  int friends = 0, all = 0;  // whom the player follows, and everybody
+  int friends = 0, all = 0;  // followed players, and all
   auto operator<=>(const Company&) const = default;
 };
 
-// Where the others are: by channel, say, or by game server.
+// Counts other players by `place`: channel or game server.
 std::map<int, Company> CompanyBy(Session& player, const std::function<int(Session&)>& place) {
   auto& server = player.server;
   std::map<int, Company> company;
   for (Session* other : server.Players()) {
-    const bool isHimself = other->usersn == player.usersn;  // on a line that is lost
+    const bool isHimself = other->usersn == player.usersn;  // on a lost connection
     if (other->isInhabitant || isHimself) continue;
     auto& there = company[place(*other)];
     ++there.all;
@@ -94,11 +94,11 @@ const Handlers kChannels{
         }
         answer.newerlevel = kBeginnersLevel;
         answer.newerchannelcnt =
-            IsBeginner(player) ? kPlanets[0].last : 0;  // only they are spared hard songs
+            IsBeginner(player) ? kPlanets[0].last : 0;  // beginners are spared hard songs
       });
     }),
 
-    On<CS_PacketSystemNoticeReq>([](Session& player, const auto&) {  // he sees the town
+    On<CS_PacketSystemNoticeReq>([](Session& player, const auto&) {  // town is visible
       Bag::TellWhatRanOut(player);
       player.Send<CS_PacketSystemNoticeRes>(
           [&](auto& answer) { answer.notice = player.server.catalogue.Text("server_notice"); });

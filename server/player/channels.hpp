@@ -6,20 +6,19 @@ namespace Server {
 class GameServer;
 class Session;
 
-struct LeavesChannel {};  // raised while the player is still in it
-struct IsBack {};  // raised once on each line, when the game asks what has come for its player meanwhile
+struct LeavesChannel {};  // raised before the player leaves
+struct IsBack {};  // raised once per connection, when the client asks for messages missed while offline
 
 namespace Channels {
 bool HasRoom(GameServer& server, int gameServer, int channel);
 bool IsForBeginners(int channel);
-int WithRoom(GameServer& server, int gameServer);  // the first one that is not full; 0 when all are
-// The one that a player is offered: where those are whom he follows, else his last one, and for a newcomer
-// where most people are.
+int WithRoom(GameServer& server, int gameServer);  // the first that is not full; 0 if all are
+// The game server to offer: with most players she follows, else the last one, and for newcomers the
+// fullest.
 int GameServerFor(Session& player, int last);
-// The channel in which a player begins: with those whom he follows, else where most people are. 0 when all
-// are full.
+// The channel to start in: with most players she follows, else the fullest. 0 if all are full.
 int EntranceFor(Session& player, int gameServer);
-// Puts a player in a channel of his game server and tells him so; one that is full or unknown is refused.
+// Moves a player to a channel of the same game server and answers; refuses full or unknown channels.
 void Enter(Session& player, int channel);
 }  // namespace Channels
 

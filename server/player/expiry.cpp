@@ -14,13 +14,13 @@ struct Watched {
 }  // namespace
 
 void Bag::TellWhatRanOut(Session& player) {
-  constexpr std::size_t kNamed = 2;  // more would be cut in the news
+  constexpr std::size_t kNamed = 2;  // the news line fits only two
   auto& server = player.server;
-  Items(server, player.usersn);  // notes what has run out by now
+  Items(server, player.usersn);  // updates `ranOut`
   auto things = std::exchange(player.My<Kept::Bag>().ranOut, {});
   const int at = std::exchange(player.My<Kept::RanOut>().at, 0);
   std::erase_if(things, [&](int code) {
-    return !server.catalogue.Item(code) || Find(server, player.usersn, code);  // taken back, or bought anew
+    return !server.catalogue.Item(code) || Find(server, player.usersn, code);  // withdrawn, or bought again
   });
   if (things.empty()) return;
   std::string names;
@@ -42,7 +42,7 @@ void Bag::WatchExpiry(Session& player) {
   player.After(static_cast<double>(next - Now() + 1), [](Session& player) {
     player.notes.Of<Watched>() = {};
     TellWhatRanOut(player);
-    player.Send<Qm::CS_PacketUpdateBagRes>();  // the client asks for its record, and so the next watch begins
+    player.Send<Qm::CS_PacketUpdateBagRes>();  // the client asks for its record, which restarts the watch
     Looks::Change(player);
   });
 }

@@ -2,8 +2,8 @@
 #include "server/core/session.hpp"
 
 namespace Server::Bag {
-// The next thing that runs out while the player is here leaves the bag, and the avatar, on time.
+// Removes the next item to expire from bag and avatar on time, while the player is online.
 void WatchExpiry(Session& player);
-// One line of the news for all of which the player has not heard, with the first things by name.
+// Reports all newly expired items in one news entry, the first few by name.
 void TellWhatRanOut(Session& player);
 }  // namespace Server::Bag

@@ -1,4 +1,4 @@
-// What a player has finished of the novice guide, and its present.
+// Progress in the novice guide, and its reward.
 #include "server/player/guide.hpp"
 
 #include "client/protocol/guide_units.hpp"

@@ -3,13 +3,13 @@
 
 namespace Server {
 
-// In the server's notes. The program game_server may switch it off: then everybody is past the guide.
+// Server state. The program game_server may switch it off: then all players count as past the guide.
 struct NoviceGuiding {
   bool isOn = true;
 };
 
-// A unit that no client can judge: it hears of it when it asks again. True when that is new.
+// For units no client can judge: it sees them at its next request. True if newly finished.
 bool FinishGuideUnit(GameServer& server, int usersn, int unit);
-bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit);  // or is past the guide
+bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit);  // or guide is off
 
 }  // namespace Server

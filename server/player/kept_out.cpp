@@ -15,7 +15,7 @@ namespace {
 constexpr const char* kFile = "kept_out.txt";
 constexpr double kLooksEvery = 2;  // seconds
 
-// The morning of a day like 2027-01-31, by the clocks here; nothing when there is no such day.
+// Local midnight at the start of a day like 2027-01-31; nothing for an invalid date.
 std::optional<std::int64_t> Morning(const std::string& day) {
   const auto number = [&](int from, int count) { return ToNumber<int>(day.substr(from, count)).value_or(0); };
   const std::int64_t begins = Date{number(0, 4), number(5, 2), number(8, 2)}.FromLocal();
@@ -24,12 +24,12 @@ std::optional<std::int64_t> Morning(const std::string& day) {
 }
 
 struct Line {
-  int usersn = 0;  // 0: it is about nobody, and says so
+  int usersn = 0;  // 0: unknown name; see `fault`
   KeptOut::Ban ban;
   const char* fault = "";
 };
 
-// No name has brackets: in them may stand one that would be a comment.
+// Names have no brackets, so these can quote one like a comment.
 Line Parse(GameServer& server, const std::string& line) {
   static const std::regex kLine(R"((?:\[([^\]]+)\]|(\S.*?))\s+(\d{4}-\d\d-\d\d)\s*(.*))");
   std::smatch cells;
@@ -40,7 +40,7 @@ Line Parse(GameServer& server, const std::string& line) {
 }
 
 void Read(GameServer& server, KeptOut& keptOut) {
-  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // some editors begin a file with it
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // some editors write one
   std::string_view lines = keptOut.lines;
   if (lines.starts_with(kByteOrderMark)) lines.remove_prefix(kByteOrderMark.size());
   keptOut.players.clear();
@@ -57,7 +57,7 @@ void Read(GameServer& server, KeptOut& keptOut) {
   }
 }
 
-// Who is in play loses the line, and the next sign-in tells her why.
+// Disconnects banned players; their next sign-in tells them why.
 void Look(GameServer& server) {
   auto& keptOut = server.notes.Of<KeptOut>();
   const std::string lines = Files::Read(HostFile(server, kFile)).value_or("");

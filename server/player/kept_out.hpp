@@ -3,18 +3,17 @@
 
 namespace Server {
 
-// Whom the town's host keeps out: a line for each in the file kept_out.txt, which is read as soon as it
-// changes.
+// Players banned by the operator: one per line of kept_out.txt, which is read again when it changes.
 //
 //   Peggy    2027-01-31  Too loud at night.
 //   [#Anna]  2027-01-31  A name that would be a comment stands in brackets.
 struct KeptOut {
   struct Ban {
     std::int64_t until = 0;
-    std::string reason;  // as its player reads it
+    std::string reason;  // shown to the player
   };
   std::map<int, Ban> players;
-  std::string lines;  // as they were last read
+  std::string lines;  // the file as last read
 };
 
 }  // namespace Server

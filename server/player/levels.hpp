@@ -1,13 +1,13 @@
 #pragma once
-// How points fill one level after the other, whatever it is that grows.
+// How points fill levels, of any kind.
 #include <numeric>
 
 #include "server/player/players.hpp"
 
 namespace Server {
 
-// `sizeOf` tells the points that fill a level; `points` lie within the level. The highest one fills and
-// stays. Who stands above it, since a host has taken levels out, keeps what he has.
+// `sizeOf` returns the points that fill a level; `points` count within the level. The highest level fills and
+// stays. Players above it, since an operator removed levels, keep theirs.
 template <class SizeOf>
 void Climb(int& level, int& points, int more, int highest, SizeOf sizeOf) {
   Require(more >= 0, Qm::ret_error_code::ERROR_OPERATE_FAILED);

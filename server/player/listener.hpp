@@ -1,9 +1,9 @@
 #pragma once
-// What features hear of players, and add to them:
+// Player events for features, by hooks:
 //
 //   const PlayerListener kPets{{.getsPet = Pets::Give}};
 //
-// The player may be away. Of one who is there, When tells (server/core/handlers.hpp).
+// The player may be offline. For online players see When (server/core/handlers.hpp).
 #include "client/protocol/enums.hpp"
 #include "server/core/listener.hpp"
 
@@ -19,10 +19,10 @@ struct PlayerHooks {
   void (*isShown)(GameServer&, int usersn, Qm::PacketUserInfo&) = nullptr;  // to others: fill in your part
   void (*getsPet)(GameServer&, int usersn, int code, int count) = nullptr;
   void (*rises)(GameServer&, int usersn, int levels) = nullptr;
-  void (*gathers)(GameServer&, Qm::RANK_TYPE what, int usersn, int points) = nullptr;  // so many in all
+  void (*gathers)(GameServer&, Qm::RANK_TYPE what, int usersn, int points) = nullptr;  // total points
   void (*spends)(GameServer&, int usersn, int diamonds) = nullptr;                     // for good
   void (*buys)(GameServer&, int usersn) = nullptr;
-  void (*brings)(GameServer&, int usersn, int newcomer) = nullptr;  // who has made a character with his code
+  void (*brings)(GameServer&, int usersn, int newcomer) = nullptr;  // `newcomer` used the player's code
 };
 using PlayerListener = Listener<PlayerHooks>;
 

@@ -1,8 +1,8 @@
-// Making an account, and signing in to it.
+// Account creation and sign-in.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/wall_clocks.hpp"
-#include "server/core/allowances.hpp"
 #include "server/core/days.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/kept_out.hpp"
@@ -19,8 +19,8 @@ namespace {
 
 constexpr std::size_t kShortestDevice = 16;
 
-// Wrong passwords count where they come from, so that no stranger elsewhere locks a player out: at each new
-// address she has a try, however many others guess. One at her own address holds her up for some seconds.
+// Counts wrong passwords per address, so that strangers elsewhere cannot lock a player out: each new address
+// gets a try, however many others guess. Guesses from her own address block her for seconds only.
 class Guesses {
  public:
   bool AreSpent(Session& session, int usersn) const {
@@ -44,7 +44,7 @@ class Guesses {
   static std::string Here(int usersn, const std::string& address) {
     return Format("{0} {1}", usersn, address);
   }
-  Allowances counts;
+  RateLimits counts;
 };
 
 template <class Reply>
@@ -58,7 +58,7 @@ void Welcome(Session& session, const std::string& name, const std::string& passw
 }
 
 bool MayAddAccount(Session& session) {
-  return session.server.notes.Of<Allowances>().Take("accounts from " + session.Address(),
+  return session.server.notes.Of<RateLimits>().Take("accounts from " + session.Address(),
                                                     session.server.options.mostFromOneAddress, kHour);
 }
 
@@ -74,12 +74,12 @@ void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
                 [=](Session& session) {
                   const int usersn = session.server.accounts.Add(name, *digest);
                   if (!usersn) return refuse(session, kNameTaken);
-                  session.server.accounts.RememberHome(usersn, session.Address());  // whoever guesses there
+                  session.server.accounts.RememberHome(usersn, session.Address());  // for guesses there
                   Welcome(session, name, password);
                 });
 }
 
-// A guest: the device stands for the player, who signs in with what comes back.
+// A guest: the device identifies the player, who signs in with the answer.
 void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& request) {
   if (request.mac.size() < kShortestDevice)
     return Refuse<CS_PacketLoginRegisterRes>(session, kNameNotAllowed);
@@ -101,7 +101,7 @@ void LetIn(Session& session, int usersn) {
       answer.reason = ban.reason;
       answer.remainsec = static_cast<int>(std::min<std::int64_t>(ban.until - Now(), INT32_MAX));
     });
-  for (Session* other : session.server.Sessions())  // one player, one place
+  for (Session* other : session.server.Sessions())  // only one session
     if (other != &session && other->usersn == usersn) session.server.Kick(*other);
   session.usersn = usersn;
   session.server.accounts.RememberHome(usersn, session.Address());
@@ -115,7 +115,7 @@ void LetIn(Session& session, int usersn) {
     answer.clocks->ahead = clocks.ahead;
     answer.clocks->change = static_cast<std::uint32_t>(clocks.change);
     answer.clocks->aheadlater = clocks.aheadLater;
-    answer.ontime = -1;  // nobody's play time is limited here
+    answer.ontime = -1;  // no limit on play time
   });
 }
 
@@ -124,7 +124,7 @@ void RefuseMoreTries(Session& session) {
   session.Close();
 }
 
-// A try counts when it is known to be wrong, and of those that are under way then no more are told.
+// Counts only tries known to be wrong; once too many are, results of pending tries are withheld.
 bool IsRight(Session& session, int usersn, bool matches) {
   auto& guesses = session.server.notes.Of<Guesses>();
   if (guesses.AreSpent(session, usersn)) {
@@ -142,8 +142,8 @@ void Succeed(Session& session, int usersn) {
   LetIn(session, usersn);
 }
 
-// The only platform that this server knows is the desktop's, which has nobody to ask. So a name's first
-// sign-in makes its account, and each later one must bring the same secret.
+// The desktop, the only platform supported, has no service to verify accounts. So a name's first sign-in
+// creates its account, and later ones must bring the same secret.
 void SignInByPlatform(Session& session, const std::string& name, const std::string& secret) {
   constexpr auto refuse = Refuse<CS_PacketLoginLoginRes>;
   if (!Accounts::IsName(name) || !Accounts::IsPassword(secret)) return refuse(session, kWrongPassword);
@@ -159,7 +159,7 @@ void SignInByPlatform(Session& session, const std::string& name, const std::stri
       [=](Session& session) {
         auto& store = session.server.store;
         const bool isSame = store.Named<Kept::PlatformAccount>(name) == known;
-        if (!known && !isSame) return refuse(session, kWrongPassword);  // somebody else has just made it
+        if (!known && !isSame) return refuse(session, kWrongPassword);  // created by another session
         if (known && !IsRight(session, known, *matches && isSame)) return;
         int usersn = known;
         for (int number = store.Highest<Kept::Login>() + 1; !usersn; ++number)
@@ -177,11 +177,11 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
   const int usersn = byPlatform ? session.server.store.Named<Kept::PlatformAccount>(request.username)
                                 : session.server.accounts.Find(request.username);
   const std::string digest = session.server.store.Get<Kept::Login>(usersn).password;
-  if (!byPlatform && Accounts::IsGuests(digest))  // at once, whatever others do
+  if (!byPlatform && Accounts::IsGuestDigest(digest))  // at once, whatever others do
     return Accounts::Matches(request.passwd, digest)
                ? LetIn(session, usersn)
                : Refuse<CS_PacketLoginLoginRes>(session, kWrongPassword);
-  const bool isNew = byPlatform && !usersn;  // there is nothing to guess
+  const bool isNew = byPlatform && !usersn;  // no password to guess yet
   if (!isNew && session.server.notes.Of<Guesses>().AreSpent(session, usersn)) return RefuseMoreTries(session);
   if (byPlatform) return SignInByPlatform(session, request.username, request.passwd);
   auto matches = std::make_shared<bool>();
@@ -191,7 +191,7 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
                 });
 }
 
-// The platform keeps the number; this server only says that it has heard.
+// The platform keeps the number; this server only confirms.
 void BindPhone(Session&, const CS_PacketBindMobileReq&, CS_PacketBindMobileRes&) {}
 
 void Ping(Session& session, const CS_PacketLoginPingReq& request, CS_PacketLoginPingRes& answer) {

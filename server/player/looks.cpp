@@ -7,8 +7,8 @@
 namespace Server {
 
 void Looks::RenewPortrait(GameServer& server, int usersn) {
-  constexpr int kHair = 1;            // a place on the body
-  constexpr int kBoy = 2, kGirl = 4;  // pictures for who has none
+  constexpr int kHair = 1;            // a body slot
+  constexpr int kBoy = 2, kGirl = 4;  // default pictures
   auto& base = Players::Base(server, usersn);
   int hair = 0;
   auto consider = [&](int code) {
@@ -31,12 +31,11 @@ void Looks::Change(Session& player) {
 
 namespace {
 
-// Hair also runs out while its owner is away, and others see the portrait.
+// Hair also expires while its owner is away, and others see the portrait.
 const Handlers kPortraits{Starts([](GameServer& server) {
   Every(server, kHour, [](GameServer& server) {
     ForEach<Kept::Character>(server, [](GameServer& server, int usersn) {
-      if (Players::Exists(server, usersn))
-        Looks::RenewPortrait(server, usersn);  // not who has only signed in
+      if (Players::Exists(server, usersn)) Looks::RenewPortrait(server, usersn);  // only with a character
     });
   });
 })};

@@ -1,10 +1,10 @@
 #pragma once
-// The portrait shows the hair and the skin that a player has now.
+// The portrait shows the player's current hair and skin.
 #include "server/player/players.hpp"
 
 namespace Server::Looks {
 
 void RenewPortrait(GameServer& server, int usersn);
-void Change(Session& player);  // after a change of what the player wears: raises LooksChanged, too
+void Change(Session& player);  // after changing worn items: also raises LooksChanged
 
 }  // namespace Server::Looks

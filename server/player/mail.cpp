@@ -1,4 +1,4 @@
-// How letters are written, and get into a player's box.
+// How letters are written and delivered.
 #include "server/player/mail.hpp"
 
 #include "server/core/damaged_record.hpp"
@@ -12,8 +12,8 @@ using namespace Qm;
 namespace {
 constexpr std::size_t kLongestTitle = 60;
 
-// Bills that others ask her to pay, and words, are counted apart: they push out nothing but each other. What
-// holds goods stays, and pushes out nothing.
+// Limits bills and plain letters separately, so that each displaces only its own kind. Letters with
+// attachments stay, and displace nothing.
 void MakeRoom(GameServer& server, int usersn, std::vector<std::shared_ptr<Kept::Letter>>& letters) {
   auto keep = [&](std::size_t most, bool (*isOne)(const PacketNoteInfoLite&)) {
     std::vector<std::shared_ptr<Kept::Letter>> ones;
@@ -59,7 +59,7 @@ bool Mail::Send(GameServer& server, int usersn, PacketNoteInfoLite head, const s
   letter->text = text;
   MakeRoom(server, usersn, box.letters);
   if (!std::ranges::count(box.letters, letter)) return false;
-  // The letter is there, whatever becomes of its dot: who refunds by mail would else send it again.
+  // Delivered even if the dot fails: a caller that refunds by mail would send it again.
   IfReadable(server, [&] { Dots::Light(server, usersn, REDPOINT::REDPOINT_NOTE); });
   return true;
 }

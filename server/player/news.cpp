@@ -1,4 +1,4 @@
-// What is new for a player: the dots on buttons, and the box of short news.
+// A player's notifications: the dots on buttons, and the box of short news.
 #include "server/player/news.hpp"
 
 #include <ranges>
@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t kMostEntries = 50;
 
-// The newest first.
+// Newest first.
 MessageBoxInfo& Add(GameServer& server, int usersn, MessageType type, int at = Now()) {
   auto& entries = server.store.Get<Kept::News>(usersn).entries;
   int last = 0;
@@ -34,7 +34,7 @@ bool ReadsNone(GameServer& server, int usersn) {
   return player && player->isInhabitant;
 }
 
-// An earlier line like this one goes, and in a full box the oldest, rather a stranger's.
+// Drops an earlier entry like this, and from a full box the oldest, rather a stranger's.
 void MakeRoom(GameServer& server, int usersn, const MessageBoxInfo& entry) {
   auto& entries = server.store.Get<Kept::News>(usersn).entries;
   std::erase_if(entries, [&](auto& one) {
@@ -44,7 +44,7 @@ void MakeRoom(GameServer& server, int usersn, const MessageBoxInfo& entry) {
   if (entries.size() <= kMostEntries) return;
   auto others =
       entries | std::views::reverse | std::views::filter([&](auto& one) { return one.get() != &entry; });
-  std::vector<int> senders;  // the oldest first
+  std::vector<int> senders;  // oldest first
   for (auto& one : others) senders.push_back(one->usersn);
   auto isKnown = [&](int sender) { return !sender || Relations::Follows(server, usersn, sender); };
   const auto first =
@@ -56,7 +56,7 @@ bool IsOfOneLine(const std::shared_ptr<Kept::Occasion>& one, const std::shared_p
   return one->type == other->type && one->from == other->from;
 }
 
-// The oldest go, but each line keeps one: without any it could never be taken back.
+// Drops the oldest, but keeps one per entry: with none it could never be withdrawn.
 void MakeRoom(std::vector<std::shared_ptr<Kept::Occasion>>& occasions) {
   constexpr std::size_t kMost = 500;
   while (occasions.size() > kMost)
@@ -120,7 +120,7 @@ void News::Tell(GameServer& server, int usersn, int item, int count, const std::
   Show(server, usersn);
 }
 
-// A line that she has read already does not speak for the new one.
+// If the last entry was read, its occasions do not count now.
 void News::WriteOf(GameServer& server, int usersn, MessageType type, int from, int about) {
   if (ReadsNone(server, usersn)) return;
   auto& news = server.store.Get<Kept::News>(usersn);
@@ -156,7 +156,7 @@ void Dots::Light(GameServer& server, int usersn, REDPOINT point) {
   Tell<CS_PacketRedPointRes>(server, usersn, [&](auto& push) { push.point = point, push.bNew = true; });
 }
 
-void Dots::PutOut(GameServer& server, int usersn, REDPOINT point) {
+void Dots::Clear(GameServer& server, int usersn, REDPOINT point) {
   if (std::erase(server.store.Get<Kept::News>(usersn).dots, static_cast<int>(point)))
     Tell<CS_PacketRedPointRes>(server, usersn, [&](auto& push) { push.point = point; });
 }

@@ -1,21 +1,21 @@
 #pragma once
-// The box of short news: a line for each thing that others do for a player, there or away.
+// The box of short news: an entry for each thing that others do for a player.
 #include "client/protocol/enums.hpp"
 #include "server/core/game_server.hpp"
 #include "server/player/news_kept.hpp"
 
 namespace Server {
 
-struct NewsAsked {};  // raised before a player gets his box, for what has come about by itself
+struct NewsAsked {};  // raised before the box is sent, to add events that came due
 
 namespace News {
-// Who does the same again has one line, at its new time, so that nobody fills the box. `from` is 0 for what
-// has come about by itself, `item` what it is about; `at` when, for what nobody has looked at since.
+// Repeating an action moves its entry to the new time, so that nobody floods the box. `from` is 0 for events
+// without a sender, `item` is the subject; `at` is the time, if it was earlier.
 void Write(GameServer& server, int usersn, Qm::MessageType type, int from, int item = 0, int at = Now());
-// Likewise, of what can be taken back: a photo, a comment on one.
+// The same for what can be withdrawn: a photo, a comment on one.
 void WriteOf(GameServer& server, int usersn, Qm::MessageType type, int from, int about);
 void TakeBack(GameServer& server, int usersn, const std::function<bool(const Kept::Occasion&)>& isOver);
-// What the town itself has to say about a thing. Who is there sees it at once.
+// A message from the server about an item. Shown at once to players online.
 void Tell(GameServer& server, int usersn, int item, int count, const std::string& words, int at = Now());
 }  // namespace News
 

@@ -1,4 +1,4 @@
-// A player's record, and the values in it that the client is told of.
+// A player's record, and its values that are sent to the client.
 #include "server/player/players.hpp"
 
 #include "client/protocol/messages/account.hpp"
@@ -14,12 +14,12 @@ using enum ret_error_code;
 namespace {
 
 constexpr int kStartGold = 2000, kStartDiamonds = 100;
-// What everybody finds in the bag: two sets of clothes, shoes, a cap; and lent, to get used to, a ride and
-// wings. No prize may be among what is theirs for good.
+// The starting bag: two sets of clothes, shoes, a cap; and on loan, to try out, a ride and wings. Permanent
+// items here must not be prizes.
 constexpr int kStartBag[] = {20420, 20446, 20700, 20764, 20846, 20880, 21125, 20003};
 constexpr int kLent[] = {23001, 21026}, kLentSeconds = 7 * kDay;
 
-struct Partings {  // by who has gone
+struct Partings {  // by player
   std::map<int, int> at;
 };
 void RememberParting(Session& player) { player.server.notes.Of<Partings>().at[player.usersn] = Now(); }
@@ -75,7 +75,7 @@ PacketBaseInfo& Players::Base(GameServer& server, int usersn) {
 std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
   auto info = std::make_shared<PacketUserInfo>();
   info->baseinfo = Message::Copy(Base(server, usersn));
-  // A purse is its owner's affair.
+  // Money is private.
   info->baseinfo->gcash = info->baseinfo->mcash = info->baseinfo->lottery = 0;
   for (auto& item : Bag::Worn(server, usersn)) info->iteminfo.push_back(Message::Copy(*item));
   const Readings::Aside aside(server.catalogue.readings);
@@ -88,7 +88,7 @@ void Players::CountRound(GameServer& server, int usersn) {
   TellValues(server, usersn);
 }
 
-// The client takes every member from every push.
+// The client reads every member from every push.
 void Players::TellValues(GameServer& server, int usersn) {
   Session* player = server.FindPlayer(usersn);
   if (!player) return;

@@ -1,6 +1,5 @@
 #pragma once
-// Many records show who somebody is, each with some of these members, and the picture under a name of its
-// own.
+// Many records describe a player, each with some of these members, and with its own name for the picture.
 #include "server/core/damaged_record.hpp"
 #include "server/player/players.hpp"
 
@@ -37,7 +36,7 @@ void Portray(Record& record, const Qm::PacketBaseInfo& base) {
   }
 }
 
-// What was kept about somebody, who may have another name or face since.
+// A copy of a stored record, with the player's current name and picture.
 template <class Record>
 std::shared_ptr<Record> Renewed(GameServer& server, int usersn, const Record& kept) {
   auto shown = std::make_shared<Record>(kept);

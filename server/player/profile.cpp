@@ -1,4 +1,4 @@
-// The making of a character, what players say and ask about themselves, and the account's small questions.
+// Creating a character, editing its profile, and small requests about the account.
 #include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/invitations.hpp"
@@ -24,7 +24,7 @@ namespace {
 constexpr std::size_t kLongestNick = 12, kLongestPlace = 40, kLongestSignature = 100;
 constexpr int kStarSigns = 12, kSkin = 330, kNameCard = 100030;
 
-// A friend's code is a letter and the friend's number.
+// An invite code is a letter and the friend's number.
 std::string CodeOf(int usersn) { return Format("T{0}", usersn); }
 
 int Inviter(Session& player, std::string_view code) {
@@ -35,7 +35,7 @@ int Inviter(Session& player, std::string_view code) {
   return usersn;
 }
 
-// What the making of a character and a change of its profile share.
+// Shared by creating a character and editing its profile.
 template <class Request>
 void Describe(const Catalogue& catalogue, PacketBaseInfo& base, const Request& request) {
   // 0 is none. A day's slack is for time zones; a year beyond 2038 arrives as one before 1970.
@@ -98,13 +98,13 @@ void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketMod
 
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
   if (!Players::Exists(player.server, player.usersn)) return;
-  Raise(player, Pings{});                       // clients ask when they have shown great news
-  Hearts::Count(player.server, player.usersn);  // lets them grow
+  Raise(player, Pings{});                       // clients request this after great news
+  Hearts::Count(player.server, player.usersn);  // updates them
   Bag::WatchExpiry(player);
   Looks::RenewPortrait(player.server, player.usersn);
   player.Send<CS_PacketUserinfoSelfRes>([&](auto& answer) {
     answer.userinfo = Players::Info(player.server, player.usersn);
-    answer.userinfo->baseinfo = Message::Copy(Players::Base(player.server, player.usersn));  // with the purse
+    answer.userinfo->baseinfo = Message::Copy(Players::Base(player.server, player.usersn));  // with money
     answer.userinfo->iteminfo = Bag::Items(player.server, player.usersn);
     answer.granted = player.My<Kept::Granted>().numbers;
   });
@@ -121,7 +121,7 @@ void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request,
   Inviter(player, request.mask);
 }
 
-// Whoever is asked to pay for something, or gets a love letter, may want neither.
+// Players may refuse payment requests and love letters.
 void ChooseLetters(Session& player, const CS_PacketAcceptBillReq& request, CS_PacketAcceptBillRes&) {
   Require(Players::Exists(player.server, player.usersn), ERROR_OPERATE_FAILED);
   auto& character = player.My<Kept::Character>();

@@ -1,12 +1,12 @@
 #pragma once
-// Open lists follow: whoever has asked for one within an hour may have it open, and is told what changes in
-// it, at the pace of Session::Pace.
+// Updates open lists: a client that requested one within an hour may have it open, and gets its changes, at
+// the pace of Session::Pace.
 #include "engine/base/time.hpp"
 #include "server/core/days.hpp"
 
 namespace Server {
 
-// A note of a session, one for each list: `reader.notes.Of<Reading<Friends>>().Begins()`.
+// Session state, one per list: `reader.notes.Of<Reading<Friends>>().Begins()`.
 template <class List>
 class Reading {
  public:

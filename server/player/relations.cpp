@@ -1,7 +1,7 @@
 #include "server/player/relations.hpp"
 
-#include "server/core/allowances.hpp"
 #include "server/core/days.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations_kept.hpp"
 
@@ -66,7 +66,7 @@ bool Relations::MayInterrupt(GameServer& server, int usersn, int sender, const s
   constexpr int kTimes = 3;
   const Session* player = server.FindPlayer(usersn);
   return (player && player->isInhabitant) || Follows(server, usersn, sender) ||
-         server.notes.Of<Allowances>().Take(
+         server.notes.Of<RateLimits>().Take(
              Format("{0} from {1} to {2}", with, server.accounts.HomeOf(sender), usersn), kTimes, kMinute);
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// Who follows whom, and who has blocked whom. Whatever one player sends to another asks HasBlocked first.
+// Who follows whom, and who has blocked whom. Check HasBlocked before sending anything between players.
 #include "server/core/game_server.hpp"
 #include "server/core/listener.hpp"
 
@@ -10,7 +10,7 @@ struct BeganToFollow {  // raised for the follower
 };
 
 struct RelationHooks {
-  void (*parted)(GameServer&, int one, int other) = nullptr;  // either may be away
+  void (*parted)(GameServer&, int one, int other) = nullptr;  // may be offline
 };
 using RelationListener = Listener<RelationHooks>;
 
@@ -18,21 +18,20 @@ namespace Relations {
 bool Follows(GameServer& server, int usersn, int other);
 bool HasBlocked(GameServer& server, int usersn, int other);
 const std::vector<int>& Followed(GameServer& server, int usersn);
-void Link(GameServer& server, int fan, int usersn);      // without a check, and nobody is told
-bool Unfollow(GameServer& server, int fan, int usersn);  // false when he did not follow
-void Part(GameServer& server, int one, int other);       // neither follows the other any longer
+void Link(GameServer& server, int fan, int usersn);      // no checks, no notification
+bool Unfollow(GameServer& server, int fan, int usersn);  // false if not following
+void Part(GameServer& server, int one, int other);       // neither follows the other any more
 
-// Whether such a thing of the sender's may come up by itself on a player's screen, whatever she is doing.
-// Strangers may be a crowd, so those of one address are counted together.
+// True if a popup of kind `with` from `sender` may interrupt the player. Strangers may be a crowd, so those
+// of one address are counted together.
 bool MayInterrupt(GameServer& server, int usersn, int sender, const std::string& with);
 
-// Which of the things that wait, by their senders, makes room for a later one: the oldest of a stranger, of
-// those whose address most of it comes from. So a crowd of accounts pushes out its own. What comes from
-// people who are known goes only when there is nothing else.
+// Which waiting item to drop for a new one, by sender: the oldest from strangers, from the address with most
+// items, so a crowd of accounts only displaces its own. Items from known players go last.
 std::size_t FirstToGo(GameServer& server, const std::vector<int>& senders,
                       const std::function<bool(int sender)>& isKnown);
 
-// Likewise, of what waits for a player, who knows whom she follows.
+// The same for items waiting for a player, who knows whom she follows.
 template <class List, class SenderOf>
 auto FirstToGo(GameServer& server, int usersn, List& waiting, SenderOf senderOf) {
   std::vector<int> senders;

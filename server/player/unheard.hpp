@@ -1,12 +1,12 @@
 #pragma once
-// What is told once, on a line that may be dead without anybody knowing. Until the player is heard again, the
-// end of that line calls for something that stays, such as a letter.
+// For one-time messages on a connection that may be dead. If it ends before the player is heard again,
+// `write` leaves something permanent, such as a letter.
 #include "server/core/game_server.hpp"
 
 namespace Server {
 
-struct Pings {              // raised while the line lives
-  bool hasTouched = false;  // the screen, since the last ping
+struct Pings {              // raised on signs of life
+  bool hasTouched = false;  // touched the screen since the last ping
 };
 
 void WriteIfLost(Session& player, std::function<void()> write);

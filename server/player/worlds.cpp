@@ -1,4 +1,4 @@
-// The list of game servers, and the way into one of them and out again.
+// The list of game servers, and entering and leaving them.
 #include "engine/data/json.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
@@ -11,7 +11,7 @@ using enum ret_error_code;
 
 namespace {
 
-enum Status { Repairs, Quiet, Busy, Full, NotYetOpen };  // by the numbers that clients know
+enum Status { Repairs, Quiet, Busy, Full, NotYetOpen };  // numbered as clients expect
 
 struct World {
   int id;
@@ -30,7 +30,7 @@ constexpr World kWorlds[] = {
     {8, "server_world_tin", "server_world_tin_tip", Quiet, false},
 };
 
-// The client takes every blank out of the list; these stay.
+// The client strips all spaces from the list; these stay.
 std::string WithFirmBlanks(const std::string& text) { return Replace(text, " ", "\u00a0"); }
 
 const World* FindWorld(int id) {
@@ -67,7 +67,7 @@ void Enter(Session& session, const CS_PacketEnterGameReq& request) {
   if (world->status == Full || !channel) return answer(kServerFull);
 
   const bool hasAvatar = Players::Exists(server, session.usersn);
-  if (hasAvatar) {  // what her game waits for behind the door: if it cannot be read, she hears so before
+  if (hasAvatar) {  // required after entering: fail here if unreadable, so that she is told
     Players::Info(server, session.usersn);
     session.My<Kept::Granted>();
   }

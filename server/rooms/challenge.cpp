@@ -1,5 +1,5 @@
-// Challenges: a private room in which an inhabitant is the one opponent, always ready, for as long as the
-// challenger stays.
+// Challenges: a private room with one inhabitant as opponent, who is always ready and stays as long as the
+// challenger.
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/core/results.hpp"
@@ -35,7 +35,7 @@ void Choose(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomIn
 void CallOpponent(Room& room, Session& player) {
   if (!IsChallenge(room) || room.info.mastersn != player.usersn) return;
   auto free = Inhabitants::Take(room.server, 1);
-  if (free.empty()) return room.After(0, [](Room& room) { Rooms::PutOut(room, 0); });
+  if (free.empty()) return room.After(0, [](Room& room) { Rooms::Kick(room, 0); });
   Session& opponent = *free.front();
   opponent.gameServer = room.place.gameServer;
   opponent.channel = room.place.channel;

@@ -17,17 +17,17 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kLongestName = 24, kLongestPassword = 16;
-constexpr int kLesson = 3;  // a song's `bq`
-// A scene's `jurisdiction`. Below are VIP levels, and 0 for everybody.
+constexpr int kLesson = 3;  // the lesson's `bq`
+// A scene's `jurisdiction`. Smaller values are VIP levels, 0 is everybody.
 constexpr int kMarkedOnly = 99, kFirstForCouples = 100, kNobodyChooses = 200;
-// By mode, where a newcomer's first song is named.
+// Value names of a newcomer's first song, by mode.
 constexpr const char* kFirstSongs[] = {"GUIDE_CLASSIC", "GUIDE_VOS", "GUIDE_TAIGU", "GUIDE_BUBBLE"};
 
 struct Chosen {
   bool inTheWaitingRoom = false;
 };
 
-// A new song's row may be here before its charts.
+// A new song's row may arrive before its charts.
 bool HasCharts(GameServer& server, const DanceSongInfo& song, int mode) {
   if (("#" + song.model + "#").find(Format("#{0}#", mode)) == std::string::npos) return false;
   for (int diff = Choices::kEasy; diff <= Choices::kHard; ++diff)
@@ -52,8 +52,8 @@ bool IsFor(GameServer& server, ROOMKIND kind, int stage) {
   return RoomKind::Of(kind).singersSeats || stage != server.catalogue.Value("KARAOKE_STAGE");
 }
 
-// The one that is asked for, by whoever may have it. Who says "any", or names one that is gone, gets the
-// first that is free to all; 0 when there is none, which games show as the harbour.
+// Returns the wanted scene if the player may use it. For "any", or a scene that is gone, returns the first
+// that is open to all, or 0 without one, which clients show as the harbour.
 template <class Scene>
 int Choose(Session& player, const std::vector<Scene>& scenes, int wanted, bool isAny,
            const std::function<bool(int)>& fits) {
@@ -66,8 +66,8 @@ int Choose(Session& player, const std::vector<Scene>& scenes, int wanted, bool i
   return free == scenes.end() ? 0 : free->id;
 }
 
-// Games that ran before a song came can dance it only when they have started anew. For an evening nobody
-// draws it for them; whoever has it may choose it at once.
+// Clients started before a song was added need a restart to dance it. So it is not drawn for an evening,
+// though players who have it may choose it at once.
 struct NewSongs {
   std::map<int, double> came;
 };

@@ -1,8 +1,8 @@
-// Into a room and out of it: making one, entering, being invited, leaving, losing the line.
+// Creating, entering and leaving rooms, invitations, and lost connections.
 #include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/voice.hpp"
-#include "server/core/allowances.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/core/results.hpp"
 #include "server/player/asked_again.hpp"
 #include "server/player/channels.hpp"
@@ -22,16 +22,15 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr std::size_t kMostInvited = 200;  // at once: as many as one can follow
+constexpr std::size_t kMostInvited = 200;  // per request: as many as one can follow
 
-struct LostLines {
-  std::map<int, int> count;  // by player: tells one absence from the next
+struct Absences {
+  std::map<int, int> count;  // by player, to tell absences apart
 };
 
 bool IsPrivate(const Room& room) { return RoomKind::Of(room).isPrivate; }
 
-// The lobby lists rooms by their numbers. Where a crowd at one address opens many, they stand behind those of
-// others.
+// The lobby sorts rooms by number. When one address opens many, the later ones get high numbers.
 int NumberFrom(Session& player) {
   constexpr int kRoomsInFront = 20, kBehind = 900;
   auto& accounts = player.server.accounts;
@@ -41,18 +40,18 @@ int NumberFrom(Session& player) {
   return rooms < kRoomsInFront ? 1 : kBehind;
 }
 
-void ComeBack(Room& room, Session& player) {
+void Rejoin(Room& room, Session& player) {
   room.sessions[room.SlotOf(player.usersn)] = &player;
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
-  player.After(0, Rounds::CatchUp);  // behind the answer
+  player.After(0, Rounds::CatchUp);  // after the answer
 }
 
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {
   auto& rules = RoomKind::Of(request.roomkind);
   if (rules.open) {
     Room& own = rules.open(player, request);
-    if (!Rooms::Of(player)) ComeBack(own, player);  // her seat was kept there
+    if (!Rooms::Of(player)) Rejoin(own, player);  // back to the kept seat
     return void(answer.roominfo = Rooms::Info(own));
   }
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
@@ -74,12 +73,12 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   answer.roominfo = Rooms::Info(room);
 }
 
-// Four digits are soon found by trying. Whoever has not guessed of late has a try, however many others do so
-// at the same address.
+// Four digits are quickly guessed. A player who has not guessed lately gets a try even when the address is
+// over its limit.
 void LimitGuesses(Session& player, bool isRight) {
   constexpr int kOwn = 5, kFromAddress = 20;
   constexpr double kRemembered = 60, kFirstOneRemembered = 600;  // seconds
-  auto& counts = player.server.notes.Of<Allowances>();
+  auto& counts = player.server.notes.Of<RateLimits>();
   const std::string own = Format("{0} guesses", player.usersn), first = own + " at all",
                     address = "guesses from " + player.server.accounts.HomeOf(player.usersn);
   const bool isLate = counts.IsSpent(address, kFromAddress) && counts.IsSpent(first, 1);
@@ -90,14 +89,14 @@ void LimitGuesses(Session& player, bool isRight) {
   counts.Take(address, kFromAddress, kRemembered);
 }
 
-void ComeIn(Room& room, Session& player, const std::string& password) {
+void Join(Room& room, Session& player, const std::string& password) {
   const bool isInvited = Lobby::Expects(room, player.usersn);
-  // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
+  // kLocked needs an invitation, so nobody returns to a stranger's room that reuses the number.
   const bool hasKey =
       !room.isFirstShow && (room.password.empty() ? password != kLocked : password == room.password);
   Players::Base(player.server, player.usersn);
-  Require(Lobby::OpensTo(room, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
-  const bool returns = isInvited && password == kLocked;  // on a new line, which begins in any channel
+  Require(Lobby::MayEnter(room, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
+  const bool returns = isInvited && password == kLocked;  // reconnected, perhaps in another channel
   if (returns && player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
   const bool isGuess = !room.password.empty() && !password.empty() && password != kLocked;
@@ -116,29 +115,29 @@ void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomE
   Room* room = request.roomno ? Rooms::Find(player.server, request.roomno) : RoomKind::OpenOnEntry(player);
   Require(room && room->place.gameServer == player.gameServer, ERROR_ROOMENTER_FIELD_NOT_EXIST);
   if (room->SlotOf(player.usersn) >= 0)
-    ComeBack(*room, player);
+    Rejoin(*room, player);
   else
-    ComeIn(*room, player, request.passwd);
+    Join(*room, player, request.passwd);
   answer.roominfo = Rooms::Info(*room);
 }
 
-// Never refused: who is in no room is where they want to be.
+// Succeeds even outside any room.
 void Leave(Session& player, const CS_PacketRoomLeaveReq&, CS_PacketRoomLeaveRes&) {
   if (Room* room = Rooms::Holding(player.server, player.usersn))
     Rooms::Unseat(*room, room->SlotOf(player.usersn));
 }
 
-void LoseLine(Session& player) {
+void KeepSeat(Session& player) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   const int usersn = player.usersn;
-  if (!IsPrivate(*room)) room->invited.insert(usersn);  // to come back later, too
+  if (!IsPrivate(*room)) room->invited.insert(usersn);  // may return later, too
   room->sessions[room->SlotOf(usersn)] = nullptr;
   player.room = 0;
   room->After(Lobby::kPlaceIsKept,
-              [usersn, absence = ++room->notes.Of<LostLines>().count[usersn]](Room& room) {
+              [usersn, absence = ++room->notes.Of<Absences>().count[usersn]](Room& room) {
                 int slot = room.SlotOf(usersn);
-                if (slot >= 0 && !room.sessions[slot] && room.notes.Of<LostLines>().count[usersn] == absence)
+                if (slot >= 0 && !room.sessions[slot] && room.notes.Of<Absences>().count[usersn] == absence)
                   Rooms::Unseat(room, slot);
               });
 }
@@ -163,11 +162,11 @@ void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_Packet
 constexpr int kInvitationHolds = 30;  // seconds
 
 struct FriendsInvitation {
-  double until = 0;  // it is open
+  double until = 0;  // when it expires
 };
 
-// An invitation lies before all else that a guest does, and takes the place of an older one. Strangers may be
-// a crowd: they are counted together, and cover no friend's.
+// An invitation interrupts the guest and replaces an older one. So strangers share one rate limit, and never
+// replace a friend's invitation.
 bool MayInvite(Session& host, Session& guest) {
   constexpr int kTimes = 6;
   double& until = guest.notes.Of<FriendsInvitation>().until;
@@ -185,7 +184,7 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
   if (!room || IsPrivate(*room)) return;
   const bool hasKey =
       room->info.mastersn == player.usersn || RoomKind::Of(*room).isHost(*room, player.usersn);
-  if (!room->password.empty() && !hasKey) return;  // it opens the lock
+  if (!room->password.empty() && !hasKey) return;  // would bypass the password
   std::set<int> told;
   for (int usersn : request.targetsn) {
     Session* guest = player.server.FindPlayer(usersn);
@@ -222,7 +221,7 @@ void TellBackground(Session& player, const CS_PacketHoutaiReq& request) {
 const Handlers kDoors{Answer(Create),
                       Answer(Enter),
                       Answer(Leave),
-                      Leaves(LoseLine),
+                      Leaves(KeepSeat),
                       Answer(ListSlots),
                       Answer(TellOwnSlot),
                       On<CS_PacketInviteReq>(Invite),

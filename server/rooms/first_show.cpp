@@ -1,4 +1,4 @@
-// Who has danced or sung a round to its end is a newcomer no more: the guide goes on.
+// Advances the newcomer's guide after the first finished round.
 #include "client/protocol/guide_units.hpp"
 #include "server/player/guide.hpp"
 #include "server/rooms/regulars.hpp"
@@ -9,18 +9,18 @@ namespace Server {
 
 namespace {
 
-// Who is alone has been there to the end. In company the round also ends for one who has given it up.
-void Note(Room& room, std::vector<std::shared_ptr<Qm::PacketRecord>>& records) {
+// Giving up cancels a solo round. In company the round still ends, so check that this player danced.
+void FinishFirstShow(Room& room, std::vector<std::shared_ptr<Qm::PacketRecord>>& records) {
   for (auto& record : records) {
     const Session* dancer = room.server.FindPlayer(record->usersn);
     if (dancer && dancer->isInhabitant) continue;
     if ((records.size() == 1 || WasDanced(*record)) &&
         FinishGuideUnit(room.server, record->usersn, GuideUnits::kFirstShow))
-      Regulars::StayAway(room);
+      Regulars::StopFilling(room);
   }
 }
 
-const RoomListener kRounds{{.roundEnds = Note}};
+const RoomListener kRounds{{.roundEnds = FinishFirstShow}};
 
 }  // namespace
 

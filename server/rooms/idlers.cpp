@@ -17,13 +17,15 @@ struct Limits {
 };
 constexpr Limits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
 
-// Seconds with a silent host, when all others are ready. His own client asks him only in a full room.
+// Seconds with a silent master while all others are ready. Clients prompt the master only in a full room.
 constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // friends may still be on their way
 
-struct Wait {                  // of a dancer; kept until the next round, also for watchers and outside
+// A dancer's waiting times. Kept until the next round, even while watching or outside, so that standing up
+// does not reset them.
+struct Wait {
   double idle = 0, ready = 0;  // seconds
   bool isReady = false;
-  bool hasChangedSides = false;  // that keeps the others waiting, too
+  bool hasChangedSides = false;  // also keeps the others waiting
   bool hasBeenTold = false;
 };
 struct Floor {
@@ -66,17 +68,17 @@ bool StepAside(Room& room, int usersn) {
   if (place)
     Rooms::Move(room, slot, *place, true);
   else
-    Rooms::PutOut(room, slot);
+    Rooms::Kick(room, slot);
   return place.has_value();
 }
 
-void LetWatch(Room& room, int usersn) {
+void MoveToWatchers(Room& room, int usersn) {
   if (!StepAside(room, usersn)) return;
   Wait& wait = FloorOf(room).waits[usersn];
   const Limits& limits = LimitsOf(room);
   if (limits.areFriends) {
     wait.idle = limits.patience - limits.secondChance;
-    return;  // nobody speaks in a player's name
+    return;  // never speak for a real player
   }
   if (std::exchange(wait.hasBeenTold, true)) return;
   wait.idle -= limits.secondChance;
@@ -102,7 +104,7 @@ void RelieveHost(Room& room, double seconds) {
   if (std::min(floor.hostKeepsWaiting, Idlers::Silence(room, host)) >= patience) StepAside(room, host);
 }
 
-void BeginAnew(Room& room) {
+void Reset(Room& room) {
   Floor& floor = FloorOf(room);
   floor.waits.clear();
   floor.changed = Time::Real();
@@ -116,7 +118,7 @@ void Hear(Session& player, const Pings& ping) {
 }
 
 const Handlers kPresence{When(Hear)};
-const RoomListener kIdlers{{.entered = Arrive, .changesState = BeginAnew}};
+const RoomListener kIdlers{{.entered = Arrive, .changesState = Reset}};
 
 }  // namespace
 
@@ -135,7 +137,7 @@ bool Idlers::LookAt(Room& room, double seconds) {
     if (Inhabitants::Has(room.server, room.PlayerIn(slot))) continue;
     const auto& dancer = *room.slots[slot];
     Wait& wait = FloorOf(room).waits[room.PlayerIn(slot)];
-    if (dancer.ismaster) {  // he need not get ready, and has all his time once he is host no more
+    if (dancer.ismaster) {  // need not get ready; the wait begins when no longer master
       wait = {};
       continue;
     }
@@ -145,7 +147,7 @@ bool Idlers::LookAt(Room& room, double seconds) {
   }
   auto idle = isWaitedFor || limits.areFriends ? Idle(room, isWaitedFor) : std::vector<int>();
   if (!isWaitedFor) std::erase_if(idle, [&](int usersn) { return !DoesHostWaitFor(room, usersn); });
-  for (int usersn : idle) LetWatch(room, usersn);
+  for (int usersn : idle) MoveToWatchers(room, usersn);
   return !idle.empty();
 }
 
@@ -153,7 +155,7 @@ void Idlers::MakeWay(Room& room, Session& player) {
   const GENDER gender = Players::Base(room.server, player.usersn).gender;
   for (int usersn : Idle(room, false))
     if (room.MayDance(player.usersn) || Players::Base(room.server, usersn).gender == gender)
-      return LetWatch(room, usersn);
+      return MoveToWatchers(room, usersn);
 }
 
 }  // namespace Server

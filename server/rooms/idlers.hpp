@@ -1,12 +1,12 @@
 #pragma once
-// Dancers who never get ready keep nobody from dancing: they watch, after half a minute where an inhabitant
-// hosts, and after 90 seconds where a player does. A silent host makes way, too, and hands the room on.
+// Moves dancers who do not get ready to the watchers: after half a minute if an inhabitant is master, after
+// 90 seconds if a player is. A silent master has to make way, too.
 #include "server/rooms/rooms.hpp"
 
 namespace Server::Idlers {
 
-// Runs every `seconds` while the room waits for a round. True when a dancer has made way, so that the others
-// need not wait any longer.
+// Call regularly while the room waits for a round, with the seconds since the last call. True when a dancer
+// has made way, so that the others can start.
 bool LookAt(Room& room, double seconds);
 
 double Silence(Room& room, int usersn);  // seconds since the player came in or last touched the screen

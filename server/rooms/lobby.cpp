@@ -29,26 +29,26 @@ std::vector<Session*> OnlookersAt(GameServer& server, Place place) {
   return there;
 }
 
-std::vector<Session*> ThoseWhoSee(Room& room) {
+std::vector<Session*> OnlookersOf(Room& room) {
   auto onlookers = OnlookersAt(room.server, room.place);
   std::erase_if(onlookers, [&](Session* player) { return !Lobby::Shows(room, player->usersn); });
   return onlookers;
 }
 
-void CrossOut(const Room& room, Session& onlooker) {
+void RemoveFromList(const Room& room, Session& onlooker) {
   onlooker.Send<CS_PacketDeleteRoomRes>([&](auto& push) { push.roomno = room.Number(); });
 }
 
-void LookAway(Session& player) { Onlookers(player.server).erase(&player); }
+void LeaveLobby(Session& player) { Onlookers(player.server).erase(&player); }
 
-void Look(Session& player, const CS_PacketSetInLobbyReq& request, CS_PacketSetInLobbyRes& answer) {
+void SetInLobby(Session& player, const CS_PacketSetInLobbyReq& request, CS_PacketSetInLobbyRes& answer) {
   answer.inLobby = request.inLobby;
-  if (!request.inLobby) return LookAway(player);
+  if (!request.inLobby) return LeaveLobby(player);
   Onlookers(player.server).insert(&player);
 }
 
-// A long list does not fit into one message: the rest follows room by room. Who joins quickly gets the first
-// that is free, so rooms of hosts who have put him out come last.
+// Sends what exceeds one message room by room. Quick join takes the first free room, so rooms whose masters
+// have kicked the player come last.
 void List(Session& player, const CS_PacketRoomlistReq& request) {
   constexpr std::size_t kMostInOneAnswer = 200;
   std::vector<std::shared_ptr<PacketRoomInfo>> rooms;
@@ -56,7 +56,7 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
     if (room->place == Place::Of(player) && room->info.roomkind == request.roomkind &&
         Lobby::Shows(*room, player.usersn))
       rooms.push_back(Rooms::Info(*room));
-  const auto& unkind = player.notes.Of<Lobby::PutOutBy>().hosts;
+  const auto& unkind = player.notes.Of<Lobby::KickedBy>().hosts;
   std::ranges::stable_partition(rooms, [&](auto& room) { return !unkind.contains(room->mastersn); });
   auto rest = rooms.begin() + std::min(rooms.size(), kMostInOneAnswer);
   player.Send<CS_PacketRoomlistRes>([&](auto& answer) { answer.roominfo.assign(rooms.begin(), rest); });
@@ -64,9 +64,8 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
     player.Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = *rest; });
 }
 
-// Whoever follows a friend into another channel gives up his own room first; in the same one, the door itself
-// says why it stays closed.
-void CloseWaysToNowhere(Session& player, UserStatusInfo& to) {
+// Hides full destinations in other channels, since following a friend there leaves the own room first.
+void HideUnreachable(Session& player, UserStatusInfo& to) {
   using enum USER_STATUS;
   if (!to.channelno || to.channelno == player.channel) return;
   const bool isFull = !Channels::HasRoom(player.server, player.gameServer, to.channelno);
@@ -81,21 +80,22 @@ void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
   constexpr std::size_t kMost = 300;
   for (int usersn : request.usersn | std::views::take(kMost)) {
     auto status = Lobby::StatusOf(player, usersn);
-    CloseWaysToNowhere(player, *status);
+    HideUnreachable(player, *status);
     answer.info.push_back(status);
   }
 }
 
-// On whose square the asker meets them; 0: on none.
+// Where the asker can meet the player; 0: nowhere.
 int ChannelOf(Session& player, Session& asker) {
   bool isAtHome = false;
   Raise(player, Lobby::IsSought{isAtHome});
   if (isAtHome) return 0;
-  if (Square::ShareAChannel(player, asker)) return asker.channel;  // the town's people are seen from each
+  if (Square::ShareAChannel(player, asker)) return asker.channel;  // inhabitants are in every channel
   return player.gameServer == asker.gameServer ? player.channel : 0;
 }
 
-const Handlers kLobby{Answer(Look), On<CS_PacketRoomlistReq>(List), Answer(FindPlayers), Leaves(LookAway)};
+const Handlers kLobby{Answer(SetInLobby), On<CS_PacketRoomlistReq>(List), Answer(FindPlayers),
+                      Leaves(LeaveLobby)};
 
 }  // namespace
 
@@ -111,12 +111,12 @@ bool Lobby::Expects(Room& room, int usersn) {
          (invitation != open.end() && Time::Real() < invitation->second);
 }
 
-bool Lobby::OpensTo(Room& room, int usersn) {
+bool Lobby::MayEnter(Room& room, int usersn) {
   return RoomKind::Of(room).isPrivate ? Expects(room, usersn) : Shows(room, usersn);
 }
 
 void Lobby::TellChanged(Room& room) {
-  for (Session* onlooker : ThoseWhoSee(room))
+  for (Session* onlooker : OnlookersOf(room))
     onlooker->Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
@@ -125,17 +125,17 @@ void Lobby::AskAnew(GameServer& server, const Message& request) {
 }
 
 void Lobby::TellGone(Room& room) {
-  for (Session* onlooker : ThoseWhoSee(room)) CrossOut(room, *onlooker);
+  for (Session* onlooker : OnlookersOf(room)) RemoveFromList(room, *onlooker);
 }
 
 void Lobby::Change(Room& room, const std::function<void()>& change) {
-  const auto saw = ThoseWhoSee(room);
+  const auto saw = OnlookersOf(room);
   change();
   for (Session* onlooker : saw)
-    if (!Shows(room, onlooker->usersn)) CrossOut(room, *onlooker);
+    if (!Shows(room, onlooker->usersn)) RemoveFromList(room, *onlooker);
 }
 
-void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
+void Lobby::TellLocation(GameServer& server, Place place, int usersn, int room) {
   auto push = Message::New<CS_PacketChangeLocationRes>();
   auto player = Players::Info(server, usersn);
   push->baseinfo = player->baseinfo;
@@ -146,8 +146,8 @@ void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
     if (!Relations::HasBlocked(server, usersn, onlooker->usersn)) onlooker->Send(*push);
 }
 
-// For one whom he has blocked, a player is always away, unless the room is that one's own, too. Whom a room
-// does not let in is told that they dance there: who follows a friend gives up his own room first.
+// Shows a player as offline to those they blocked, except in the asker's own room. A room that the asker
+// cannot enter counts as a running game, since following a friend leaves the own room first.
 std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   using enum USER_STATUS;
   auto status = std::make_shared<UserStatusInfo>();
@@ -162,7 +162,7 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   status->channelno = ChannelOf(*player, asker);
   if (!room || room->place.gameServer != asker.gameServer) return status;
   const bool isForAsker =
-      OpensTo(*room, asker.usersn) && (!room->isFirstShow || Expects(*room, asker.usersn));
+      MayEnter(*room, asker.usersn) && (!room->isFirstShow || Expects(*room, asker.usersn));
   status->status = room->IsOpen() && isForAsker ? USER_STATUS_INROOM : USER_STATUS_GAME;
   status->channelno = room->place.channel;
   status->roomno = room->Number();

@@ -1,37 +1,37 @@
 #pragma once
-// Keeps those up to date who look at the list of rooms.
+// Updates the players who are viewing the list of rooms.
 #include "server/rooms/rooms.hpp"
 
 namespace Server::Lobby {
 
-// In a room or at home, for one who loses the line: seconds in which a game notices that, waits in vain for
-// one answer, and signs in again.
+// Seconds that a seat is kept after a lost connection: enough to notice it, wait for one answer in vain, and
+// sign in again.
 constexpr double kPlaceIsKept = 20;
 
-struct PutOutBy {  // of a player
+struct KickedBy {  // of a player
   std::set<int> hosts;
 };
 
-// Of a room. Until its time, an invitation opens also a lock that has been set since.
+// Of a room. An open invitation also bypasses a password set later.
 struct OpenInvitations {
   std::map<int, double> until;
 };
 
-// Raised for whom somebody looks for. They are in a room, on a square or on the way there, unless the house
-// that hears this says otherwise.
+// Raised when somebody looks for a player. The house sets `isAtHome` if the player is there, not in a
+// room or square.
 struct IsSought {
   bool& isAtHome;
 };
 
-bool Shows(Room& room, int usersn);    // to one whom its host has blocked, a room is not there
-bool Expects(Room& room, int usersn);  // so that he needs no password
-bool OpensTo(Room& room, int usersn);  // if it waits, has a place, and he knows its password
+bool Shows(Room& room, int usersn);     // false for players blocked by the master
+bool Expects(Room& room, int usersn);   // then no password is needed
+bool MayEnter(Room& room, int usersn);  // if invited to a private room, or not blocked
 void TellChanged(Room& room);
 void TellGone(Room& room);
-// What may hide the room from somebody: for him it has gone then.
+// Runs `change`, then removes the room from lists that may no longer show it.
 void Change(Room& room, const std::function<void()>& change);
-void TellWhere(GameServer& server, Place place, int usersn, int room);  // 0: in none
-// As if all who look had sent it: some kinds of rooms have a list of their own.
+void TellLocation(GameServer& server, Place place, int usersn, int room);  // 0: in none
+// Runs a request for all in the lobby: some kinds of rooms have their own list.
 void AskAnew(GameServer& server, const Message& request);
 std::shared_ptr<Qm::UserStatusInfo> StatusOf(Session& asker, int usersn);
 

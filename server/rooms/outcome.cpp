@@ -9,27 +9,27 @@ using namespace Qm;
 namespace {
 
 struct Sides {
-  std::set<int> thatBegan;
+  std::set<int> atStart;
 };
 
-// A team, or a dancer for himself.
+// A team, or a single dancer.
 int SideIn(Room& room, int slot) {
   const TEAMIDX team = room.slots[slot]->teamidx;
   return team == TEAMIDX::TEAM_SINGLE ? room.PlayerIn(slot) : -static_cast<int>(team);
 }
 
-// While the stage loads, whoever goes is no rival yet.
+// Dancers who leave during loading are no rivals.
 void NoteSides(Room& room) {
-  auto& sides = room.notes.Of<Sides>().thatBegan = {};
+  auto& sides = room.notes.Of<Sides>().atStart = {};
   if (room.info.state != FIELD_STATE::FIELD_STATE_START) return;
   for (int slot : room.Dancers()) sides.insert(SideIn(room, slot));
 }
 
-void NoteWhoIsLeft(Room& room, int) {
+void UpdateSides(Room& room, int) {
   if (room.info.state == FIELD_STATE::FIELD_STATE_START) NoteSides(room);
 }
 
-const RoomListener kRivals{{.left = NoteWhoIsLeft, .changesState = NoteSides}};
+const RoomListener kRivals{{.left = UpdateSides, .changesState = NoteSides}};
 
 }  // namespace
 
@@ -37,7 +37,7 @@ Outcome OutcomeOf(Room& room, const PacketRecord& record,
                   const std::vector<std::shared_ptr<PacketRecord>>& all) {
   constexpr int kGone = -1;  // less than any score
   std::map<int, int> scores;
-  for (int side : room.notes.Of<Sides>().thatBegan) scores[side] = kGone;
+  for (int side : room.notes.Of<Sides>().atStart) scores[side] = kGone;
   for (auto& each : all) {
     int& score = scores.try_emplace(SideIn(room, each->slot), kGone).first->second;
     score = std::max(score, 0) + each->score;

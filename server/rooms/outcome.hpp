@@ -6,8 +6,8 @@ namespace Server {
 
 enum class Outcome { Lost, Even, Won };
 
-// Of one who has stayed to the end, among all who have. A team wins by its sum. Whoever goes while the music
-// plays has lost to those who stay, and one who had no rival has not won.
+// For a dancer who stayed to the end; `all` are those who did. Teams compare their totals. Leaving during the
+// music loses to those who stay, and without a rival nobody wins.
 Outcome OutcomeOf(Room& room, const Qm::PacketRecord& record,
                   const std::vector<std::shared_ptr<Qm::PacketRecord>>& all);
 

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kSecond = 1000;  // a chart counts in milliseconds
 
-// Seconds from the signal to the music, which clients fill with the opening and the count-down.
+// Seconds from the start signal to the music, filled by the opening and the countdown.
 double Opening(const Room& room) {
   constexpr double kCountDown = 5, kTeamOpening = 7, kClassicOpening = 1;  // classic counts down in the music
   const bool teams = room.info.teammode == kTeams || room.info.teammode == kCouples;
@@ -26,8 +26,8 @@ double Opening(const Room& room) {
 class Performance {
  public:
   Performance(Session& me, const ChartOutline& chart) : chart(chart) {
-    // Beginners win a little more than half of their first fights on the ladder, and practised players two
-    // in three of all.
+    // Tuned so that beginners win just over half of their first ladder fights, and practised players two
+    // thirds.
     constexpr int kWeakest = 48, kRange = 42, kForm = 5, kForEachDifficulty = 4;
     skill = kWeakest + static_cast<int>(std::lround(kRange * Skill(me))) + Random(0, kForm) -
             kForEachDifficulty * (chart.diff - Choices::kEasy);
@@ -119,8 +119,7 @@ void Load(Session& me, const CS_PacketGameStartRes& push) {
   if (push.res == ret_error_code::ERROR_NONE) me.Ask<CS_PacketGameSyncReq>(0);
 }
 
-// Many a round ends before it has begun: so no more than the next step waits, and none is thought of before
-// the music.
+// Schedules only the next report, and none before the music, since many rounds end before they begin.
 struct Plan {
   std::vector<Performers::Report> reports;
   double begins;
@@ -128,14 +127,14 @@ struct Plan {
   std::size_t next = 0;
 };
 
-void GoOn(Session& me, std::shared_ptr<Plan> plan) {
+void ScheduleNext(Session& me, std::shared_ptr<Plan> plan) {
   if (plan->next == plan->reports.size()) return;
   const auto& [time, report] = plan->reports[plan->next++];
   me.After(plan->begins + static_cast<double>(time) / kSecond - Time::Real(), [plan, &report](Session& me) {
     Room* room = Rooms::Of(me);
     if (!room || Rounds::Serial(*room) != plan->round) return;
     me.Ask(0, *report);
-    GoOn(me, plan);
+    ScheduleNext(me, plan);
   });
 }
 
@@ -146,7 +145,7 @@ void Perform(Session& me, const CS_PacketGameSyncRes&) {
   me.After(opening, [begins = Time::Real() + opening, round = Rounds::Serial(*room)](Session& me) {
     Room* room = Rooms::Of(me);
     if (room && Rounds::Serial(*room) == round)
-      GoOn(me, std::make_shared<Plan>(Performers::Dance(me, Rounds::Chart(*room)), begins, round));
+      ScheduleNext(me, std::make_shared<Plan>(Performers::Dance(me, Rounds::Chart(*room)), begins, round));
   });
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// How inhabitants dance: each with his skill, reporting as a client would.
+// How inhabitants dance: by their skill, reporting as a client would.
 #include "client/config/rows/outlines.hpp"
 #include "server/core/session.hpp"
 
@@ -7,7 +7,7 @@ namespace Server::Performers {
 
 using Report = std::pair<int, std::shared_ptr<Message>>;  // with its time in the music, in milliseconds
 
-// All that he will say in a round to that chart, in the order of time.
+// All reports of a round with this chart, sorted by time.
 std::vector<Report> Dance(Session& inhabitant, const Qm::ChartOutline& chart);
 
 }  // namespace Server::Performers

@@ -3,7 +3,7 @@
 namespace Server {
 
 namespace {
-auto& Added() {  // by their order, as features start in any
+auto& Added() {  // sorted, since features start in any order
   static std::map<std::pair<int, Qm::ROOMKIND>, Programme> added;
   return added;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The rooms that inhabitants keep open wherever people are. Whoever has a kind of its own adds one, at the
-// top level of its source:
+// The rooms that inhabitants keep open in channels with players. A feature adds its own at the top level of
+// its source:
 //
 //   const Programmes kParty{{.name = "server_room_social", .kind = ROOMKIND_SNS}};
 #include "server/rooms/rooms.hpp"
@@ -8,17 +8,17 @@
 namespace Server {
 
 struct Programme {
-  const char* name;  // a text
+  const char* name;  // text id
   int mode = kClassic, diff = 1, stage = 1;
-  int company = 2;  // while no person is there; a full room dances by itself
+  int company = 2;  // inhabitants while no player is there; if full, they dance
   int teams = kNoTeams;
   Qm::ROOMKIND kind = Qm::ROOMKIND::ROOMKIND_NORMAL;
-  bool (*isFor)(Session& inhabitant) = nullptr;  // whoever it is for hosts nothing else
+  bool (*isFor)(Session& inhabitant) = nullptr;  // these inhabitants host nothing else
 };
 
 struct Programmes {
   Programmes(std::initializer_list<Programme> programmes);
-  // One of each kind, then the others: where few people can be spared, the first of them are kept open.
+  // One of each kind first, then the rest: when inhabitants are scarce, only the first are kept open.
   static const std::map<std::pair<int, Qm::ROOMKIND>, Programme>& All();
 };
 

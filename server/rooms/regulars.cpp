@@ -1,6 +1,6 @@
-// The inhabitants of the rooms. Where people are, they keep some open; they fill the rooms of people, get
-// ready, start their own, follow invitations, and make way. Once a second they look what there is to do, so
-// that nothing that happens in between can leave them stuck.
+// Inhabitants in rooms. They keep rooms open where players are, fill players' rooms, get ready, start their
+// own rounds, follow invitations and make way. They check once a second what to do, so that no event in
+// between can leave them stuck.
 #include "server/rooms/regulars.hpp"
 
 #include <ranges>
@@ -32,21 +32,21 @@ const Programmes kDancing{
 };
 
 constexpr int kHardestForBeginners = Choices::kHard - 1;
-constexpr int kLastOnes = 7;  // of the free: for people's own rooms, and for duels
+constexpr int kLastOnes = 7;  // inhabitants reserved for players' rooms and duels
 
 // Seconds.
-constexpr double kLooksEvery = 1, kReadsResults = 8, kFetchesPresent = 90, kSulks = 20, kWaitsForReturn = 10,
-                 kBetweenOwnRounds = 25;
+constexpr double kUpdatesEvery = 1, kReadsResults = 8, kFetchesPresent = 90, kAvoidsAfterKick = 20,
+                 kWaitsForReturn = 10, kBetweenOwnRounds = 25;
 constexpr double kConsiders = 2, kOnTheWay = 5, kChoosesSides = 5;
 
-struct Errand {  // of an inhabitant who is taken from the pool
+struct Errand {  // of an inhabitant taken from the pool
   const Programme* hosts = nullptr;
   int room = 0;
   double since = 0;
 };
 struct Away {
   std::map<Session*, Errand> errands;
-  std::size_t offered = 0;  // programmes in each lively channel
+  std::size_t offered = 0;  // programmes per channel with players
 };
 auto& Errands(GameServer& server) { return server.notes.Of<Away>().errands; }
 auto Offered(GameServer& server) {
@@ -54,12 +54,12 @@ auto Offered(GameServer& server) {
 }
 
 struct Mood {  // of a room; times
-  double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kSulks, notReady = 0, choseSides = 0;
+  double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kAvoidsAfterKick, notReady = 0, choseSides = 0;
   bool hasResults = false, wasFirstShow = false;
 };
 double Since(double time) { return Time::Real() - time; }
 
-// Who is in a room.
+// The occupants of a room.
 struct Company {
   explicit Company(Room& room) {
     for (int slot = 0; slot < std::ssize(room.slots); ++slot) {
@@ -75,7 +75,7 @@ struct Company {
       }
     }
   }
-  std::vector<int> people, guests;  // slots; guests are the inhabitants other than the master
+  std::vector<int> people, guests;  // slots; guests are inhabitants other than the master
   Session* master = nullptr;        // if an inhabitant
   const Programme* programme = nullptr;
 };
@@ -99,11 +99,11 @@ void Visit(Session& me, Room& room, double seconds) {
   me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
 }
 
-// So it stands in the lobby, too, and quick join passes it by, though somebody would make way. A round with a
-// free seat is one that somebody has left: the town dances by itself only where all are taken.
+// As the lobby shows it: quick join skips a full room even if an inhabitant would make way. A running round
+// with a free seat is full, too: a player has just left it.
 bool IsFull(Room& room) { return room.FreeSeat() ? !room.IsOpen() : !Company(room).people.empty(); }
 
-// Where all alike are full, another follows, or whoever dances or rests there would keep the others out.
+// Opens a room for the programme when there is none, or when all of them are full.
 void Host(GameServer& server, Place place, const Programme& programme) {
   bool areFull = false;
   for (auto& [host, errand] : Errands(server)) {
@@ -136,8 +136,8 @@ void Host(GameServer& server, Place place, const Programme& programme) {
   }
 }
 
-// How many of the free the town's rooms may have for company. The more people there are beyond a few, the
-// more others wait to open further rooms: whoever looks for one finds one.
+// Free inhabitants that may join rooms hosted by inhabitants. The more players there are, the more stay free
+// to open further rooms.
 int CountCompanions(GameServer& server) {
   constexpr int kFew = 4, kMostHosts = 10;
   const auto people = static_cast<int>(std::ranges::count_if(
@@ -149,13 +149,13 @@ void CallOneMore(Room& room) {
   auto fits = [&](Session& me) {
     return !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn) &&
            (room.info.teammode != kCouples ||
-            2 * DancersOf(room, GenderOf(me)) <= std::ssize(room.Dancers()));  // of whom there are fewer
+            2 * DancersOf(room, GenderOf(me)) <= std::ssize(room.Dancers()));  // the rarer gender
   };
   for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
 }
 
-// Where a crowd at one address or in the town's own rooms has taken nearly all, the last are for others.
-// Before that, the rooms without people give theirs.
+// Keeps the last free inhabitants for addresses that have none yet. Rooms hosted by inhabitants run out
+// earlier.
 bool HaveTimeFor(Room& room) {
   GameServer& server = room.server;
   if (Company(room).programme && room.TeamsAreFair()) return CountCompanions(server) > 0;
@@ -167,11 +167,11 @@ bool HaveTimeFor(Room& room) {
   });
 }
 
-// Where no person is, they come only while many are free, and leave when there are few.
+// Without players, inhabitants gather only while many are free, and leave when few are.
 int WantedWithoutPeople(Room& room, int company) {
   constexpr int kFew = 3, kMany = 8;
   const int companions = CountCompanions(room.server);
-  if (companions < kFew) return 1;  // who hosts
+  if (companions < kFew) return 1;  // the master
   return companions < kMany ? std::min(company, static_cast<int>(room.Dancers().size())) : company;
 }
 
@@ -181,8 +181,7 @@ int WantedDancers(Room& room, const Company& company) {
   return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
 }
 
-// Whom a person has invited stays, unless he keeps the teams uneven, or the town's room has no people any
-// more.
+// Invited inhabitants stay, unless they make teams uneven or no player is left in an inhabitant's room.
 bool IsInTheWay(Room& room, const Company& company, int slot) {
   const bool isWelcome =
       room.invited.contains(room.PlayerIn(slot)) && (!company.people.empty() || !company.programme);
@@ -191,7 +190,7 @@ bool IsInTheWay(Room& room, const Company& company, int slot) {
   return !dances || std::ssize(room.Dancers()) > WantedDancers(room, company);
 }
 
-// Of the town's dancers of that gender, who leaves first: last of all whom a person has invited.
+// The inhabitant of that gender who leaves first; invited ones leave last.
 std::optional<int> FirstToGo(Room& room, const Company& company, GENDER gender) {
   std::optional<int> invited;
   for (int slot : company.guests) {
@@ -203,20 +202,20 @@ std::optional<int> FirstToGo(Room& room, const Company& company, GENDER gender) 
   return invited;
 }
 
-// Of the town's host: a guest who dances.
-std::optional<int> HeirOf(Room& room, const Company& company) {
+// A guest who dances, to replace an inhabitant as master.
+std::optional<int> NextMaster(Room& room, const Company& company) {
   const auto heir = std::ranges::find_if(company.guests, [&](int slot) { return slot < room.Seats(); });
   return heir == company.guests.end() ? std::nullopt : std::optional(*heir);
 }
 
-// As couples two of each gender dance, and none of the town's people is an exception: its host hands the room
-// on, as soon as there is somebody for it. True when one of them has made way, also for who joins.
+// Makes an inhabitant leave when more than two of a gender dance as couples, counting `joins`. A master
+// hands the room on, if possible. True when one has left.
 bool EvenOutCouples(Room& room, const Company& company, std::optional<GENDER> joins = {}) {
   if (room.info.teammode != kCouples) return false;
   for (GENDER gender : {GENDER::GENDER_MALE, GENDER::GENDER_FEMALE}) {
     if (DancersOf(room, gender) + (joins == gender) <= kOfEachGender) continue;
     const auto slot = FirstToGo(room, company, gender);
-    if (!slot || (room.sessions[*slot] == company.master && !HeirOf(room, company) && room.FreeSeat()))
+    if (!slot || (room.sessions[*slot] == company.master && !NextMaster(room, company) && room.FreeSeat()))
       continue;
     Regulars::ComeAway(*room.sessions[*slot]);
     return true;
@@ -224,15 +223,15 @@ bool EvenOutCouples(Room& room, const Company& company, std::optional<GENDER> jo
   return false;
 }
 
-// One at a time: that may have been enough. People choose their sides themselves, but when all are ready and
-// the sides still uneven, nobody would ever dance.
+// Moves one dancer per call. Players choose their own team, and are moved only when all are ready and the
+// teams stay uneven, which blocks the start.
 void EvenOutTeams(Room& room, const Company& company, Mood& mood) {
   const bool isFair = room.TeamsAreFair();
   if (isFair || !room.AllAreReady()) mood.choseSides = Time::Real();
   if (isFair) return;
   const bool isStuck = Since(mood.choseSides) >= kChoosesSides;
   const auto dancers = room.Dancers();
-  // Couples have been chosen where three of a gender danced.
+  // Couples mode was chosen with three of a gender dancing.
   if (const auto place = room.FreeWatcherSlot(); isStuck && place && room.password.empty())
     for (int slot : dancers | std::views::reverse)
       if (!room.slots[slot]->ismaster && !room.MayDance(room.PlayerIn(slot)))
@@ -244,18 +243,18 @@ void EvenOutTeams(Room& room, const Company& company, Mood& mood) {
 }
 
 // The guests get ready, or one of them leaves.
-void Mingle(Room& room, const Company& company) {
+void ActAsGuests(Room& room, const Company& company) {
   for (int slot : company.guests) {
     Session& me = *room.sessions[slot];
     if (IsInTheWay(room, company, slot)) return me.Ask<CS_PacketRoomLeaveReq>(0);
     if (slot >= room.Seats() || room.info.roomkind != ROOMKIND_NORMAL) continue;
     if (!room.slots[slot]->ready)
-      me.Ask<CS_PacketRoomReadyReq>(slot * kLooksEvery / kDancerSlots,
+      me.Ask<CS_PacketRoomReadyReq>(slot * kUpdatesEvery / kDancerSlots,
                                     [](auto& request) { request.ready = true; });
   }
 }
 
-void Lead(Room& room, const Company& company, Mood& mood) {
+void ActAsMaster(Room& room, const Company& company, Mood& mood) {
   Session& me = *company.master;
   const bool personDances = !company.people.empty() && company.people.front() < room.Seats();
   if (!company.programme && personDances)
@@ -274,7 +273,7 @@ void Lead(Room& room, const Company& company, Mood& mood) {
   if (isTime && Since(mood.notReady) >= kConsiders) me.Ask<CS_PacketGameStartReq>(0);
 }
 
-// It was opened while the other one was full, or while fewer channels needed hosts.
+// A room opened while another was full, or while fewer channels had players.
 bool IsSpare(Room& room, const Programme* programme) {
   if (std::ranges::none_of(Offered(room.server), [&](auto& each) { return &each.second == programme; }))
     return true;
@@ -305,17 +304,17 @@ void LookAt(Room& room, bool peopleAreNear) {
   }
   if (Since(mood.danced) < kReadsResults) return;
 
-  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !rules.isArranged &&
+  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kAvoidsAfterKick && !rules.isArranged &&
                       (!mood.wasFirstShow || Since(mood.danced) >= kFetchesPresent || !room.TeamsAreFair());
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company) &&
       HaveTimeFor(room))
     CallOneMore(room);
-  if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::LookAt(room, kLooksEvery))
-    mood.notReady = Time::Real() - kConsiders;  // at once, before they are back
+  if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::LookAt(room, kUpdatesEvery))
+    mood.notReady = Time::Real() - kConsiders;  // now, before they return
   if (EvenOutCouples(room, company)) return;
   EvenOutTeams(room, company, mood);
-  Mingle(room, company);
-  if (company.master) Lead(room, company, mood);
+  ActAsGuests(room, company);
+  if (company.master) ActAsMaster(room, company, mood);
 }
 
 void SendHome(GameServer& server) {
@@ -327,7 +326,7 @@ void SendHome(GameServer& server) {
   });
 }
 
-void LookAround(GameServer& server) {
+void UpdateAll(GameServer& server) {
   constexpr std::size_t kHosts = 40;
   std::set<Place> lively;
   for (Session* player : server.Players())
@@ -339,8 +338,8 @@ void LookAround(GameServer& server) {
     for (auto& [order, programme] : Offered(server)) Host(server, place, programme);
 }
 
-// For a person, or for one whom a person has invited. At a wedding, who has no part in it goes first; a
-// person who does nothing among dancers watches from then on. During a song all stay.
+// Frees a seat for a player, or for an invited inhabitant. At a wedding, guests without a part leave first;
+// an idle dancer moves to the watchers. Nobody moves during a song.
 void MakeWay(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isFull = rules.isArranged ? !rules.slotFor(room, player.usersn) : !room.FreeSeat();
@@ -353,7 +352,7 @@ void MakeWay(Room& room, Session& player) {
   });
   if (room.info.teammode == kCouples) {
     if (room.MayDance(player.usersn) && EvenOutCouples(room, company, GenderOf(player))) return;
-    guests.clear();  // no other would help
+    guests.clear();  // others would not help
   }
   if (guests.empty()) {
     if (!player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL) Idlers::MakeWay(room, player);
@@ -371,8 +370,8 @@ void Accept(Session& me, const CS_PacketInviteRes& push) {
   if (room && Inhabitants::Take(me)) Visit(me, *room, kConsiders);
 }
 
-// Who throws one out wants the slot for something else.
-void TakeTheHint(Session& me, const CS_PacketOperateSlotRes& push) {
+// Keeps inhabitants away for a while after a kick.
+void NoteKick(Session& me, const CS_PacketOperateSlotRes& push) {
   auto errand = Errands(me.server).find(&me);
   if (push.operate != static_cast<int>(OPERATION::OPERATION_KICK_USER) || errand == Errands(me.server).end())
     return;
@@ -380,10 +379,9 @@ void TakeTheHint(Session& me, const CS_PacketOperateSlotRes& push) {
     room->notes.Of<Mood>().kicked = Time::Real();
 }
 
-// After each choice of the master one says again that he is ready: so the count-down to the start begins
-// anew.
+// One inhabitant repeats "ready" after each choice of the master, which restarts the countdown.
 template <class Choice>
-void Agree(Session& me, const Choice&) {
+void RepeatReady(Session& me, const Choice&) {
   Room* room = Rooms::Of(me);
   const auto guests = room ? Company(*room).guests : std::vector<int>();
   if (guests.empty() || room->PlayerIn(guests.front()) != me.usersn || !room->slots[guests.front()]->ready)
@@ -391,17 +389,17 @@ void Agree(Session& me, const Choice&) {
   me.Ask<CS_PacketRoomReadyReq>(0, [](auto& request) { request.ready = true; });
 }
 
-const Handlers kRegulars{Starts([](GameServer& server) { Every(server, kLooksEvery, LookAround); }),
+const Handlers kRegulars{Starts([](GameServer& server) { Every(server, kUpdatesEvery, UpdateAll); }),
                          Hears(Accept),
-                         Hears(TakeTheHint),
-                         Hears(Agree<CS_PacketChangeMusicRes>),
-                         Hears(Agree<CS_PacketChangeStageRes>),
-                         Hears(Agree<CS_PacketChangeGamemodeRes>)};
+                         Hears(NoteKick),
+                         Hears(RepeatReady<CS_PacketChangeMusicRes>),
+                         Hears(RepeatReady<CS_PacketChangeStageRes>),
+                         Hears(RepeatReady<CS_PacketChangeGamemodeRes>)};
 const RoomListener kMakingWay{{.wantsSeat = MakeWay}};
 
 }  // namespace
 
-void Regulars::StayAway(Room& room) { room.notes.Of<Mood>().wasFirstShow = true; }
+void Regulars::StopFilling(Room& room) { room.notes.Of<Mood>().wasFirstShow = true; }
 
 bool Regulars::HasPlaceFor(Room& room, int usersn) {
   return RoomKind::Of(room).slotFor(room, usersn) || !Company(room).guests.empty();
@@ -419,7 +417,7 @@ void Regulars::ComeAway(Session& me) {
   const Company company(*room);
   const bool goesOn = rules.outlivesMaster(*room);
   if (rules.isArranged || (!goesOn && !company.people.empty())) return;
-  if (const auto heir = HeirOf(*room, company); company.master == &me && goesOn && heir) {
+  if (const auto heir = NextMaster(*room, company); company.master == &me && goesOn && heir) {
     Errands(me.server)[room->sessions[*heir]].hosts = company.programme;
     Rooms::MakeMaster(*room, *heir);
   }

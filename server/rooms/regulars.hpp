@@ -3,12 +3,12 @@
 
 namespace Server::Regulars {
 
-// For his partner, an inhabitant leaves any room that gets on without him, and is free then. He stays for a
-// song, and where he has a part or is the show.
+// Makes an inhabitant leave the room to be free for a partner. Does nothing during a song, or where the room
+// needs the inhabitant.
 void ComeAway(Session& inhabitant);
-// After her first show the guide leads a newcomer out to her present: this once, no new company detains her.
-void StayAway(Room& room);
+// Sends no new inhabitants after a newcomer's first show, while the guide leads the newcomer to a present.
+void StopFilling(Room& room);
 bool IsOnTheWay(Session& inhabitant, int room);
-bool HasPlaceFor(Room& room, int usersn = 0);  // a person, for whom one of the town makes way
+bool HasPlaceFor(Room& room, int usersn = 0);  // counts seats that an inhabitant would give up
 
 }  // namespace Server::Regulars

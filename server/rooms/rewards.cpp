@@ -2,9 +2,9 @@
 
 #include "client/config/rows/shops.hpp"
 #include "engine/base/random.hpp"
-#include "server/core/allowances.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/days.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/player/boxes.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/outcome.hpp"
@@ -18,20 +18,20 @@ namespace {
 
 // By grade, from F to S, for an easy chart danced alone.
 constexpr int kExperience[] = {10, 20, 30, 40, 50, 60, 75}, kGold[] = {10, 25, 40, 60, 80, 100, 130};
-// Percent on top.
+// Bonuses in percent.
 constexpr int kForEachDifficulty = 25, kForEachRival = 10, kForWinning = 25;
 constexpr int kGiftChance = 30;  // percent, for a round with a star
-// Nobody can dance more songs in so many seconds, though a stranger's program may say so.
+// Nobody can dance more rounds in that many seconds without a modified client.
 constexpr int kMostRounds = 40, kWithin = 1800;
 
-// For what is earned, and for all who count rounds, one too many was none.
+// Clears a record beyond the limit, so that it earns and counts for nothing.
 void DropImpossible(GameServer& server, PacketRecord& record) {
   const std::string name = Format("{0} rounds", record.usersn);
-  if (WasDanced(record) && !server.notes.Of<Allowances>().Take(name, kMostRounds, kWithin))
+  if (WasDanced(record) && !server.notes.Of<RateLimits>().Take(name, kMostRounds, kWithin))
     record.score = record.miss = record.star_num = record.star_desc = 0;
 }
 
-// A prop that is switched on is used up.
+// Uses up a prop that is switched on.
 bool UsesProp(Room& room, const PacketRecord& record, ITEMCODE prop) {
   Session* player = room.sessions[record.slot];
   auto* item = player ? Bag::Find(room.server, player->usersn, static_cast<int>(prop)) : nullptr;
@@ -40,7 +40,7 @@ bool UsesProp(Room& room, const PacketRecord& record, ITEMCODE prop) {
   return true;
 }
 
-// By the table's odds, among those that the day's limits leave.
+// Draws by the table's odds, within the daily limits.
 void DrawGift(GameServer& server, PacketRecord& record) {
   auto& got = server.store.Get<Kept::GiftsOfTheDay>(record.usersn);
   if (TurnToToday(got.day)) got.ids.clear();
@@ -56,7 +56,7 @@ void DrawGift(GameServer& server, PacketRecord& record) {
   record.giftid.push_back(gift.id);
 }
 
-// Hearts pay for the chance of a gift. Who has none earns all the rest.
+// The chance of a gift costs hearts. Players without hearts earn the rest.
 void PlayForGift(GameServer& server, PacketRecord& record) {
   const int hearts = server.catalogue.Value("HEART_PER_GAME");
   record.miss_heartgift = !Hearts::Take(server, record.usersn, hearts);
@@ -65,7 +65,7 @@ void PlayForGift(GameServer& server, PacketRecord& record) {
   if (record.star_num) DrawGift(server, record);
 }
 
-// What comes of a row that a host has edited, or of a damaged record, costs only its own part.
+// Pays each part separately, so that an edited table or a damaged record costs only that part.
 void Pay(GameServer& server, PacketRecord& record) {
   const int usersn = record.usersn;
   const auto part = [&](const std::function<void()>& pay) {
@@ -73,7 +73,7 @@ void Pay(GameServer& server, PacketRecord& record) {
   };
   RoomListener::CallEach("who helps in a round", &RoomHooks::earns, server, record);
   part([&] { Players::CountRound(server, usersn); });
-  part([&] { PlayForGift(server, record); });  // before a new level brings another heart
+  part([&] { PlayForGift(server, record); });  // before a new level adds a heart
   part([&] { Wallet::Give(server, usersn, MONEYTYPE::GCASH, record.base_gcash); });
   part([&] { Experience::Give(server, usersn, record.base_exp); });
 }
@@ -105,7 +105,7 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
     record->base_gcash = kGold[grade] * percent / 100;
     if (UsesProp(room, *record, ITEMCODE_DOUBLE_EXP_ID)) record->base_exp *= 2;
     if (UsesProp(room, *record, ITEMCODE_DOUBLE_GCASH_ID)) record->base_gcash *= 2;
-    if (!hasPeople) continue;  // inhabitants dance all night: they would all be masters by the morning
+    if (!hasPeople) continue;  // inhabitants dance all night, and would soon reach the top level
     Pay(room.server, *record);
   }
 }

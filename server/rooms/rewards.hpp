@@ -3,8 +3,7 @@
 
 namespace Server {
 
-// Who danced and hit nothing has missed notes. Who gave up before the music, or stood by without a line, has
-// none.
+// A dancer who hit nothing still has misses. A player who gave up early, or was offline, has none.
 bool WasDanced(const Qm::PacketRecord& record);
 
 // Gives each dancer experience, gold and, with luck, a gift, and writes them into the records (best first).

@@ -3,8 +3,7 @@
 
 namespace Server::Rivals {
 
-// Whether an inhabitant has time to dance against the player. While only a few are free, an address has one
-// rival, so that nobody takes them all.
+// Whether an inhabitant is free to dance against the player. When few are free, each address gets only one.
 bool HaveTime(Session& player);
 
 }  // namespace Server::Rivals

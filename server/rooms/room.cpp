@@ -1,4 +1,4 @@
-// What one room can say of itself.
+// Queries about a single room.
 #include "server/rooms/kinds.hpp"
 
 namespace Server {
@@ -32,7 +32,7 @@ std::vector<int> Room::Dancers() const {
   return taken;
 }
 
-// The town's people make way for the gender that is missing, players do not: a third one of them watches.
+// Inhabitants make way for a missing gender, players do not: a third one of a gender has to watch.
 bool Room::MayDance(int usersn) const {
   if (info.teammode != kCouples || !Players::Exists(server, usersn)) return true;
   const GENDER gender = Players::Base(server, usersn).gender;
@@ -65,7 +65,7 @@ bool Room::TeamsAreFair() const {
 
 TEAMIDX Room::TeamFor(int slot) const {
   if (info.teammode != kTeams && info.teammode != kCouples) return TEAMIDX::TEAM_SINGLE;
-  std::map<TEAMIDX, int> rivals;  // for the same place: in a couple, those of the same gender
+  std::map<TEAMIDX, int> rivals;  // by team; in couples, only of the same gender
   for (int other : Dancers())
     if (other != slot &&
         (info.teammode == kTeams || slots[other]->baseinfo->gender == slots[slot]->baseinfo->gender))

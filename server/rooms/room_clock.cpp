@@ -9,24 +9,24 @@ namespace {
 struct RoomClock {
   static constexpr double kNever = std::numeric_limits<double>::max();
   std::multimap<double, RoomJob> jobs;
-  double next = kNever;  // when it wakes
+  double next = kNever;  // next wake-up
 };
 
 void Run(const RoomJob& job) {
   if (auto room = job.room.lock()) job.run(*room);
 }
 
-void Wind(GameServer& server) {
+void SetTimer(GameServer& server) {
   auto& clock = server.notes.Of<RoomClock>();
   if (clock.jobs.empty() || clock.jobs.begin()->first >= clock.next) return;
   clock.next = clock.jobs.begin()->first;
   server.After(clock.next - Time::Real(), [&server, now = clock.next] {
     auto& clock = server.notes.Of<RoomClock>();
-    if (clock.next != now) return;  // it has woken earlier since
+    if (clock.next != now) return;  // an earlier timer ran instead
     clock.next = RoomClock::kNever;
     while (!clock.jobs.empty() && clock.jobs.begin()->first <= Time::Real())
       server.After(0, [job = clock.jobs.extract(clock.jobs.begin()).mapped()] { Run(job); });
-    Wind(server);
+    SetTimer(server);
   });
 }
 
@@ -41,10 +41,10 @@ const RoomListener kClock{{.closes = Forget}};
 
 void RunLater(GameServer& server, double seconds, RoomJob job) {
   if (seconds <= 0) return server.After(0, [job] { Run(job); });
-  server.After(0, [&server, due = Time::Real() + seconds, job] {  // not before this job is kept
+  server.After(0, [&server, due = Time::Real() + seconds, job] {  // once this job has committed
     if (job.room.expired()) return;
     server.notes.Of<RoomClock>().jobs.emplace(due, job);
-    Wind(server);
+    SetTimer(server);
   });
 }
 

@@ -3,8 +3,8 @@
 
 namespace Server {
 
-// What rooms will do later. It ends with them: they open and close by the thousand, while some of their jobs
-// wait for hours.
+// Delayed jobs of rooms. Closing a room drops its jobs, which may wait for hours while thousands of rooms
+// open and close.
 struct RoomJob {
   std::weak_ptr<Room> room;
   std::function<void(Room&)> run;

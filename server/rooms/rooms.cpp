@@ -1,4 +1,4 @@
-// The rooms of a server: they open and end, and players take and leave their slots.
+// Opens and closes rooms, and seats players.
 #include "server/rooms/rooms.hpp"
 
 #include "client/protocol/messages/rooms.hpp"
@@ -47,8 +47,8 @@ void Crown(Room& room, int slot) {
   room.info.ktvpos[0] = slot;
 }
 
-// A dancer whose line stands, a person before an inhabitant, else any dancer, else a watcher, who steps up
-// for it.
+// Picks a connected dancer, players before inhabitants; else a disconnected one; else a watcher, who moves
+// up.
 void FindMaster(Room& room) {
   if (room.Dances(room.info.mastersn) || !RoomKind::Of(room).outlivesMaster(room)) return;
   auto dancers = room.Dancers();
@@ -80,7 +80,7 @@ void Room::After(double seconds, std::function<void(Room&)> job) {
 }
 
 void Room::Every(double (*pause)(Room&), void (*run)(Room&)) {
-  constexpr double kShortest = 1;  // a host may have set it to nothing
+  constexpr double kShortest = 1;  // the operator may have set 0
   After(std::max(pause(*this), kShortest), [pause, run](Room& room) {
     room.After(0, run);
     room.Every(pause, run);
@@ -108,7 +108,7 @@ std::vector<Room*> Rooms::All(GameServer& server) {
 
 Room& Rooms::Open(GameServer& server, Place place, const PacketRoomInfo& settings, bool big) {
   Require(std::ssize(ByNumber(server)) < kLastNumber, kServerFull);
-  int number = std::max(settings.roomno, 1);  // or the next one that is free
+  int number = std::max(settings.roomno, 1);  // or the next free one
   while (Find(server, number)) number = number % kLastNumber + 1;
   Room& room = *(ByNumber(server)[number] = std::make_shared<Room>(server, place));
   room.info = settings;
@@ -141,7 +141,7 @@ void Rooms::Seat(Room& room, Session& player, int slot) {
         push.userinfo = record;
       },
       &player);
-  Lobby::TellWhere(room.server, room.place, player.usersn, room.Number());
+  Lobby::TellLocation(room.server, room.place, player.usersn, room.Number());
   Announce(room);
 }
 
@@ -175,7 +175,7 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
       push.slot = slot;
       push.nick = record->baseinfo->nick;
     });
-  Lobby::TellWhere(room.server, room.place, usersn, 0);
+  Lobby::TellLocation(room.server, room.place, usersn, 0);
   RoomListener::CallEach("who hears that somebody has left a room", &RoomHooks::left, room, usersn);
   if (IsEmpty(room)) {
     if (!room.isEntered) End(room);
@@ -186,7 +186,7 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
   Announce(room);
 }
 
-void Rooms::PutOut(Room& room, int slot, int reason) {
+void Rooms::Kick(Room& room, int slot, int reason) {
   room.Tell<CS_PacketKickOutRoomRes>([&](auto& push) {
     push.nick = room.slots[slot]->baseinfo->nick;
     push.slot = slot;
@@ -248,7 +248,7 @@ void Rooms::Announce(Room& room) {
 std::shared_ptr<PacketRoomInfo> Rooms::Info(const Room& room) {
   auto info = std::make_shared<PacketRoomInfo>(room.info);
   if (Players::Exists(room.server, info->mastersn))
-    info->masternick = Players::Base(room.server, info->mastersn).nick;  // she may have changed it since
+    info->masternick = Players::Base(room.server, info->mastersn).nick;  // it may have changed since
   return info;
 }
 

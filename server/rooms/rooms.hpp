@@ -1,5 +1,5 @@
 #pragma once
-// Rooms of every kind, and who sits where. They are notes: change them after a handler's last Require.
+// Rooms and their slots. Not rolled back: change them only after a handler's last Require.
 #include <map>
 #include <optional>
 #include <set>
@@ -11,14 +11,12 @@
 
 namespace Server {
 
-constexpr int kDancerSlots =
-    4;  // the slots behind them are for watchers; in social and singing rooms all are alike
+constexpr int kDancerSlots = 4;  // the rest are for watchers, except in social and karaoke rooms
 constexpr int kNoTeams = 0, kTeams = 1, kCouples = 2;  // a room's `teammode`
-constexpr int kOfEachGender = 2;                       // in a room of couples
-constexpr int kModesInFamily =
-    100;  // a game mode's hundreds are its team mode, the rest says how it is danced
+constexpr int kOfEachGender = 2;                       // dancers in couples mode
+constexpr int kModesInFamily = 100;                    // gamemode = 100 * teammode + dance mode
 constexpr int kClassic = 1, kFalling = 2, kDrum = 3, kBubble = 4;
-// Stands for a room's password in all that leaves the server.
+// Replaces a room's password in messages to clients.
 constexpr const char* kLocked = "*";
 
 // Where players meet: a channel of a game server.
@@ -33,21 +31,21 @@ struct Room {
 
   GameServer& server;
   const Place place;
-  Qm::PacketRoomInfo info;  // as it is sent
+  Qm::PacketRoomInfo info;  // as sent to clients
   std::string password;
-  bool isEntered = false;    // just now; see Rooms::LetIn
-  bool isFirstShow = false;  // of a newcomer: until a round has ended, no password opens the door
-  std::vector<std::shared_ptr<Qm::PacketSlotUserInfo>> slots;  // none is missing; features may edit them
-  std::vector<Session*> sessions;  // by slot; none where it is empty, or its player has lost the line
-  std::set<int> invited;           // they need no password
-  Notes notes;                     // what features keep with the room
+  bool isEntered = false;    // during Rooms::LetIn
+  bool isFirstShow = false;  // a newcomer's first room: no password opens it until a round ends
+  std::vector<std::shared_ptr<Qm::PacketSlotUserInfo>> slots;  // never null; features may edit them
+  std::vector<Session*> sessions;                              // by slot; null if empty or disconnected
+  std::set<int> invited;                                       // they need no password
+  Notes notes;                                                 // state of features
 
   int Number() const { return info.roomno; }
   int Mode() const { return static_cast<int>(info.gamemode) % kModesInFamily; }
   bool Waits() const { return info.state == Qm::FIELD_STATE::FIELD_STATE_WAIT; }
   bool IsForSinging() const { return !info.ktvpos.empty(); }  // see server/karaoke
-  bool IsOpen() const { return Waits() || IsForSinging(); }   // a song can be heard from any place in it
-  int Seats() const;                                          // how many of the slots are not for watchers
+  bool IsOpen() const { return Waits() || IsForSinging(); }   // players may join karaoke during a song
+  int Seats() const;                                          // slots that are not for watchers
   int PlayerIn(int slot) const;                               // 0: nobody, or no such slot
   int SlotOf(int usersn) const;                               // -1: not here
   bool Dances(int usersn) const;
@@ -57,9 +55,9 @@ struct Room {
   std::optional<int> FreeWatcherSlot() const { return FreeSlot(Seats(), static_cast<int>(slots.size())); }
   bool AllAreReady() const;
   bool TeamsAreFair() const;
-  Qm::TEAMIDX TeamFor(int slot) const;  // where that dancer is needed most
+  Qm::TEAMIDX TeamFor(int slot) const;  // team that most needs this dancer
 
-  // To everybody in the room.
+  // Sends to all in the room.
   template <class Push>
   void Tell(std::function<void(Push&)> fill = nullptr, const Session* except = nullptr) {
     auto push = Message::New<Push>();
@@ -67,33 +65,33 @@ struct Room {
     Tell(*push, except);
   }
   void Tell(const Message& push, const Session* except = nullptr);
-  void After(double seconds, std::function<void(Room&)> job);  // unless the room is gone by then
-  // Again and again, behind a pause each. One that fails does not end the rest.
+  void After(double seconds, std::function<void(Room&)> job);  // dropped if the room closes first
+  // Repeats `run`, each time after a pause, even when a run fails.
   void Every(double (*pause)(Room&), void (*run)(Room&));
 
  private:
   std::optional<int> FreeSlot(int from, int to) const;
 };
 
-struct Invited {  // raised for whoever is invited into a room
+struct Invited {  // raised for a player invited into a room
   int by, room;
 };
 
-// What a feature wants to hear of rooms, at the top level of its source:
+// Events of rooms. A feature subscribes at the top level of its source:
 //
 //   const RoomListener kStars{{.roundEnds = EarnStars}};
 //
-// None may count on being called before or behind another: who needs what others do waits for the job's end.
+// The order of listeners is undefined: one that needs the effects of others waits until the job ends.
 struct RoomHooks {
-  void (*wantsSeat)(Room&, Session&) = nullptr;  // before a free one is looked for
+  void (*wantsSeat)(Room&, Session&) = nullptr;  // before looking for a free seat
   void (*entered)(Room&, Session&) = nullptr;
   void (*moves)(Room&, int usersn) = nullptr;                      // between dancers and watchers
-  void (*left)(Room&, int usersn) = nullptr;                       // the slot is empty by now
-  void (*closes)(Room&) = nullptr;                                 // the last one has left
+  void (*left)(Room&, int usersn) = nullptr;                       // the slot is already empty
+  void (*closes)(Room&) = nullptr;                                 // the last player has left
   void (*changesState)(Room&) = nullptr;                           // from waiting to a round, or back
-  void (*danceBegins)(Room&, int usersn) = nullptr;                // for one of them; perhaps told again
+  void (*danceBegins)(Room&, int usersn) = nullptr;                // for one player; may repeat
   void (*earns)(GameServer&, Qm::PacketRecord& record) = nullptr;  // before it is paid; may be changed
-  // Before the results go out, best first; they may be changed.
+  // Before the results are sent, best first. Listeners may edit them.
   void (*roundEnds)(Room&, std::vector<std::shared_ptr<Qm::PacketRecord>>&) = nullptr;
 };
 using RoomListener = Listener<RoomHooks>;
@@ -101,21 +99,21 @@ using RoomListener = Listener<RoomHooks>;
 namespace Rooms {
 Room* Find(GameServer& server, int number);
 Room* Of(Session& player);
-Room* Holding(GameServer& server, int usersn);  // also one who has lost the line
+Room* Holding(GameServer& server, int usersn);  // even if disconnected
 std::vector<Room*> All(GameServer& server);
 
-// An empty room with these settings; seat somebody in the same job. Refuses when there are too many.
+// Opens an empty room; seat somebody in the same job. Refuses when there are too many rooms.
 Room& Open(GameServer& server, Place place, const Qm::PacketRoomInfo& settings, bool big = false);
-// Out of any other room, into a free slot; the first one is the master. The others are told, the player is
-// not.
+// Moves the player into a free slot, out of any other room. The first becomes master. Notifies only the
+// others.
 void Seat(Room& room, Session& player, int slot);
-// Runs what seats somebody. Whoever makes way for her does not end the room, though he were the last one.
+// Runs `enter`, which seats a player. Keeps the room open even if its last inhabitant leaves to make way.
 void LetIn(Room& room, const std::function<void()>& enter);
-// The others are told, and go on. The room ends with its last player.
+// Notifies the others. The room closes with its last player.
 enum class Parting { Leaves, Kicked };
 void Unseat(Room& room, int slot, Parting parting = Parting::Leaves);
-void PutOut(Room& room, int slot, int reason = 0);  // by the server, and the player is told so
-// Between dancers and watchers. `hasMadeWay`: the others need not wait for the player any longer.
+void Kick(Room& room, int slot, int reason = 0);  // by the server; notifies the player, too
+// Moves a player between dancers and watchers. `hasMadeWay`: because the others were waiting.
 void Move(Room& room, int from, int to, bool hasMadeWay = false);
 void SetTeam(Room& room, int slot, Qm::TEAMIDX team);
 void MakeMaster(Room& room, int slot);
@@ -126,8 +124,8 @@ std::shared_ptr<Qm::PacketRoomInfo> Info(const Room& room);
 void Describe(GameServer& server, int usersn, Qm::PacketSlotUserInfo& slot);  // as the player looks now
 }  // namespace Rooms
 
-// A request of somebody in a room. What is granted, the handler tells the room; a refusal goes to the one who
-// asked, if the reply can carry it.
+// Handles a request from a player in a room. The handler tells the room about success; a refusal goes to the
+// player only, if `Reply` has a code.
 template <class Reply, class Request>
 Handler InRoom(void (*run)(Room&, Session&, const Request&)) {
   return On<Request>([run](Session& player, const Request& request) {

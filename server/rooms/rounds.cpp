@@ -16,28 +16,28 @@ using enum FIELD_STATE;
 
 namespace {
 
-// Seconds; nobody waits longer.
+// Limits in seconds.
 constexpr double kLongestLoading = 25, kLongestBeyondSong = 30;
-constexpr double kLongestLesson = 1800;  // it waits for the learner at every note
+constexpr double kLongestLesson = 1800;  // the lesson waits at every note
 constexpr int kFaces = 4;
 
 struct Dancer {
   Tally tally;
   bool finished = false;
-  bool inStep = false;  // the latest report had hits only
+  bool inStep = false;  // no miss in the latest report
 };
 
 struct Round {
   int serial = 0;
   ChartOutline chart;
-  double seconds = 0, ends = 0;   // of the music: how long, and when
+  double seconds = 0, ends = 0;   // length and end time of the music
   std::map<int, Dancer> dancers;  // by player
-  std::set<int> loaded;           // watchers too
+  std::set<int> loaded;           // including watchers
   std::set<TEAMIDX> hearts;       // couples that are in step
 };
 
 struct Missed {
-  std::map<int, std::vector<std::shared_ptr<Message>>> by;  // a player without a line
+  std::map<int, std::vector<std::shared_ptr<Message>>> by;  // disconnected player
 };
 
 struct Started {
@@ -46,15 +46,15 @@ struct Started {
 
 Round& RoundOf(Room& room) { return room.notes.Of<Round>(); }
 
-// Unless this round is over by then.
-void Later(Room& room, double seconds, void (*job)(Room&)) {
+// Dropped if the round ends first.
+void AfterInRound(Room& room, double seconds, void (*job)(Room&)) {
   room.After(seconds, [serial = Rounds::Serial(room), job](Room& room) {
     if (Rounds::Serial(room) == serial) job(room);
   });
 }
 
-// Without it the player would wait for ever: it is kept for one who has no line just now.
-void SendSurely(Room& room, int usersn, std::shared_ptr<Message> push) {
+// Keeps the message for a disconnected player, who would otherwise wait for ever.
+void SendReliably(Room& room, int usersn, std::shared_ptr<Message> push) {
   if (Session* player = room.sessions[room.SlotOf(usersn)]) return player->Send(*push);
   room.notes.Of<Missed>().by[usersn].push_back(std::move(push));
 }
@@ -74,30 +74,30 @@ void End(Room& room) {
   Rounds::Close(room, results);
 }
 
-// For a newcomer's first show the guide locks her room without a key.
-void OpenTheDoor(Room& room) {
+// The guide locks a newcomer's first room without a password.
+void Unlock(Room& room) {
   Rooms::Lock(room, "");
   room.Tell<CS_PacketRoomModifyRes>([&](auto& push) { push.name = room.info.roomname; });
 }
 
 void LetDance(Room& room, int usersn) {
   RoomListener::Call(&RoomHooks::danceBegins, room, usersn);
-  SendSurely(room, usersn, Message::New<CS_PacketGameSyncRes>());
+  SendReliably(room, usersn, Message::New<CS_PacketGameSyncRes>());
 }
 
 void Begin(Room& room) {
   if (room.info.state != FIELD_STATE_START) return;
   room.info.state = FIELD_STATE_PLAYING;
-  room.info.musicid = Choices::DancedSong(room);  // the clients on the stage name it, too
+  room.info.musicid = Choices::DancedSong(room);  // as clients show it on stage
   for (int usersn : RoundOf(room).loaded) LetDance(room, usersn);
   RoundOf(room).ends = Time::Real() + RoundOf(room).seconds;
-  Later(room, RoundOf(room).seconds + kLongestBeyondSong, End);
+  AfterInRound(room, RoundOf(room).seconds + kLongestBeyondSong, End);
   Rooms::Announce(room);
 }
 
-void GoOn(Room& room) {
+void BeginOrEnd(Room& room) {
   Round& round = RoundOf(room);
-  // When the music is over, nobody waits for one who has never come to dance.
+  // After the music, does not wait for dancers who never loaded.
   const bool isOver = round.ends && Time::Real() >= round.ends;
   if (std::ranges::all_of(round.dancers, [&](auto& each) {
         return each.second.finished || (isOver && !round.loaded.contains(each.first));
@@ -107,7 +107,7 @@ void GoOn(Room& room) {
     Begin(room);
 }
 
-Dancer& Dancing(Room& room, Session& player) {
+Dancer& RequireDancer(Room& room, Session& player) {
   auto found = RoundOf(room).dancers.find(player.usersn);
   Require(room.info.state == FIELD_STATE_PLAYING && found != RoundOf(room).dancers.end() &&
               !found->second.finished,
@@ -127,9 +127,9 @@ void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& req
 
 void HasLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
   if (!Rounds::Runs(room)) return;
-  RoundOf(room).loaded.insert(player.usersn);  // again after a lost line
+  RoundOf(room).loaded.insert(player.usersn);  // again after reconnecting
   if (room.info.state == FIELD_STATE_PLAYING) return LetDance(room, player.usersn);
-  GoOn(room);
+  BeginOrEnd(room);
 }
 
 void TellScore(Room& room, Session& player, const Tally& tally, PacketInGameEcho echo) {
@@ -141,7 +141,7 @@ void TellScore(Room& room, Session& player, const Tally& tally, PacketInGameEcho
   });
 }
 
-void TellOfHeart(Room& room, int one, int other, bool isThere) {
+void TellHeart(Room& room, int one, int other, bool isThere) {
   room.Tell<CS_PacketRoomNotesSameTriggerRes>([&](auto& push) {
     push.preusersn = one;
     push.backusersn = other;
@@ -149,34 +149,34 @@ void TellOfHeart(Room& room, int one, int other, bool isThere) {
   });
 }
 
-// A heart stands over a couple for as long as both hit their notes.
-void MindHeart(Room& room, int usersn) {
+// Shows a heart over a couple while both hit their notes.
+void UpdateHeart(Room& room, int usersn) {
   Round& round = RoundOf(room);
   const TEAMIDX team = room.slots[room.SlotOf(usersn)]->teamidx;
   for (auto& [partner, dancer] : round.dancers) {
     if (partner == usersn || room.slots[room.SlotOf(partner)]->teamidx != team) continue;
     const bool together = dancer.inStep && round.dancers.at(usersn).inStep;
     if (together ? !round.hearts.insert(team).second : !round.hearts.erase(team)) return;
-    TellOfHeart(room, usersn, partner, together);
+    TellHeart(room, usersn, partner, together);
   }
 }
 
-// Over whoever is left alone there is none.
-void TakeHeart(Room& room) {
+// A heart needs both partners.
+void RemoveLoneHearts(Room& room) {
   Round& round = RoundOf(room);
   std::map<TEAMIDX, std::vector<int>> couples;
   for (auto& [usersn, dancer] : round.dancers)
     couples[room.slots[room.SlotOf(usersn)]->teamidx].push_back(usersn);
   for (auto& [team, dancers] : couples)
-    if (dancers.size() == 1 && round.hearts.erase(team)) TellOfHeart(room, dancers[0], dancers[0], false);
+    if (dancers.size() == 1 && round.hearts.erase(team)) TellHeart(room, dancers[0], dancers[0], false);
 }
 
 void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) {
   constexpr std::size_t kMostAtOnce = 2000;
   if (!request.echo || request.echo->panding.size() > kMostAtOnce) return;
   if (auto report = RoomKind::Of(room).report) return report(room, player, *request.echo);
-  Dancer& dancer = Dancing(room, player);
-  // Also of one who never said "ready"
+  Dancer& dancer = RequireDancer(room, player);
+  // Reporting implies having loaded.
   RoundOf(room).loaded.insert(player.usersn);
   RoomListener::Call(&RoomHooks::danceBegins, room, player.usersn);
   auto& judgements = request.echo->panding;
@@ -184,11 +184,11 @@ void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) 
   TellScore(room, player, dancer.tally, *request.echo);
   if (judgements.empty() || room.info.teammode != kCouples) return;
   dancer.inStep = !std::ranges::count(judgements, PANJUNG::MISS);
-  MindHeart(room, player.usersn);
+  UpdateHeart(room, player.usersn);
 }
 
 void ShowCombo(Room& room, Session& player, const CS_PacketSendComboReq& request) {
-  Dancing(room, player);
+  RequireDancer(room, player);
   room.Tell<CS_PacketSendComboRes>([&](auto& push) {
     push.usersn = player.usersn;
     push.num = request.num;
@@ -196,7 +196,7 @@ void ShowCombo(Room& room, Session& player, const CS_PacketSendComboReq& request
 }
 
 void ShowTime(Room& room, Session& player, const CS_PacketSendShowtimeReq& request) {
-  Tally& tally = Dancing(room, player).tally;
+  Tally& tally = RequireDancer(room, player).tally;
   if (!tally.CountShowTime(request.order, request.isok)) return;
   room.Tell<CS_PacketSendShowtimeRes>([&](auto& push) {
     push.usersn = player.usersn;
@@ -224,8 +224,8 @@ bool AnotherPersonDances(Room& room, int usersn) {
   });
 }
 
-// A score of 0 gives up. Before the music it says that he cannot dance this song: inhabitants then do not
-// keep him waiting for its length.
+// A score of 0 gives up. Before the music it means that the client cannot play the song: if only inhabitants
+// remain, the round ends.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
   Round& round = RoundOf(room);
@@ -234,8 +234,8 @@ void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if ((givesUp && round.dancers.size() == 1) || (standsDown && !AnotherPersonDances(room, player.usersn)))
     return Rounds::Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
   if (standsDown) round.loaded.insert(player.usersn);
-  (standsDown ? round.dancers.at(player.usersn) : Dancing(room, player)).finished = true;
-  GoOn(room);
+  (standsDown ? round.dancers.at(player.usersn) : RequireDancer(room, player)).finished = true;
+  BeginOrEnd(room);
 }
 
 const Handlers kRounds{
@@ -269,8 +269,8 @@ void Rounds::Start(Room& room) {
   push->gamemode = static_cast<int>(room.info.gamemode);
   push->randseed = Random(0, INT32_MAX);
   push->randnotes = Random(0, INT32_MAX);
-  TellSurely(room, push);
-  Later(room, kLongestLoading, Begin);
+  TellReliably(room, push);
+  AfterInRound(room, kLongestLoading, Begin);
   Rooms::Announce(room);
 }
 
@@ -286,12 +286,13 @@ const ChartOutline& Rounds::Chart(Room& room) { return RoundOf(room).chart; }
 
 void Rounds::Close(Room& room, std::shared_ptr<Message> results, int except) {
   RoundOf(room) = {};
-  if (room.isFirstShow) OpenTheDoor(room);
+  if (room.isFirstShow) Unlock(room);
   room.info.state = FIELD_STATE_WAIT;
   RoomListener::Call(&RoomHooks::changesState, room);
   for (auto& slot : room.slots) {
     slot->ready = false;
-    if (slot->baseinfo && slot->baseinfo->usersn != except) SendSurely(room, slot->baseinfo->usersn, results);
+    if (slot->baseinfo && slot->baseinfo->usersn != except)
+      SendReliably(room, slot->baseinfo->usersn, results);
   }
   Rooms::Announce(room);
 }
@@ -304,13 +305,13 @@ void Rounds::GoOnWithout(Room& room, int usersn) {
   room.notes.Of<Missed>().by.erase(usersn);
   RoundOf(room).loaded.erase(usersn);
   if (!RoundOf(room).dancers.erase(usersn)) return;
-  TakeHeart(room);
-  GoOn(room);
+  RemoveLoneHearts(room);
+  BeginOrEnd(room);
 }
 
-void Rounds::TellSurely(Room& room, std::shared_ptr<Message> push) {
+void Rounds::TellReliably(Room& room, std::shared_ptr<Message> push) {
   for (auto& slot : room.slots)
-    if (slot->baseinfo) SendSurely(room, slot->baseinfo->usersn, push);
+    if (slot->baseinfo) SendReliably(room, slot->baseinfo->usersn, push);
 }
 
 void Rounds::CatchUp(Session& player) {

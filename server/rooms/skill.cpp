@@ -7,17 +7,17 @@
 
 namespace Server {
 
-// By level, though whoever shares recordings is far ahead of others at his. Five neighbours in that order
-// take turns: each season another one of them is in form.
+// Ranks by level, with a bonus for sharing recordings. Within each group of five, the ranks rotate every
+// season.
 double Skill(Session& inhabitant) {
-  constexpr int kAhead = 20, kTurn = 5;  // levels; places
+  constexpr int kSharingBonus = 20, kGroup = 5;  // levels; places
   auto& server = inhabitant.server;
   std::vector<std::pair<int, Session*>> order;  // the best first
   for (Session* one : Inhabitants::All(server)) {
     int worth = 0;
     IfReadable(server, [&] {
       auto& base = Players::Base(server, one->usersn);
-      worth = base.level + (base.medias ? kAhead : 0);
+      worth = base.level + (base.medias ? kSharingBonus : 0);
     });
     order.emplace_back(worth, one);
   }
@@ -25,7 +25,7 @@ double Skill(Session& inhabitant) {
   const int season = server.store.Get<Kept::Ladder>().season, last = static_cast<int>(order.size()) - 1;
   const int place = static_cast<int>(
       std::ranges::find(order, &inhabitant, &std::pair<int, Session*>::second) - order.begin());
-  const int first = place - place % kTurn, turning = std::min(kTurn, last + 1 - first);
+  const int first = place - place % kGroup, turning = std::min(kGroup, last + 1 - first);
   return 1 - static_cast<double>(first + (place + season) % turning) / std::max(last, 1);
 }
 

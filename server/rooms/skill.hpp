@@ -3,8 +3,8 @@
 
 namespace Server {
 
-// How well one of the town's people dances this season, from 0 for the weakest to 1 for the best: in rounds,
-// on the ladder and in the guild battle.
+// How well an inhabitant dances this season, from 0 (weakest) to 1 (best): in rounds, on the ladder and in
+// guild battles.
 double Skill(Session& inhabitant);
 
 }  // namespace Server

@@ -19,10 +19,10 @@ constexpr float kWorth[] = {0, 0.25f, 0.5f, 0.8f, 1};
 
 constexpr int kFullCombo = 100;  // doubles the points
 constexpr int kRollHit = 50, kMostRollHits = 300, kShowTime = 5000;
-// A classic chart has few steps, of many keys each; a harder one has no more, but longer ones.
+// Classic charts have few steps with many keys each. Harder ones have longer steps, not more.
 constexpr int kStepWeight = 8, kLongerStep = 2, kStepCombo = 5;
-constexpr float kGrades[] = {0, 0.2f, 0.4f, 0.55f, 0.7f, 0.82f};  // the least accuracy for F to A
-// An S is for a steady dancer, who leaves out nothing. Singers have one where their bar is full.
+constexpr float kGrades[] = {0, 0.2f, 0.4f, 0.55f, 0.7f, 0.82f};  // minimum accuracy for F to A
+// Minimum accuracy for an S: almost flawless for dancers, a full bar for singers.
 constexpr float kBestDance = 0.97f, kBestSong = 0.93f;
 
 }  // namespace
@@ -47,7 +47,7 @@ void Tally::Count(PANJUNG judgement) {
   if (index >= counts.size() || Judged() >= mostJudgements) return;
   ++counts[index];
   score += weight * kPoints[index] * (kFullCombo + std::min(combo * comboStep, kFullCombo)) / kFullCombo;
-  const bool goesOn = isClassic ? judgement == PERFECT : judgement != MISS;  // as the dancer's screen counts
+  const bool goesOn = isClassic ? judgement == PERFECT : judgement != MISS;  // as the client counts
   combo = goesOn ? combo + 1 : 0;
   longestCombo = std::max(longestCombo, combo);
 }

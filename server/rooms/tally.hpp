@@ -1,5 +1,5 @@
 #pragma once
-// The one rule by which all modes are scored.
+// Scoring for all modes.
 #include <array>
 #include <set>
 
@@ -8,16 +8,16 @@
 
 namespace Server {
 
-// What one dancer has reported in a round.
+// One dancer's results in a round.
 class Tally {
  public:
   explicit Tally(const Qm::ChartOutline& chart);
 
-  void Count(Qm::PANJUNG judgement);           // more than the chart can give count for nothing
-  bool CountShowTime(int order, bool passed);  // false: there is no such one, or it has been counted
+  void Count(Qm::PANJUNG judgement);           // ignored beyond the chart's maximum
+  bool CountShowTime(int order, bool passed);  // false if unknown or already counted
   int Score() const { return score; }
   int Combo() const { return combo; }
-  float Accuracy() const;  // from 0 to 1; notes that were never reported are missed
+  float Accuracy() const;  // 0 to 1; unreported notes count as missed
   Qm::PacketRecord Result() const;
 
  private:
@@ -27,7 +27,7 @@ class Tally {
   int notes, mostJudgements, showTimes;
   bool isClassic;
   int weight, comboStep;
-  float best;  // the least accuracy for an S
+  float best;  // minimum accuracy for an S
   int score = 0, combo = 0, longestCombo = 0, rollHits = 0;
   std::array<int, 5> counts{};  // by judgement
   std::set<int> shown;

@@ -1,4 +1,4 @@
-// A room between its rounds: what the master chooses, and who dances, watches and is ready.
+// A room between rounds: the master's settings, seats, teams and readiness.
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/core/results.hpp"
@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kSlowest = 1, kFastest = 10;
 
-// Whoever comes in during a song can be sent out during a song.
+// Players who join during a song can be kicked during a song.
 void RequireHost(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isHis = room.info.mastersn == player.usersn || rules.isHost(room, player.usersn);
@@ -30,7 +30,7 @@ void RequireMaster(Room& room, Session& player) {
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
 }
 
-void RequireOpenCompany(Room& room, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
+void RequireNoDuel(Room& room, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
   Require(!RoomKind::Of(room).isDuel, otherwise);
 }
 
@@ -68,7 +68,7 @@ void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& r
   Require(RoomKind::Of(room).hasRounds && Choices::IsDanceMode(room.info.gamemode) &&
               Choices::IsDanceMode(request.gamemode),
           ERROR_OPERATE_FAILED);
-  if (static_cast<int>(request.gamemode) / kModesInFamily != kNoTeams) RequireOpenCompany(room);
+  if (static_cast<int>(request.gamemode) / kModesInFamily != kNoTeams) RequireNoDuel(room);
   room.info.gamemode = request.gamemode;
   room.info.randmode = request.randgamemode;
   room.Tell<CS_PacketChangeGamemodeRes>([&](auto& push) {
@@ -86,7 +86,7 @@ void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) 
   Require((request.samename || Choices::IsName(request.name)) && Choices::IsPassword(request.passwd),
           kTextNotAllowed);
   if (!request.samename) room.info.roomname = request.name;
-  // The stand-in leaves also an open room as it is: the other host may just have opened it.
+  // kLocked means "unchanged", even in an open room: another host may just have unlocked it.
   if (request.passwd != kLocked && request.passwd != room.password) {
     Rooms::Lock(room, request.passwd);
     if (!room.password.empty()) room.invited.clear();
@@ -99,8 +99,8 @@ void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) 
   Rooms::Announce(room);
 }
 
-// Who sits there, unless somebody else does by now than the player has seen.
-int SeenThere(Room& room, const auto& request) {
+// The player in the slot, or 0 if it is not the one that the client saw.
+int PlayerSeenIn(Room& room, const auto& request) {
   const int usersn = room.PlayerIn(request.slot);
   return !request.usersn || request.usersn == usersn ? usersn : 0;
 }
@@ -108,21 +108,21 @@ int SeenThere(Room& room, const auto& request) {
 void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request) {
   using enum OPERATION;
   RequireHost(room, player);
-  RequireOpenCompany(room);
+  RequireNoDuel(room);
   const auto operation = static_cast<OPERATION>(request.operate);
   if (operation == OPERATION_KICK_USER) {
-    const int usersn = SeenThere(room, request);
+    const int usersn = PlayerSeenIn(room, request);
     Require(usersn, kTheyHaveLeft);
     Require(usersn != player.usersn && !RoomKind::Of(room).isHost(room, usersn), ERROR_OPERATE_FAILED);
     Session* guest = room.sessions[request.slot];
-    if (guest) guest->notes.Of<Lobby::PutOutBy>().hosts.insert(player.usersn);
+    if (guest) guest->notes.Of<Lobby::KickedBy>().hosts.insert(player.usersn);
     room.Tell<CS_PacketKickOutRoomRes>(
         [&](auto& push) {
           push.nick = room.slots[request.slot]->baseinfo->nick;
           push.slot = request.slot;
           push.by = player.usersn;
         },
-        guest);  // the next message tells him
+        guest);  // told by the next message
     return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
   }
   Require(!room.PlayerIn(request.slot), ERROR_HOUSE_POS_FULL);
@@ -140,8 +140,8 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
 
 void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& request) {
   RequireHost(room, player);
-  RequireOpenCompany(room, ERROR_CHANGE_MASTER_FAILED);
-  const int usersn = SeenThere(room, request);
+  RequireNoDuel(room, ERROR_CHANGE_MASTER_FAILED);
+  const int usersn = PlayerSeenIn(room, request);
   Require(usersn, kTheyHaveLeft);
   Require(room.Dances(usersn) && usersn != player.usersn && RoomKind::Of(room).outlivesMaster(room),
           ERROR_CHANGE_MASTER_FAILED);
@@ -174,7 +174,7 @@ void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& reque
   const int slot = room.SlotOf(player.usersn);
   Rooms::SetTeam(room, slot, request.team);
   if (room.info.teammode == kTeams) return Idlers::ChangesSides(room, player.usersn);
-  for (int other : room.Dancers())  // in a couple, whoever has danced there changes places with him
+  for (int other : room.Dancers())  // in couples, the dancer of the same gender swaps teams
     if (other != slot && room.slots[other]->teamidx == request.team &&
         room.slots[other]->baseinfo->gender == room.slots[slot]->baseinfo->gender)
       Rooms::SetTeam(room, other, room.TeamFor(other));
@@ -192,27 +192,27 @@ void GetReady(Room& room, Session& player, const CS_PacketRoomReadyReq& request)
 }
 
 template <class Push, class Request>
-void PassOn(Room& room, Session& player, const Request&) {
+void Forward(Room& room, Session& player, const Request&) {
   RequireMaster(room, player);
   room.Tell<Push>();
 }
 
-// These choices have no place for a refusal in their own answers.
-using SaysNo = CS_PacketOperateSlotRes;
+// For requests whose own answers have no field for a refusal.
+using RefusalReply = CS_PacketOperateSlotRes;
 
 const Handlers kWaiting{
-    InRoom<SaysNo>(ChooseSong),
-    InRoom<SaysNo>(ChooseStage),
-    InRoom<SaysNo>(ChooseMode),
-    InRoom<SaysNo>(Rename),
+    InRoom<RefusalReply>(ChooseSong),
+    InRoom<RefusalReply>(ChooseStage),
+    InRoom<RefusalReply>(ChooseMode),
+    InRoom<RefusalReply>(Rename),
     InRoom<CS_PacketOperateSlotRes>(Operate),
     InRoom<CS_PacketChangeMasterRes>(HandOver),
     InRoom<CS_PacketEnterUserSlotRes>(JoinDancers),
     InRoom<CS_PacketEnterAudienceSlotRes>(JoinWatchers),
-    InRoom<SaysNo>(ChangeTeam),
+    InRoom<RefusalReply>(ChangeTeam),
     InRoom<CS_PacketRoomReadyRes>(GetReady),
-    InRoom<CS_PacketRoomDonotStartRes>(PassOn<CS_PacketRoomDonotStartRes, CS_PacketRoomDonotStartReq>),
-    InRoom<CS_PacketRoomMasterCloseRes>(PassOn<CS_PacketRoomMasterCloseRes, CS_PacketRoomMasterCloseReq>),
+    InRoom<CS_PacketRoomDonotStartRes>(Forward<CS_PacketRoomDonotStartRes, CS_PacketRoomDonotStartReq>),
+    InRoom<CS_PacketRoomMasterCloseRes>(Forward<CS_PacketRoomMasterCloseRes, CS_PacketRoomMasterCloseReq>),
 };
 
 }  // namespace

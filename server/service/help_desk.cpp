@@ -13,7 +13,7 @@ namespace Server {
 namespace {
 
 constexpr int kSecondsToAnswer = 8, kSecondsToRead = 10;
-constexpr std::pair<const char*, const char*> kTopics[] = {  // the texts of its words, and of its answer
+constexpr std::pair<const char*, const char*> kTopics[] = {  // text keys of the keywords and the answer
     {"server_help_beat_words", "server_help_beat"},
     {"server_help_pay_words", "server_help_pay"},
     {"server_help_people_words", "server_help_people"}};
@@ -28,14 +28,14 @@ std::string ReplyTo(GameServer& server, std::string question) {
   return server.catalogue.Text("server_help_other");
 }
 
-// Without what a terminal would obey: the host may read it in one.
+// Removes control characters, since operators may use a terminal.
 std::string Visible(std::string_view line) {
   auto signs = Decode(Trim(line));
   std::erase_if(signs, [](char32_t sign) { return sign < ' ' || (sign >= 0x7f && sign < 0xa0); });
   return Encode(signs);
 }
 
-// For the town's host, who may have a better answer.
+// For the operator, who may have a better answer.
 void ShowHost(GameServer& server, const Kept::Question& question) {
   const std::string file = HostFile(server, "questions.txt");
   if (file.empty()) return;
@@ -47,13 +47,13 @@ void ShowHost(GameServer& server, const Kept::Question& question) {
   Files::Append(file, entry + "\n");
 }
 
-// To the host, and to the player unless she has read the answer meanwhile.
+// Writes to the operator, and to the player if the answer is unread.
 void Write(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = false;
   Guarded("a question for the host", [&] { ShowHost(server, question); });
   Shorten(question.date, -kSecondsToAnswer);
-  HelpDesk::QuestionsOf(server, question.owner);  // answers it, if nobody has asked since
+  HelpDesk::QuestionsOf(server, question.owner);  // writes the reply if still missing
   if (question.read || !question.replied) return;
   Qm::PacketNoteInfoLite head;
   head.type = Qm::NOTE_TYPE::NOTE_TYPE_NORMAL;
@@ -61,7 +61,7 @@ void Write(GameServer& server, int id) {
   Mail::Send(server, question.owner, head, question.reply);
 }
 
-// The server went down before it could write.
+// Sends letters that a shutdown prevented.
 void WriteWhatIsOwed(GameServer& server) {
   ForEach<Kept::Question>(server, [](GameServer& server, int id) {
     if (server.store.Get<Kept::Question>(id).owesLetter) HelpDesk::WriteLater(server, id);

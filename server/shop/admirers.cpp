@@ -1,5 +1,5 @@
-// Inhabitants give a player in their room a small present now and then, and thank for one. Nothing flies over
-// the notes of a song: what falls due then waits for its end.
+// Inhabitants give players in their room a small present now and then, and thank for presents. None may cover
+// the notes of a song: a present due then waits for its end.
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/base/random.hpp"
@@ -13,10 +13,10 @@ using namespace Qm;
 namespace {
 
 constexpr float kShortestPause = 90, kLongestPause = 240;  // seconds
-constexpr int kMostPopularity = 10;                        // of what they give
+constexpr int kMostPopularity = 10;                        // per present
 constexpr int kWaysToThank = 4, kThinkSeconds = 2, kThanksPause = 15;
 
-struct Admired {  // of a room
+struct Admired {  // per room
   bool hasBegun = false, isDue = false;
 };
 

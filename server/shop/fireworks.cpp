@@ -1,6 +1,5 @@
-// Fireworks over who lights a match in a social room. It comes out of the bag, or is bought on the spot.
-// Everybody there is told by the request's own message; with match 0 it tells who asked that nothing was lit,
-// and why.
+// Fireworks over a player who lights a match in a social room, from the bag or bought on the spot. The
+// request's own message notifies the room; with match 0 it tells the player why nothing was lit.
 #include "client/protocol/messages/matches.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/till.hpp"
@@ -12,7 +11,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kMost = 3;  // in so many seconds
+constexpr int kMost = 3;  // per `kWithin`
 constexpr double kWithin = 15;
 
 void Light(Session& player, const CS_PacketFireReq& request) {

@@ -85,7 +85,7 @@ void Refuse(Session& player, const CS_PacketItemShopRefuseReq& request, CS_Packe
     Mail::Send(player.server, asker, Mail::From(player.server, player.usersn, NOTE_TYPE_TAKE_REFUSE), "");
 }
 
-// Inhabitants unpack their gifts, and save up for a modest wish, for nobody too often.
+// Inhabitants unpack gifts, and grant modest requests, up to a daily limit per player.
 
 void LookIntoTheBox(Session& me) {
   constexpr double kSecondsToNotice = 6;
@@ -100,7 +100,7 @@ void AnswerWhatWaits(Session& me, const WhatWaits&) {
   if (!me.My<Kept::Mailbox>().letters.empty()) LookIntoTheBox(me);
 }
 
-// Counts one more gift of today for that player. False once there were enough.
+// Counts another gift to `asker` today. False if the limit is reached.
 bool MayBeGranted(GameServer& server, int asker) {
   constexpr int kGiftsADay = 5;
   auto& granted = server.store.Get<Kept::GrantedRequests>(asker);
@@ -113,7 +113,7 @@ void AnswerRequest(Session& me, const PacketNoteInfoLite& head) {
   auto batch = std::make_shared<ShopBatch>();
   batch->shopid = head.pid;
   batch->buycnt = head.pidcnt;
-  const auto bill = Gifts::Modest(me.server, *batch, kModestGold);
+  const auto bill = Gifts::AffordableBill(me.server, *batch, kModestGold);
   if (!bill || HasAnyForGood(me.server, head.sendersn, *bill) || !MayBeGranted(me.server, head.sendersn))
     return me.Ask<CS_PacketItemShopRefuseReq>(0, [&](auto& request) { request.noteid = head.id; });
   Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, bill->gold);
@@ -148,11 +148,11 @@ void Gifts::Check(Session& giver, int receiver, const Till::Bill& bill, const st
   Require(!HasAnyForGood(server, receiver, bill), ERROR_SHOP_SEND_WISH_ALREADY);
 }
 
-std::optional<Till::Bill> Gifts::Modest(GameServer& server, const ShopBatch& goods, int mostGold) {
+std::optional<Till::Bill> Gifts::AffordableBill(GameServer& server, const ShopBatch& goods, int mostGold) {
   try {
     const auto bill = Till::Price(server, &goods, ERROR_SHOP_SEND_NO_ITEM);
     if (!bill.diamonds && bill.gold <= mostGold) return bill;
-  } catch (const Refusal&) {  // they have been taken off the shelves
+  } catch (const Refusal&) {  // no longer for sale
   }
   return std::nullopt;
 }
@@ -165,7 +165,7 @@ void Gifts::Post(Session& giver, int receiver, const Till::Bill& bill, const std
   std::size_t taken = 0;
   for (auto& line : bill.goods) {
     const std::size_t places = Boxes::Unpacked(server, line.code, line.count).size();
-    if (taken && taken + places > kPlacesInALetter) {  // it goes ahead, and the last one has the words
+    if (taken && taken + places > kPlacesInALetter) {  // send it now; the last letter has the text
       Mail::Send(server, receiver, std::exchange(head, empty), "");
       taken = 0;
     }
@@ -174,7 +174,7 @@ void Gifts::Post(Session& giver, int receiver, const Till::Bill& bill, const std
   }
   Mail::Send(server, receiver, head, words);
   News::Write(server, receiver, MessageType::MessageType_Present, giver.usersn, bill.goods.front().code);
-  if (giver.isInhabitant) return;  // the town has paid
+  if (giver.isInhabitant) return;  // server's money
   const std::int64_t price = bill.gold + bill.diamonds * server.catalogue.Value("GOLD_FOR_A_DIAMOND");
   const std::int64_t worth = price / server.catalogue.Divisor("GOLD_FOR_CLOSENESS");
   Raise(giver, PresentGiven{receiver, static_cast<int>(std::min<std::int64_t>(worth, INT32_MAX))});

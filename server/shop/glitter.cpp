@@ -9,14 +9,14 @@ using enum ret_error_code;
 
 namespace {
 
-bool IsOf(Session& player, int code, BIGTYPE type) {
+bool HasType(Session& player, int code, BIGTYPE type) {
   const auto thing = player.server.catalogue.Item(code);
   return thing && static_cast<BIGTYPE>(thing->type) == type;
 }
 
 PacketItemInfo& Clothes(Session& player, int code) {
   auto* item = Bag::Find(player.server, player.usersn, code);
-  Require(item && IsOf(player, code, BIGTYPE::BIGTYPE_AVATAR), ERROR_ITEM_EQUIP_NOITEM);
+  Require(item && HasType(player, code, BIGTYPE::BIGTYPE_AVATAR), ERROR_ITEM_EQUIP_NOITEM);
   return *item;
 }
 
@@ -36,13 +36,13 @@ int BrushOff(Session& player, int code) {
 
 void List(Session& player, const CS_PacketEffectInfoReq&, CS_PacketEffectInfoRes& answer) {
   for (auto& item : Bag::Items(player.server, player.usersn))
-    if (IsOf(player, item->itemcode, BIGTYPE::BIGTYPE_EFFECT)) answer.effectid.push_back(item->itemcode);
+    if (HasType(player, item->itemcode, BIGTYPE::BIGTYPE_EFFECT)) answer.effectid.push_back(item->itemcode);
 }
 
 void Sprinkle(Session& player, const CS_PacketEffectFumoReq& request, CS_PacketEffectFumoRes& answer) {
   answer.avatarid = request.avatarid;
   answer.effectid = request.effectid;
-  Require(IsOf(player, request.effectid, BIGTYPE::BIGTYPE_EFFECT), ERROR_FUMO_NO_MATERIAL);
+  Require(HasType(player, request.effectid, BIGTYPE::BIGTYPE_EFFECT), ERROR_FUMO_NO_MATERIAL);
   SprinkleOn(player, request.avatarid, request.effectid);
   Bag::Take(player, request.effectid, 1, ERROR_FUMO_NO_MATERIAL);
 }

@@ -1,4 +1,4 @@
-// Two in a room play an interaction item: a hug, say. It comes out of the bag, or is bought on the spot.
+// Two players in a room play an interaction item, such as a hug, from the bag or bought on the spot.
 #include "server/couples/couples.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/social/movement.hpp"
@@ -11,7 +11,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kInteraction = 323;  // a thing's kind
+constexpr int kInteraction = 323;  // item subtype
 
 void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request) {
   constexpr double kValuePerSecond = 10000;
@@ -26,7 +26,7 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
     Require(slot.pos == SOCIAL_ROOM_POS::POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);
     Require(!InRooms::Interacts(room, usersn), ERROR_ROOM_ACTION_CD);
   }
-  // Some cost nothing, and whom a stranger embraces can do nothing else.
+  // Some are free, and block the target's other actions.
   Require(Couples::PartnerOf(room.server, player.usersn) == request.targetsn ||
               Relations::MayInterrupt(room.server, request.targetsn, player.usersn, "interactions"),
           ERROR_ROOM_ACTION_CD);

@@ -1,4 +1,4 @@
-// Where the money of the party's shop comes from: every dance in company is a party.
+// Party coins, for the party shop: any dance with others earns them.
 #include "server/player/players.hpp"
 #include "server/rooms/rooms.hpp"
 

@@ -33,7 +33,7 @@ void Remember(GameServer& server, const PacketBaseInfo& giver, const CS_PacketIt
   count += std::min(request.itemcnt, INT32_MAX - count);
 }
 
-// In a room it is for somebody who is there, and all see it. Elsewhere it is between the two.
+// In a room, the receiver must be there, and all see it. Elsewhere only the two see it.
 void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_PacketItemSendPresentRes& answer) {
   auto& server = player.server;
   const auto thing = server.catalogue.Item(request.itemcode);

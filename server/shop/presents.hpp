@@ -1,16 +1,16 @@
 #pragma once
-// Presents that players give each other, by hand or from the shop. Those by hand are used up, and make the
-// receiver more popular.
+// Presents between players, by hand or from the shop. Those by hand are used up, and make the receiver more
+// popular.
 #include "server/shop/presents_kept.hpp"
 
 namespace Server {
 
-// Raised for the giver, of each.
+// Raised for the giver of each.
 struct PresentGiven {
   int target = 0, closeness = 0;
 };
 
-// Likewise, of those by hand.
+// Only for those by hand.
 struct PresentHandedOver {
   int target = 0, itemcode = 0, count = 0;
 };

@@ -1,4 +1,4 @@
-// The sale: each day a few things of the shop are to be had for ever at a lower price.
+// The sale: each day a few items are sold permanently at a lower price.
 #include "server/shop/sale.hpp"
 
 #include <random>
@@ -39,8 +39,8 @@ void PayBack(GameServer& server, Kept::SalePurchase& purchase) {
   purchase.owed = 0;
 }
 
-// The groups that did not fill by midnight get their money back. What cannot reach its owner, whose letters
-// are damaged, is owed for another day.
+// Refunds groups that did not fill by midnight. If a buyer's letters are damaged, keeps the debt for another
+// day.
 Kept::Sale& Today(GameServer& server) {
   auto& sale = server.store.Get<Kept::Sale>(1);
   if (!TurnToToday(sale.day)) return sale;
@@ -57,7 +57,7 @@ Maybe<const CatalogueOffer> ForEver(GameServer& server, int code) {
   return offer && !offer->needVipLv ? offer : nullptr;
 }
 
-// Drawn once: what a release adds or takes out changes no other offer, and nobody's group gets another thing.
+// Drawn once a day, so that a release changes no other offer, and no group's item.
 const std::vector<int>& Things(GameServer& server, Kept::Sale& sale) {
   if (!sale.things.empty()) return sale.things;
   std::vector<int> choice;
@@ -79,7 +79,7 @@ std::vector<ZhekouShopItem> Offers(GameServer& server, int usersn = 0) {
   for (int thing : Things(server, sale)) {
     auto& terms = kTerms[number++];
     const auto usual = ForEver(server, thing);
-    if (!usual) continue;  // it has been taken off the shelves
+    if (!usual) continue;  // no longer for sale
     auto& offer = offers.emplace_back();
     offer.id = sale.day * kOffersADay + number;
     offer.type = terms.type;
@@ -104,7 +104,7 @@ void List(Session& player, const CS_PacketShopZhekouInfoReq&, CS_PacketShopZheko
     answer.shopinfo.push_back(std::make_shared<ZhekouShopItem>(offer));
 }
 
-// Word gets round, and neighbours join one after the other, first those who have least.
+// Inhabitants join a group one after the other, those with fewest items first.
 void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
   constexpr double kSecondsBetween = 20;
   int missing = offer.limitcnt - std::max(offer.nowcnt, 1);
@@ -124,7 +124,7 @@ void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
   }
 }
 
-// Only now has the buyer spent what was paid at the time.
+// The held payment only counts as spent now.
 void HandOver(GameServer& server, const ZhekouShopItem& offer, Kept::SalePurchase& purchase) {
   PacketNoteInfoLite head;
   Mail::Attach(head, offer.itemcode, offer.itemcnt);
@@ -136,13 +136,13 @@ void HandOver(GameServer& server, const ZhekouShopItem& offer, Kept::SalePurchas
   Spending::CountPurchase(server, purchase.buyer);
 }
 
-// All of a group get their goods by mail, once it is full. Who cannot have hers, since her letters are
-// damaged, gets her money back with the groups that did not fill.
+// Sends a full group's goods by mail. A buyer with damaged letters is refunded later, like groups that did
+// not fill.
 void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase& mine) {
   auto& server = player.server;
   Require(!Till::HasForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   if (player.isInhabitant)
-    Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // pocket money
+    Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // a subsidy
   Spending::Hold(player, offer.moneytype, offer.moneycost, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   mine.owedCode = Mail::CodeOf(offer.moneytype);
   mine.owed = offer.moneycost;
@@ -169,7 +169,7 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
   }
   const auto offer = std::ranges::find(offers, request.id, &ZhekouShopItem::id);
   Require(offer != offers.end() && offer->startsec <= Now(), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
-  ForEver(server, offer->itemcode);  // by which she pays, and not by the others
+  ForEver(server, offer->itemcode);  // notes the price of this offer only
   if (offer->type == ZHEKOU_QIANGGOU)
     Require(offer->nowcnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
   if (offer->type == ZHEKOU_XIANGOU) Require(offer->mycnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_LIMITED);
@@ -191,12 +191,12 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
     Till::Deliver(server, player.usersn, bill);
     Till::Pay(player, bill, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   }
-  if (offer->type == ZHEKOU_XIANGOU) return;  // nobody else sees a change
+  if (offer->type == ZHEKOU_XIANGOU) return;  // others see no change
   for (Session* other : server.Players())
     if (other != &player) other->Send<CS_PacketShopZhekouUpdateRes>();
 }
 
-// The server went down before a group was full.
+// After a restart: fills groups that were open.
 void InviteAgain(GameServer& server) {
   for (auto& offer : Offers(server))
     if (offer.type == ZHEKOU_TUANGOU && offer.nowcnt && offer.nowcnt < offer.limitcnt)

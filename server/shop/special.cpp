@@ -1,5 +1,5 @@
-// The shops beside the shop: the mystery shop and the zodiac shop, which draw their offers for each player
-// and day, and the shop of the lottery's points.
+// Other shops: the mystery shop and the zodiac shop, which draw their offers per player and day, and the shop
+// for lottery points.
 #include <random>
 
 #include "client/config/rows/shops.hpp"
@@ -20,11 +20,11 @@ using enum ret_error_code;
 namespace {
 
 constexpr int kRedrawsADay = 5;
-constexpr int kZodiacKind = 1, kLotteryKind = 2;  // of the rows of "exchangeshop"
+constexpr int kZodiacKind = 1, kLotteryKind = 2;  // row types in "exchangeshop"
 constexpr std::size_t kOnShow = 8;
 
 using Weights = std::vector<std::pair<int, int>>;  // offer, weight
-using Shelves = std::vector<Weights>;              // each shows its own
+using Shelves = std::vector<Weights>;              // drawn separately
 
 // The same player, day and number of redraws give the same offers.
 void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
@@ -43,7 +43,7 @@ void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
   }
 }
 
-// She has been shown others, which a new day or an earlier redraw has taken away.
+// True if her client shows old offers, of before a new day or an earlier redraw.
 bool AreNewToHer(const std::vector<int>& offers, const std::vector<int>& shown) {
   return !shown.empty() && shown != offers;
 }
@@ -61,7 +61,7 @@ void HandOver(Session& player, int code, int count, ret_error_code full) {
   Bag::Give(player.server, player.usersn, code, count, full);
 }
 
-// The mystery shop, and the party's: the latter has what party coins buy.
+// The mystery shop, and the party shop: the latter sells for party coins.
 
 Shelves MysteryShelves(GameServer& server) {
   Weights mystery, party;
@@ -88,7 +88,7 @@ std::vector<int> On(const Weights& shelf, std::vector<int> offers) {
   return offers;
 }
 
-// Each of the two shops draws anew what it has shown, and leaves the other's alone.
+// Redraws only the shop whose offers the request names.
 void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq& request,
                    CS_PacketMysteryShopRefreshRes& answer) {
   auto& draw = Mystery(player);
@@ -146,7 +146,7 @@ Kept::Draw& Zodiac(Session& player) {
   return TodaysDraw(player, player.My<Kept::SpecialShops>().zodiac, ZodiacShelf(player.server));
 }
 
-int ZodiacRedrawCost(Session& player) {  // each one today costs a step more
+int ZodiacRedrawCost(Session& player) {  // rises with each redraw today
   return player.server.catalogue.Value("ZODIAC_REDRAW_STEP") * (Zodiac(player).redraws + 1);
 }
 

@@ -1,5 +1,4 @@
-// What happens when a thing of the bag is used: chests open, skins change, rooms rise, fragments become
-// whole.
+// Using items from the bag: opens chests, changes skins, lifts rooms in the list, assembles fragments.
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -21,7 +20,7 @@ constexpr int kSkin = 330;
 constexpr int kLesserTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE1),
               kGreaterTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE2);
 
-// A box gives all that it lists, a chest so many of its lines; neither what the player has for good.
+// A box gives all its items, a chest draws some; what the player owns for good is left out.
 void Open(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& answer) {
   std::vector<Till::Line> lines;
   for (std::size_t i = 0; i < std::min(pack.subItems.size(), pack.subItemNums.size()); ++i)
@@ -30,7 +29,7 @@ void Open(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& answe
   while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value) TakeAny(lines);
   Require(!lines.empty(), ERROR_ITEM_USE_FAILED);
   for (auto& line : lines) {
-    Bag::Reward(player.server, player.usersn, line.code, line.count);  // a full bag must not draw again
+    Bag::Reward(player.server, player.usersn, line.code, line.count);  // else by mail: no second draw
     answer.gotcode.push_back(line.code);
     answer.gotcnt.push_back(line.count);
   }
@@ -44,7 +43,7 @@ void ChangeSkin(Session& player, int code) {
   Looks::Change(player);
 }
 
-// A room stands where the card of its master puts it.
+// Sets a room's list position by its master's card.
 void PlaceInList(Room& room) {
   const int master = room.info.mastersn;
   if (!Players::Exists(room.server, master)) return;
@@ -56,7 +55,7 @@ void PlaceInList(Room& room) {
   if (code) room.After(left + 1, PlaceInList);
 }
 
-// Only the greater card may take over from one that runs.
+// Only the greater card may replace an active one.
 void LiftRoom(Session& player, const CatalogueItem& card) {
   auto& base = Players::Base(player.server, player.usersn);
   Require(base.roomtopsec <= Now() || (base.roomtopcode == kLesserTop && card.id == kGreaterTop),
@@ -79,7 +78,8 @@ void Use(Session& player, const CS_PacketItemUseReq& request, CS_PacketItemUseRe
   LiftRoom(player, *thing);
 }
 
-void MakeWhole(Session& player, const CS_PacketFragExchangeReq& request, CS_PacketFragExchangeRes& answer) {
+void CombineFragments(Session& player, const CS_PacketFragExchangeReq& request,
+                      CS_PacketFragExchangeRes& answer) {
   answer.itemcode = request.itemcode;
   const auto fragments = player.server.catalogue.Items(static_cast<int>(BIGTYPE_FRAG));
   auto found = std::ranges::find_if(
@@ -91,7 +91,7 @@ void MakeWhole(Session& player, const CS_PacketFragExchangeReq& request, CS_Pack
   Bag::Give(player.server, player.usersn, request.itemcode, (*found)->subItemNums.at(0), ERROR_FRAG_BAGFULL);
 }
 
-const Handlers kUses{Answer(Use), Answer(MakeWhole)};
+const Handlers kUses{Answer(Use), Answer(CombineFragments)};
 const RoomListener kLifts{{.entered = [](Room& room, Session&) { room.After(0, PlaceInList); },
                            .left = [](Room& room, int) { room.After(0, PlaceInList); }}};
 

@@ -1,4 +1,4 @@
-// The best rounds that the town's people had danced and sung before anybody came.
+// The simulated best rounds of inhabitants, for the rankings.
 #include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "server/core/chance.hpp"
@@ -24,7 +24,7 @@ int ScoreOf(Session& me, const ChartOutline& chart) {
   return tally.Score();
 }
 
-// The falling notes bring most points. The higher the level, the harder they are.
+// Falling mode scores most points. The difficulty rises with the level.
 void Dance(Session& me) {
   constexpr int kLevelsToAHarderOne = 12;
   const int diff = std::min(Choices::kEasy + Players::Base(me.server, me.usersn).level / kLevelsToAHarderOne,
@@ -36,7 +36,7 @@ void Dance(Session& me) {
     Rankings::Report(me.server, RANK_TYPE::RANK_TYPE_DANCE, me.usersn, ScoreOf(me, *AnyOf(charts)));
 }
 
-// Nobody so well that a player could not do better.
+// Scores that players can still beat.
 void Sing(Session& me) {
   constexpr double kWeakest = 0.6, kRange = 0.3;
   auto& songs = me.server.Rows<KSongInfo>("ksong");

@@ -28,7 +28,7 @@ void RequireAnother(Session& player, int usersn) {
   Require(usersn != player.usersn && Players::Exists(player.server, usersn), ERROR_SOCIAL_USER_NOEXIST);
 }
 
-// Whoever reads theirs hears when a friend comes, goes, changes rooms, or dances.
+// Updates open friend lists when a friend comes, goes, changes rooms, or dances.
 
 void SendState(GameServer& server, int usersn) {
   for (int fan : server.store.Get<Kept::Friends>(usersn).fans) {
@@ -40,10 +40,10 @@ void SendState(GameServer& server, int usersn) {
   }
 }
 
-// However fast somebody changes rooms, they hear only where it ended.
+// However fast a player changes rooms, they get only the last.
 void TellFans(GameServer& server, int usersn) {
   constexpr double kBetweenNews = 1;
-  server.After(0, [&server, usersn] {  // when the step is done
+  server.After(0, [&server, usersn] {  // after the current job
     Session* player = server.FindPlayer(usersn);
     if (!player) return SendState(server, usersn);
     player->Pace("whereabouts", kBetweenNews, [](Session& me) { SendState(me.server, me.usersn); });
@@ -82,7 +82,7 @@ void ListAnew(GameServer& server, int usersn) {
   if (reader && reader->notes.Of<Reading<Kept::Friends>>().GoesOn()) SendList(*reader);
 }
 
-// Also with no list open: their games tell friends by it everywhere. Behind the answer, by which one counts.
+// Also with no list open, as clients recognise friends by it. After the answer, which they count by.
 void ListWithoutEachOther(GameServer& server, int one, int other) {
   for (int usersn : {one, other})
     if (Session* player = server.FindPlayer(usersn); player && !player->isInhabitant)
@@ -93,7 +93,7 @@ void ListAnewWith(GameServer& server, int usersn) {
   for (int fan : server.store.Get<Kept::Friends>(usersn).fans) ListAnew(server, fan);
 }
 
-// A list has a player's name and face, but no clothes.
+// In friend lists: name and picture, but no clothes.
 struct Card {
   std::string nick, headmd5;
   int icon = 0, vip = 0;
@@ -110,7 +110,7 @@ void ShowNewLevel(GameServer& server, int usersn, int levels) {
   if (levels) ListAnewWith(server, usersn);
 }
 
-// The requests
+// Requests
 
 void List(Session& player, const CS_PacketFriendListReq&, CS_PacketFriendListRes& answer) {
   player.notes.Of<Reading<Kept::Friends>>().Begins();
@@ -133,7 +133,7 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
   Require(follows.size() < FriendLists::kMostFriends, ERROR_SOCIAL_FRIEND_LIMIT);
   Relations::Link(server, player.usersn, usersn);
   answer.info = FriendLists::Entry(player, usersn);
-  ListAnew(server, usersn);  // has a fan more, whether the notice may come or not
+  ListAnew(server, usersn);  // fan count rose, with or without the notice
   Raise(player, BeganToFollow{usersn});
   if (!player.Allows("new fan", kNoticesPerMinute, 60) ||
       !Relations::MayInterrupt(server, usersn, player.usersn, "new fans"))

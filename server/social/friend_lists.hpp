@@ -1,18 +1,18 @@
 #pragma once
-// Players as the lists show them: who they are, where they can be found, and how they stand to the asker.
+// Players as the lists show them: who they are, where they are, and their relation to the asker.
 #include "client/protocol/records/friends.hpp"
 #include "engine/base/math.hpp"
 #include "server/core/game_server.hpp"
 
 namespace Server {
 
-struct Whereabouts {             // a note of a session
-  std::optional<Vector2> place;  // of an inhabitant: seen from whoever asks
+struct Whereabouts {             // session state
+  std::optional<Vector2> place;  // of an inhabitant: relative to the asker
 };
 
 namespace FriendLists {
 constexpr std::size_t kMostFriends = 200;
-// The town's people live round everybody, wherever a device is.
+// Inhabitants live around each player, wherever the device is.
 std::optional<Vector2> PlaceOf(Session& asker, Session& other);
 std::shared_ptr<Qm::FriendInfo> Entry(Session& asker, int usersn);
 // One page of many players; the first is 0.

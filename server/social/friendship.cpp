@@ -1,4 +1,4 @@
-// Friendship points: tasks of the day earn them, and rewards wait at certain amounts.
+// Friendship points: daily tasks earn them, and certain totals bring rewards.
 #include "client/config/rows/guilds.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "server/core/days.hpp"
@@ -35,7 +35,7 @@ void ShowWhetherARewardWaits(GameServer& server, int usersn) {
   const bool waits = std::ranges::any_of(server.Rows<FriendGift>("friendgift"), [&](auto& gift) {
     return gift.friendpoint <= record.points && !std::ranges::count(record.rewards, gift.id);
   });
-  (waits ? Dots::Light : Dots::PutOut)(server, usersn, REDPOINT::REDPOINT_FRIENDPOINT);
+  (waits ? Dots::Light : Dots::Clear)(server, usersn, REDPOINT::REDPOINT_FRIENDPOINT);
 }
 
 std::shared_ptr<FriendPointInfo> Line(GameServer& server, int usersn) {

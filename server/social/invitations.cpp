@@ -19,7 +19,7 @@ void CountLevels(Kept::Invitations& invitations, int from, int to) {
   for (int level = from; level <= to; ++level) ++invitations.reached[static_cast<std::size_t>(level - 1)];
 }
 
-// They may be thousands, so they are counted when a level changes; once for records from before that.
+// There may be thousands: `reached` is updated with each level; older records are counted once here.
 Kept::Invitations& Of(GameServer& server, int inviter) {
   auto& invitations = server.store.Get<Kept::Invitations>(inviter);
   if (invitations.reached.empty())
@@ -27,14 +27,14 @@ Kept::Invitations& Of(GameServer& server, int inviter) {
   return invitations;
 }
 
-// A task counts the newcomers of the level `val2` or above.
+// Counts the newcomers at level `val2` or above.
 int Progress(GameServer& server, int inviter, const InviteTaskInfo& task) {
   auto& reached = Of(server, inviter).reached;
   const auto level = static_cast<std::size_t>(std::max(task.val2, 1));
   return level <= reached.size() ? reached[level - 1] : 0;
 }
 
-// Those that are not done with, and whose forerunner is.
+// Tasks not yet claimed, whose predecessor is.
 std::vector<InviteTaskInfo> OpenTasks(GameServer& server, int inviter) {
   auto& taken = server.store.Get<Kept::Invitations>(inviter).tasks;
   auto tasks = server.Rows<InviteTaskInfo>("invitetask");
@@ -51,12 +51,12 @@ void FillTasks(Session& player, CS_PacketInviteMaskTaskInfoRes& tasks) {
   }
 }
 
-// On the square, and in the window of the tasks, which may be open.
+// The dot on the square, and the task window, which may be open.
 void ShowWhetherARewardWaits(GameServer& server, int inviter) {
   constexpr double kBetweenNews = 1;
   const bool waits = std::ranges::any_of(
       OpenTasks(server, inviter), [&](auto& task) { return Progress(server, inviter, task) >= task.val1; });
-  (waits ? Dots::Light : Dots::PutOut)(server, inviter, REDPOINT::REDPOINT_INVITE);
+  (waits ? Dots::Light : Dots::Clear)(server, inviter, REDPOINT::REDPOINT_INVITE);
   if (Session* player = server.FindPlayer(inviter))
     player->Pace("tasks of invitations", kBetweenNews, [](Session& player) {
       player.Send<CS_PacketInviteMaskTaskInfoRes>([&](auto& push) { FillTasks(player, push); });

@@ -1,5 +1,5 @@
 #pragma once
-// Newcomers who have made their character with somebody's code, and what they bring him.
+// Newcomers who used a player's invite code, and the inviter's rewards.
 #include "server/core/game_server.hpp"
 
 namespace Server::Invitations {

@@ -1,5 +1,5 @@
-// Reading the mail, taking what is in it, and how long it stays. A letter with things in it counts as unread
-// until they are taken or paid.
+// Reading mail, taking attachments, and expiry. A letter with attachments counts as unread until they are
+// taken or paid.
 #include "server/social/mailbox.hpp"
 
 #include "client/config/rows/gift_codes.hpp"
@@ -27,7 +27,7 @@ constexpr int kRose = 25001, kWelcomeRoses = 3, kWelcomeCode = 1;
 
 bool HoldsGoods(const PacketNoteInfoLite& head) { return !head.pid.empty() && !Mail::IsBill(head); }
 
-// Goods may have been paid for, so they wait for ever.
+// Attachments may be paid for, so they never expire.
 auto& Letters(Session& player) {
   auto& letters = player.My<Kept::Mailbox>().letters;
   std::erase_if(letters, [](auto& letter) {
@@ -45,7 +45,7 @@ std::shared_ptr<Kept::Letter> Find(Session& player, int id) {
 
 void UpdateDot(Session& player) {
   if (std::ranges::all_of(Letters(player), [](auto& letter) { return letter->head->readflag; }))
-    Dots::PutOut(player.server, player.usersn, REDPOINT::REDPOINT_NOTE);
+    Dots::Clear(player.server, player.usersn, REDPOINT::REDPOINT_NOTE);
 }
 
 std::shared_ptr<PacketNoteInfoLite> Shown(GameServer& server, const Kept::Letter& letter) {
@@ -54,9 +54,9 @@ std::shared_ptr<PacketNoteInfoLite> Shown(GameServer& server, const Kept::Letter
   return head;
 }
 
-// Letters with goods pile up without limit, but the list must fit into one message. So that they hide no
-// words, nor words them, each kind is sure of half the places. Strangers' give way to the others; the rest
-// moves up in time.
+// Letters with attachments are unlimited, but the list must fit into one message. Plain letters and those
+// with attachments are each sure of half the places. Strangers' letters are left out first, until there is
+// room.
 void FitIntoAMessage(Session& reader, std::vector<std::shared_ptr<PacketNoteInfoLite>>& letters) {
   auto left = [&](bool (*isOther)(const PacketNoteInfoLite&)) {
     const auto others = std::ranges::count_if(letters, [&](auto& head) { return isOther(*head); });
@@ -77,7 +77,7 @@ void FitIntoAMessage(Session& reader, std::vector<std::shared_ptr<PacketNoteInfo
   std::erase_if(letters, [&](auto& head) { return !shown.contains(head); });
 }
 
-// The newest first, and before them those that are unread.
+// Unread first, then newest first.
 void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& answer) {
   for (auto& letter : Letters(player)) answer.notelist.push_back(Shown(player.server, *letter));
   std::ranges::reverse(answer.notelist);
@@ -91,15 +91,14 @@ void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteRea
   auto letter = Find(player, request.noteid);
   Require(letter != nullptr, ERROR_READ_NOTE_NOT_EXISTS);
   if (auto& head = *letter->head; head.pid.empty() && !std::exchange(head.readflag, true))
-    head.sec = Now();  // its last days begin
+    head.sec = Now();  // restarts its expiry
   answer.noteinfo = Shown(player.server, *letter);
   answer.content = letter->text;
   UpdateDot(player);
 }
 
-// What he has for good by now brings its price, but not when a friend only lends it: neighbours give too
-// gladly.
-void SayItAddsNothing(Session& player, int code) {
+// What he owns for good brings its price, but not timed gifts of friends: inhabitants give too gladly.
+void TellAlreadyOwned(Session& player, int code) {
   auto& catalogue = player.server.catalogue;
   News::Tell(player.server, player.usersn, code, 0,
              catalogue.Text("server_bag_forever_already", catalogue.Item(code)->name));
@@ -115,12 +114,12 @@ void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteF
         Require(code != Mail::CodeOf(money) || Wallet::HasRoomFor(player.server, player.usersn, money, count),
                 kPurseFull);
       if (head.sendersn && count != Bag::kForEver && Till::OwnsForGood(player.server, player.usersn, code))
-        SayItAddsNothing(player, code);
+        TellAlreadyOwned(player, code);
       else
         Bag::Give(player.server, player.usersn, code, count, ERROR_NOTE_FETCH_NO_SLOT);
     }
   if (letter->text.empty()) return void(Mail::TakeOut(player, request.noteid));
-  head.pid.clear();  // the words stay for as long as others that have been read
+  head.pid.clear();  // the text expires like other read letters
   head.pidcnt.clear();
   head.readflag = true;
   head.sec = Now();
@@ -133,14 +132,14 @@ void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDe
     Mail::TakeOut(player, request.noteid);
 }
 
-// The gift code that newcomers are told of, while there is one.
+// The gift code in the welcome letter, if there is one.
 std::string WelcomeCode(GameServer& server) {
   for (auto& code : server.Rows<GiftCode>("giftcode"))
     if (code.id == kWelcomeCode) return server.catalogue.Text("server_welcome_code", code.code);
   return "";
 }
 
-// Whoever has never had a letter gets one from a neighbour.
+// Players who never had a letter get one by an inhabitant.
 void Welcome(Session& player, const Square::Arrived&) {
   auto& server = player.server;
   auto& neighbours = Inhabitants::All(server);

@@ -3,7 +3,7 @@
 
 namespace Server::Mail {
 
-// Out of the player's own box; none when it is not there.
+// Removes it from the player's own box; null if missing.
 std::shared_ptr<Kept::Letter> TakeOut(Session& player, int id);
 
 }  // namespace Server::Mail

@@ -1,4 +1,4 @@
-// Where the players' devices are, and who of those in the game is nearest.
+// Where the players' devices are, and which online players are nearest.
 #include "client/protocol/distance.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
@@ -12,7 +12,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr float kStepsInADegree = 100;  // others learn a place to about a kilometre, never a front door
+constexpr float kStepsInADegree = 100;  // rounds places to about a kilometre, to hide addresses
 
 void TakePosition(Session& player, const CS_PacketSetPosReq& request) {
   if (!(std::abs(request.pos_x) <= 180 && std::abs(request.pos_y) <= 90)) return;

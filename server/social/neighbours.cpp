@@ -1,4 +1,4 @@
-// The inhabitants as people: each has a page worth a look, a place in town and friends, and follows back.
+// Simulates inhabitants' social life: each has a page, a place in town and friends, and follows back.
 #include "client/protocol/messages/friends.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
@@ -27,7 +27,7 @@ std::string OneOf(GameServer& server, const char* text, int number) {
   return std::string(choices[static_cast<std::size_t>(number) % choices.size()]);
 }
 
-// Everything follows from the number, so that they are the same on every server.
+// Derives everything from the number, so that it is the same on every server.
 void WritePage(Session& me, const Life& life, int number) {
   auto& server = me.server;
   const int usersn = me.usersn;
@@ -51,7 +51,7 @@ void WritePage(Session& me, const Life& life, int number) {
   }
 }
 
-// As the presents that a player gets. What she had before, her songs have brought.
+// Counts presents as for players. Earlier popularity came from songs.
 void CountPresents(Session& me, const Life&) {
   const auto& presents = me.My<Kept::Presents>();
   int popularity = 0;
@@ -70,7 +70,7 @@ void Settle(GameServer& server) {
     const float way = 0.002f * static_cast<float>(number + 1), turn = 2.4f * static_cast<float>(number);
     me.notes.Of<Whereabouts>().place = way * Vector2(std::cos(turn), std::sin(turn));
     auto& base = Players::Base(server, me.usersn);
-    base.sign = OneOf(server, "server_mottoes", number);  // earlier towns had other ones
+    base.sign = OneOf(server, "server_mottoes", number);  // older databases have others
     if (base.birthday) continue;
     const Life life = Life::Of(me);
     WritePage(me, life, number);
@@ -82,7 +82,7 @@ void FollowSoon(Session& me, int usersn) {
   me.Ask<CS_PacketFriendAddReq>(kSecondsToFollowBack, [&](auto& request) { request.usersn = usersn; });
 }
 
-// Whoever comes later finds friends, too: of a full list somebody goes, first of all of a crowd.
+// Follows new fans back. With a full list, unfollows somebody first, preferably of a crowd.
 void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
   auto& server = me.server;
   if (Relations::Follows(server, me.usersn, notice.usersn)) return;
@@ -97,7 +97,7 @@ void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
   FollowSoon(me, notice.usersn);
 }
 
-// The newest first. Whoever had to go from a full list waits until there is room.
+// Newest first. Fans dropped from a full list wait until there is room.
 void AnswerWhatWaits(Session& me, const WhatWaits&) {
   auto& server = me.server;
   std::size_t friends = Relations::Followed(server, me.usersn).size();

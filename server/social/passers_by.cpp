@@ -1,4 +1,4 @@
-// Who is in the channel, and anybody's card.
+// Channel members, and player cards.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "server/core/damaged_record.hpp"
@@ -18,7 +18,7 @@ namespace {
 void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Session& other) {
   auto& server = reader.server;
   if (!Players::Exists(server, other.usersn)) return;
-  // One whom she has blocked sees her where she stands, and nowhere else.
+  // A player whom she has blocked sees her on the square only.
   if (!Square::IsSeen(other) && Relations::HasBlocked(server, other.usersn, reader.usersn)) return;
   auto& base = Players::Base(server, other.usersn);
   auto info = std::make_shared<UserListInfo>();
@@ -33,7 +33,7 @@ void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Se
   people.push_back(info);
 }
 
-// All of the channel, wherever they are. One who comes to the square is then told where to stand.
+// The whole channel, wherever they are. A player who comes to the square is told where to stand.
 void List(Session& player, const CS_PacketUserlistReq&) {
   player.Send<CS_PacketUserlistRes>([&](auto& answer) {
     for (Session* other : player.server.Players())
@@ -46,10 +46,10 @@ void List(Session& player, const CS_PacketUserlistReq&) {
   Square::Show(player, player);
 }
 
-// Without one for a number that is nobody's. Of a neighbour, what they are doing follows. For one whom she
-// has blocked, a player is always away.
+// Empty for an unknown number. For players on the square, place and action follow. Blocked players always see
+// the blocker as offline.
 void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
-  bool isBlocked = true;  // also while nobody can read whom he has blocked
+  bool isBlocked = true;  // also if the block list is unreadable
   IfReadable(player.server,
              [&] { isBlocked = Relations::HasBlocked(player.server, request.targetsn, player.usersn); });
   Session* other = isBlocked ? nullptr : player.server.FindPlayer(request.targetsn);

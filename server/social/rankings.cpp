@@ -77,7 +77,7 @@ std::shared_ptr<PacketRankInfo> Line(GameServer& server, RANK_TYPE type, std::si
   return line;
 }
 
-// The asker's own line follows the best when he is not among them.
+// The asker's own line follows the best if not among them.
 void List(Session& player, const CS_PacketRankInfoReq& request, CS_PacketRankInfoRes& answer) {
   answer.type = request.type;
   auto& players = Of(player.server, request.type).players;
@@ -169,8 +169,8 @@ void NoteVisitor(Session& player) {
 
 void NoteArrival(Session& player, const Square::Arrived&) { NoteVisitor(player); }
 
-// Pays players who have come this week for what they have gained in it, though the lists are of all time. A
-// damaged record keeps nobody else from a prize.
+// Rewards players who were online this week for their gains in it, though the lists are of all time. A
+// damaged record does not stop other prizes.
 void EndTheWeek(GameServer& server) {
   const int week = (DayOf(Now()) - kFirstMonday) / kWeek;
   auto& running = server.store.Get<Kept::RankingWeek>();
@@ -228,7 +228,7 @@ void Rankings::Report(GameServer& server, RANK_TYPE type, int usersn, int value)
     players.erase(players.begin() + former);
     values.erase(values.begin() + former);
   }
-  // Who came first leads.
+  // Ties: earliest first.
   const auto place = std::ranges::upper_bound(values, value, std::greater()) - values.begin();
   players.insert(players.begin() + place, usersn);
   values.insert(values.begin() + place, value);

@@ -1,5 +1,5 @@
 #pragma once
-// Who is best at what. Features report what a player has reached; each Monday the first get their rewards.
+// Rankings. Features report what a player has reached; each Monday the best get rewards.
 #include "server/core/game_server.hpp"
 
 namespace Qm {
@@ -11,13 +11,13 @@ namespace Server {
 struct Room;
 
 namespace Rankings {
-struct Asked {  // for a feature that keeps its ranking itself
+struct Asked {  // for features with their own ranking
   Qm::RANK_TYPE type;
   Qm::CS_PacketRankInfoRes& answer;
 };
-void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // his best one counts
-void Add(GameServer& server, Qm::RANK_TYPE type, int usersn, int points);    // to what he has
-bool IsSung(const Room& room);                                               // its rounds are no dances
+void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // the best counts
+void Add(GameServer& server, Qm::RANK_TYPE type, int usersn, int points);    // to the total
+bool IsSung(const Room& room);                                               // its rounds are songs
 }  // namespace Rankings
 
 }  // namespace Server

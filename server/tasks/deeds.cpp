@@ -34,12 +34,12 @@ void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records)
     if (isSung && slot->baseinfo) Deeds::Count(room.server, slot->baseinfo->usersn, Deed::ShareSong);
   for (auto& record : records) {
     auto count = [&](Deed deed, int times = 1) { Deeds::Count(room.server, record->usersn, deed, times); };
-    // A duel ends when the rival goes, perhaps before the first note.
+    // A duel also counts if the rival leaves before the first note.
     const bool wasDanced = WasDanced(*record);
     if ((wasDanced || RoomKind::Of(room).isDuel) && OutcomeOf(room, *record, records) == Outcome::Won)
       count(Deed::Win);
     if (!wasDanced) continue;
-    auto isFriend = [&](auto& slot) {  // who hears the song, or dances, too
+    auto isFriend = [&](auto& slot) {  // a friend who listens or dances
       return slot->baseinfo && (isSung || room.Dances(slot->baseinfo->usersn)) &&
              Relations::Follows(room.server, record->usersn, slot->baseinfo->usersn);
     };
@@ -53,10 +53,10 @@ void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records)
   }
 }
 
-// Each person once, however often she follows him.
+// Counts each followed player only once.
 void CountFollow(Session& player, const BeganToFollow& event) {
   auto& counted = player.My<Kept::Deeds>().followed;
-  if (counted.empty()) {  // earlier towns did not note whom
+  if (counted.empty()) {  // not saved by old versions
     counted = Relations::Followed(player.server, player.usersn);
     std::erase(counted, event.usersn);
   }
@@ -81,7 +81,7 @@ void CountDiamonds(GameServer& server, int usersn, int diamonds) {
   Deeds::Count(server, usersn, Deed::SpendDiamond, diamonds);
 }
 
-// The town's people have followed each other since before it was counted.
+// Adds an inhabitant's past deeds; some follows were never counted.
 void Remember(Session& me, const Life& life) {
   auto& total = me.My<Kept::Deeds>().total;
   const int followed = static_cast<int>(Relations::Followed(me.server, me.usersn).size());

@@ -1,10 +1,10 @@
 #pragma once
-// What players do, counted in one place. Tasks, badges, the first seven days, the jigsaw and friendship
-// points all advance by it. A feature tells of a deed in one line, within its own job:
+// Counts what players do, for tasks, badges, the first seven days, the jigsaw and friendship points. A
+// feature reports a deed in one line, within its own job:
 //
 //   Deeds::Count(server, usersn, Deed::Draw, 5);
 //
-// and who depends on deeds reads the counts, or listens:
+// Other features read the counts, or listen:
 //
 //   const DeedListener kPieces{{.counted = Advance}};
 #include "server/core/game_server.hpp"
@@ -12,7 +12,7 @@
 
 namespace Server {
 
-// Tables and the store name them by number: add at the end.
+// Tables and saves use the numbers: only append.
 enum class Deed {
   Dance = 1,
   Sing = 2,
@@ -40,12 +40,12 @@ enum class Deed {
   GetPet = 24,
   JoinGuild = 25,
   HelpAtWedding = 26,
-  ShareSong = 27,  // sings it, or hears it to its end: for who has no microphone
-  // Not 29 to 36, 44 to 46 or 70: where a client may lead, these are pages of its shop.
+  ShareSong = 27,  // sings or hears a whole song: for players without microphone
+  // Not 29 to 36, 44 to 46 or 70: clients use these numbers for links to shop pages.
   LearnFallingNotes = 37,
   LearnDrum = 38,
   LearnBubbles = 39,
-  RateGame = 40,  // as its client says
+  RateGame = 40,  // the client says so
 };
 
 namespace Deeds {

@@ -1,4 +1,4 @@
-// Words that bring something, once to each player.
+// Gift codes: each works once per player.
 #include "client/config/rows/gift_codes.hpp"
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/rewards.hpp"
@@ -12,10 +12,10 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kTriesAMinute = 10;  // so that nobody finds codes by trying
+constexpr int kTriesAMinute = 10;  // against guessing codes
 
 void Exchange(Session& player, const CS_PacketCDkeyExchangeReq& request, CS_PacketItemUseRes& answer) {
-  answer.id1 = request.id1;  // it has no answer of its own, and borrows that of a used thing
+  answer.id1 = request.id1;  // uses the answer message of item uses, for lack of its own
   answer.id2 = request.id2;
   Require(player.Allows("gift code", kTriesAMinute, 60), kTooManyCodes);
   auto& codes = player.server.Rows<GiftCode>("giftcode");

@@ -1,4 +1,4 @@
-// The festival's present: one waits for everybody, and some hours after it is taken the next.
+// The festival's present: each player may take one every few hours.
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "server/core/days.hpp"
@@ -23,7 +23,7 @@ void Describe(Session& player, const CS_PacketHolidayRewardInfoReq&, CS_PacketHo
 }
 
 void Take(Session& player, const CS_PacketHolidayRewardGetReq& request, CS_PacketItemUseRes& answer) {
-  answer.id2 = request.id2;  // it has no answer of its own, and borrows that of a used thing
+  answer.id2 = request.id2;  // uses the answer message of item uses, for lack of its own
   auto& values = player.server.catalogue;
   Require(values.Value("HOLIDAY_EXERCISE_OPEN"), ERROR_HOLIDAY_CLOSE);
   Require(!SecondsLeft(player), ERROR_HOLIDAY_CD);

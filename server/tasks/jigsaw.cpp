@@ -22,14 +22,14 @@ Kept::Jigsaw& JigsawOf(GameServer& server, int usersn) {
   return jigsaw;
 }
 
-// The first of that kind whose piece is dark, or none.
+// The deed's first task with a dark piece, or null.
 const PicTaskInfo* OpenTask(GameServer& server, Kept::Jigsaw& jigsaw, int deed) {
   for (auto& task : Tasks(server))
     if (task.task_type == deed && !ProgressOf(jigsaw.tasks, task.id).isTaken) return &task;
   return nullptr;
 }
 
-// What is done beyond a task's goal counts for the next one of its kind, once the piece is lit.
+// Progress beyond a task's goal carries over to the next of its kind once the piece is lit.
 void Advance(GameServer& server, int usersn, Deed deed, int times) {
   auto& jigsaw = JigsawOf(server, usersn);
   if (auto* task = OpenTask(server, jigsaw, static_cast<int>(deed)))
@@ -50,7 +50,7 @@ void Describe(Session& player, const CS_PacketPicTaskInfoReq&, CS_PacketPicTaskI
 }
 
 void Light(Session& player, const CS_PacketPicTaskGetReq& request, CS_PacketQuestGetRes& answer) {
-  answer.id2 = request.id2;  // it has no answer of its own, and borrows that of a quest
+  answer.id2 = request.id2;  // uses the answer message of quests, for lack of its own
   answer.questid = request.taskid;
   auto& server = player.server;
   auto& jigsaw = JigsawOf(server, player.usersn);

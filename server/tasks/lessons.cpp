@@ -1,4 +1,4 @@
-// Who has danced the lesson of a mode to its end has a task of growth done.
+// Dancing a mode's whole lesson completes a growth task.
 #include "client/protocol/messages/quests.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/tasks/deeds.hpp"
@@ -18,7 +18,7 @@ void CountLesson(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
   for (auto& record : records) Deeds::Count(room.server, record->usersn, deed->second);
 }
 
-// The client says when the teacher goes, also before the end.
+// Sent when the teacher leaves, even before the end.
 void LeaveTeacher(Session&, const CS_PacketIntroReplayReq& request, CS_PacketIntroReplayRes& answer) {
   answer.gamemode = request.gamemode;
 }

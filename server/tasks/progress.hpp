@@ -3,7 +3,7 @@
 
 namespace Server {
 
-// Of a task that counts deeds only while it is open; a fresh one when nothing is done yet.
+// Returns the progress of a task that counts deeds only while open. Creates it if missing.
 inline Kept::TaskProgress& ProgressOf(std::vector<std::shared_ptr<Kept::TaskProgress>>& tasks, int id) {
   auto found = std::ranges::find(tasks, id, &Kept::TaskProgress::id);
   if (found != tasks.end()) return **found;

@@ -1,4 +1,4 @@
-// A character's first seven days. A task counts from its day until the last; one more day is for rewards.
+// The tasks of a character's first seven days. Each counts from its day on; rewards wait one more day.
 #include "client/config/seven_days.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "server/core/days.hpp"
@@ -23,7 +23,7 @@ int LastDay(GameServer& server) {
 
 int Today(GameServer& server, int usersn) {
   int since = static_cast<int>(Players::Base(server, usersn).buildsec);
-  if (since > Now()) {  // the clock ran ahead then, or is behind now and will be set right
+  if (since > Now()) {  // the clock was ahead then, or is behind now
     int& seen = server.store.Get<Kept::SevenDayTasks>(usersn).since;
     since = seen = seen ? std::min(seen, Now()) : Now();
   }
@@ -34,7 +34,7 @@ Kept::TaskProgress& Progress(GameServer& server, int usersn, const SevenDays& ta
   return ProgressOf(server.store.Get<Kept::SevenDayTasks>(usersn).tasks, task.taskid);
 }
 
-// A task without a deed counts the finished ones of its day.
+// A task without a deed counts that day's finished tasks.
 int Done(GameServer& server, int usersn, const SevenDays& task) {
   if (task.taskdirectid) return Progress(server, usersn, task).done;
   return static_cast<int>(std::ranges::count_if(Tasks(server), [&](auto& other) {

@@ -1,4 +1,4 @@
-// The daily sign-in: one reward a day, down a sheet that begins anew when it is full.
+// The daily sign-in: one reward a day, from a list that restarts at its end.
 #include "client/config/rows/events.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"
@@ -39,7 +39,7 @@ void Sign(Session& player, const CS_PacketSignGetReq&, CS_PacketSignGetRes&) {
   Bag::Reward(server, player.usersn,
               base.gender == GENDER::GENDER_MALE ? row->male_rewardid : row->female_rewardid,
               row->cnt > 0 && base.vip >= row->viplevel ? row->cnt * row->ratio : row->cnt);
-  Dots::PutOut(server, player.usersn, REDPOINT::REDPOINT_SIGN);
+  Dots::Clear(server, player.usersn, REDPOINT::REDPOINT_SIGN);
   Deeds::Count(server, player.usersn, Deed::SignIn);
 }
 

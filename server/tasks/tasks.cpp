@@ -1,5 +1,5 @@
-// Tasks of the day and of growth, prizes for the day's points, and gifts for time online. What there is
-// stands in content/scripts/tasks/lists.lua.
+// Daily and growth tasks, prizes for the day's points, and gifts for time online. Listed in
+// content/scripts/tasks/lists.lua.
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"
@@ -17,7 +17,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kTimeOnline = 1;  // the activity
+constexpr int kTimeOnline = 1;  // activity id
 
 struct Task {
   int id, deed, goal, item, count, points;
@@ -45,7 +45,7 @@ Kept::TasksOfDay& Today(GameServer& server, int usersn) {
   return today;
 }
 
-// How far a player is with one of the lists.
+// A player's progress in one of the lists.
 struct Standing {
   std::vector<Task> tasks;
   std::vector<int>& taken;
@@ -56,7 +56,7 @@ struct Standing {
     return std::ranges::any_of(tasks,
                                [&](auto& task) { return !IsTaken(task) && progress(task) >= task.goal; });
   }
-  int Take(Session& player, int id) {  // gives the item
+  int Take(Session& player, int id) {  // returns `item`
     auto task = std::ranges::find(tasks, id, &Task::id);
     Require(task != tasks.end() && progress(*task) >= task->goal, ERROR_QUEST_GET_NO_GOAL);
     Require(!IsTaken(*task), ERROR_QUEST_GET_ALREADY);
@@ -91,7 +91,7 @@ Standing Prizes(GameServer& server, int usersn) {
           [points = Points(server, usersn)](auto&) { return points; }};
 }
 
-// Of today, with the part of this visit that lies behind midnight.
+// Today's total, with the part of this visit since midnight.
 int SecondsOnline(Session& player) {
   const int began = player.notes.Of<Visit>().began, now = Now();
   const int visit = began ? now - std::max(began, Midnight()) : 0;
@@ -104,7 +104,7 @@ Standing TimeOnline(Session& player) {
 }
 
 void ShowDots(GameServer& server, int usersn) {
-  auto show = [&](REDPOINT dot, bool isLit) { (isLit ? Dots::Light : Dots::PutOut)(server, usersn, dot); };
+  auto show = [&](REDPOINT dot, bool isLit) { (isLit ? Dots::Light : Dots::Clear)(server, usersn, dot); };
   Session* player = server.FindPlayer(usersn);
   show(REDPOINT::REDPOINT_QUEST, Daily(server, usersn).HasReward() || Prizes(server, usersn).HasReward() ||
                                      (player && TimeOnline(*player).HasReward()));
@@ -154,7 +154,7 @@ void TakeGrowth(Session& player, const CS_PacketGrowTaskGetReq& request, CS_Pack
   ShowDots(player.server, player.usersn);
 }
 
-// It costs diamonds, and brings more of them level by level.
+// The plan costs diamonds, and returns more as levels rise.
 void BuyPlan(Session& player, const CS_PacketBuyGrowReq&, CS_PacketBuyGrowRes&) {
   auto& growth = player.My<Kept::Growth>();
   auto& values = player.server.catalogue;
@@ -209,10 +209,10 @@ int KeepTimeOnline(Session& player) {
   return seconds;
 }
 
-// Each minute: what has been reached outlasts a fall of the server, and each gift shows by itself: one that
-// came due since the last look at once, and one that will before the next in its second.
+// Runs each minute: saves the time online against crashes, and lights the dot for gifts: at once if due since
+// the last run, else at the exact second if due before the next.
 void LookAtTime(Session& player) {
-  const auto gifts = TimeOnline(player).tasks;  // first: while they cannot be read, no time is lost
+  const auto gifts = TimeOnline(player).tasks;  // first: if this fails, no time is lost
   const int before = Today(player.server, player.usersn).secondsOnline, seconds = KeepTimeOnline(player);
   for (auto& gift : gifts)
     if (const int due = gift.goal * kMinute; due > before && due <= seconds + kMinute)
@@ -220,7 +220,7 @@ void LookAtTime(Session& player) {
                    [](Session& player) { ShowDots(player.server, player.usersn); });
 }
 
-// After a lost line she may be back in her room at once, and not on the square.
+// After reconnecting, a player may be in a room at once, not on the square.
 template <class Occasion>
 void BeginVisit(Session& player, const Occasion&) {
   if (player.isInhabitant) return;
@@ -228,7 +228,7 @@ void BeginVisit(Session& player, const Occasion&) {
     visit.began = Now();
     Every(player, kMinute, LookAtTime);
   }
-  // By itself: where the tasks cannot be read, the visit has begun all the same.
+  // A job of its own: if the tasks cannot be read, the visit still begins.
   player.After(0, [](Session& player) { ShowDots(player.server, player.usersn); });
 }
 

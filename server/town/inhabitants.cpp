@@ -13,7 +13,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kFirstNumber = 900000001;  // far from those of accounts
+constexpr int kFirstNumber = 900000001;  // far from account numbers
 constexpr auto kBoy = GENDER::GENDER_MALE, kGirl = GENDER::GENDER_FEMALE;
 constexpr int kScooter = 23001, kDrum = 23002, kStars = 29001, kHearts = 29002, kNotes = 29004;
 
@@ -21,11 +21,11 @@ struct Person {
   const char* name;
   GENDER gender;
   int level, skin;
-  std::vector<int> looks;     // item codes, the hair first
-  int ride = 0, glitter = 0;  // that on the top or the outfit
+  std::vector<int> looks;     // item codes, hair first
+  int ride = 0, glitter = 0;  // effect on the top or outfit
 };
 
-// New ones go to the end: numbers follow from the order. They have names that no player thinks of.
+// Add new ones at the end: numbers follow from the order. No player would think of these names.
 const Person kPeople[] = {
     {"Mikuli", kGirl, 14, 22001, {20101, 20400, 20762, 20881}, 0, kStars},
     {"Ravolo", kBoy, 22, 22004, {20283, 20420, 20669, 20844, 21182}},
@@ -81,14 +81,14 @@ const Person kPeople[] = {
 
 struct Town {
   std::vector<Session*> people;
-  std::size_t next = 0;  // to be asked first, so that everybody has a turn
+  std::size_t next = 0;  // next candidate, so that all get a turn
 };
 
 struct Errand {
   bool isTaken = false;
 };
 
-// Those of an earlier town leave the names that players think of to them.
+// Renames older inhabitants, to free names that players would choose.
 void TakeName(Session& me, const char* name) {
   auto& nick = Players::Base(me.server, me.usersn).nick;
   if (nick == name || Players::Find(me.server, name)) return;
@@ -120,11 +120,11 @@ Session& MoveIn(GameServer& server, const Person& person, int usersn) {
   Session& me = server.Admit(usersn);
   me.isInhabitant = true;
   me.channel = 0;
-  IfReadable(server, [&] { Furnish(me, person); });  // the others count on his place in the list
+  IfReadable(server, [&] { Furnish(me, person); });  // even a failed one keeps its list index
   return me;
 }
 
-// Each has a job of his own: one that fails silences nobody else.
+// A separate job each: a failure does not stop the others.
 void AnswerWhatWaits(GameServer& server) {
   for (Session* one : Inhabitants::All(server))
     one->After(0, [](Session& me) { Raise(me, WhatWaits{}, IfReadable); });
@@ -134,7 +134,7 @@ const Handlers kInhabitants{Starts([](GameServer& server) { Every(server, kHour,
 
 }  // namespace
 
-// They move in for whoever asks first, since the features start in any order.
+// Created on first use, since features start in any order.
 const std::vector<Session*>& Inhabitants::All(GameServer& server) {
   auto& people = server.notes.Of<Town>().people;
   if (people.empty())

@@ -1,27 +1,27 @@
 #pragma once
-// The people of the town: players without a line, with everybody's records. They act only by Session::Ask and
-// react by Hears. A feature takes some who are free, and lets them go when it is done with them.
+// Inhabitants: players without a connection, with the same records as others. They act only by Session::Ask
+// and react by Hears. A feature takes free ones, and releases them when done.
 #include "server/core/days.hpp"
 
 namespace Server {
 
-// Raised for each of them when the server has started, and then each hour. What others have asked him for may
-// wait since the server went down, or for a place that is free by now.
+// Raised for each inhabitant after the server starts, and then hourly. Requests to them may have waited since
+// a shutdown, or for a slot that is free by now.
 struct WhatWaits {};
 
 namespace Inhabitants {
 
-constexpr int kWait = 21 * kDay;  // for a player who stays away, in a couple or a guild
+constexpr int kWait = 21 * kDay;  // for the return of a partner or guild member
 
 const std::vector<Session*>& All(GameServer& server);
 Session& Named(GameServer& server, const std::string& nick);
 bool Has(GameServer& server, int usersn);
 
-// Fewer when not so many are free. Those at home come first, so that the square stays lively. Whoever is free
-// is in no channel: the taker sets `gameServer` and `channel`.
+// Returns fewer if not enough are free. Prefers those not on the square, to keep it lively. Free ones are in
+// no channel: the caller sets `gameServer` and `channel`.
 std::vector<Session*> Take(GameServer& server, int count,
                            const std::function<bool(Session&)>& fits = nullptr);
-bool Take(Session& somebody);  // false for a player, and for one who is taken
+bool Take(Session& somebody);  // false for a player, or if taken
 void Release(Session& inhabitant);
 bool IsFree(Session& somebody);
 int CountFree(GameServer& server);

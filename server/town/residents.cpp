@@ -45,7 +45,7 @@ constexpr int kTurtle = 24001, kDog = 24011, kChick = 24021, kElephant = 24031, 
 
 struct Day {
   const char* who;
-  std::vector<Stop> stops;  // again and again
+  std::vector<Stop> stops;  // repeated
   int pet = 0;
 };
 
@@ -85,7 +85,7 @@ const CS_PacketRoomWalkReq* AsWalk(const Stop& stop) {
   return isWalk ? static_cast<const CS_PacketRoomWalkReq*>(stop.request.get()) : nullptr;
 }
 
-// It is taken along, and fed when rounds have made it hungry.
+// Takes the pet along, and feeds it if rounds made it hungry.
 void CareFor(Session& me, int pet) {
   constexpr int kHungryBelow = 40;
   auto& along = Players::Base(me.server, me.usersn).petinfo;
@@ -109,7 +109,7 @@ void GoTo(Session& me, const Stop& stop) {
   me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) { request.posx = spot.x, request.posz = spot.z; });
 }
 
-// Each step is a job of its own, and so is the pet's meal: one that fails does not end the day.
+// Each step and each feeding is a separate job: a failure does not end the day.
 void LiveOn(Session& me, const Day& day, std::size_t now) {
   const Stop& stop = day.stops[now % day.stops.size()];
   me.After(0, [&day](Session& me) { CareFor(me, day.pet); });
@@ -117,7 +117,7 @@ void LiveOn(Session& me, const Day& day, std::size_t now) {
   me.After(stop.seconds, [&day, now](Session& me) { LiveOn(me, day, now + 1); });
 }
 
-// Where the day's last walk has led.
+// Starts where the last walk ended.
 void Begin(Session& me, const Day& day) {
   Square::Arrive(me, true);
   me.After(0, [&day](Session& me) { CareFor(me, day.pet); });
@@ -131,7 +131,7 @@ void TakePlaces(GameServer& server) {
     Inhabitants::Named(server, day.who).After(0, [&day](Session& me) { Begin(me, day); });
 }
 
-// The days begin when the first one comes to see them, a moment apart.
+// Starts the routines when the first player arrives, a moment apart.
 void Wake(Session& visitor, const Square::Arrived&) {
   if (visitor.isInhabitant || std::exchange(visitor.server.notes.Of<Town>().isAwake, true)) return;
   constexpr double kFirst = 2, kApart = 0.7;

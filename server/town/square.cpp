@@ -17,18 +17,18 @@ namespace {
 constexpr float kFarthest = 100;  // well beyond the square's edge
 constexpr float kBodyWidth = 0.6f;
 constexpr int kLastSeat = 99, kLastAction = 99;
-// News of one player goes out at most so often, and in a crowd so that each client gets at most so many.
+// Minimum interval between updates about one player, and the limit for each client in a crowd.
 constexpr double kShortestPause = 0.2, kNewsPerSecond = 60;
 
 using Square::Spot;
-using Channel = std::pair<int, int>;  // the second number is that in a game server
+using Channel = std::pair<int, int>;  // game server, and channel number in it
 constexpr Channel kEvery{};
 
-// Somebody's stay there, as the others have to be told.
+// A player's stay on the square, as sent to others.
 struct Visit {
-  std::optional<Channel> channel;  // none: he is not there
-  bool isKnown = false;            // whether the others have heard of it; only then are they told of its end
-  Spot spot;                       // where they last went
+  std::optional<Channel> channel;  // none: not present
+  bool isKnown = false;            // others were notified of the arrival; only then are they of the leaving
+  Spot spot;                       // latest destination
   SOCIAL_ROOM_POS seat = SOCIAL_ROOM_POS::POS_NONE;
   int point = 0, action = 0;
   struct News {
@@ -59,7 +59,7 @@ std::vector<Session*> Neighbours(Session& player) {
   return others;
 }
 
-// One sees the square from the front: whoever stands right before another hides him, as if they were closer.
+// The camera looks from the front: a player right before another hides him, so that counts as closer.
 constexpr float kBroad = 0.8f;
 float Apart(Spot one, Spot other) {
   constexpr float kDeep = 1.7f, kHiding = 0.3f;
@@ -75,8 +75,8 @@ float ToNearest(const std::vector<Session*>& others, Spot spot) {
   return nearest;
 }
 
-// Newcomers come to the circle before the dance hall: its middle, its half width, and the angle from the
-// front to where the hall begins on both sides.
+// Newcomers arrive in the circle before the dance hall: its centre, its radius, and the angle from the front
+// to where the hall begins on both sides.
 constexpr Spot kMiddle{3.2f, -6.4f};
 constexpr float kHalfWidth = 4.5f, kToTheHall = 2.44f;
 
@@ -84,7 +84,7 @@ Spot InCircle(float radius, float angle) {
   return {kMiddle.x - radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
 }
 
-// Not on the steps of the hall, nor on the bench at the edge, nor where a player's menus would cover it.
+// Excludes the steps of the hall, the bench at the edge, and what a player's menus would cover.
 bool IsOpen(Spot spot) {
   constexpr Spot kBench{-0.6f, -9};
   constexpr float kBehindMenus = -10, kStepsBegin = -5.5f, kHalfOfSteps = 2.2f, kHalfOfBench = 1;
@@ -93,8 +93,8 @@ bool IsOpen(Spot spot) {
          std::hypot(spot.x - kBench.x, spot.z - kBench.z) > kHalfOfBench;
 }
 
-// From the front to both sides, each takes the first of the yellow dots that has room around it, else the one
-// that has most. When all are taken, the others stand wherever the circle has most room.
+// Picks the first yellow dot with enough room, from the front to both sides, else the one with most room. If
+// all are taken, picks the place in the circle with most room.
 Spot FreeSpot(const std::vector<Session*>& others) {
   constexpr int kDots = 12;
   constexpr float kFromMiddle = 3.55f, kDotsApart = 0.444f, kRoomy = 2, kGrain = 0.3f;
@@ -125,7 +125,7 @@ void TellAll(const std::vector<Session*>& listeners, std::function<void(Push&)> 
 void Tell(const std::vector<Session*>& listeners, Session& about, Visit::News news) {
   if (listeners.empty()) return;
   auto& visit = VisitOf(about);
-  if (news.looks)  // "arrives" once more, and clients ask for the details
+  if (news.looks)  // sent as an arrival: clients request the details
     TellAll<CS_PacketEnterUserRes>(listeners, [&](auto& push) {
       auto info = Players::Info(about.server, about.usersn);
       push.baseinfo = info->baseinfo;
@@ -151,7 +151,7 @@ void Tell(const std::vector<Session*>& listeners, Session& about, Visit::News ne
     });
 }
 
-// However fast somebody acts, the others hear only how it ended.
+// However fast a player acts, others receive only the result.
 void Spread(Session& player, bool Visit::News::* what) {
   if (!Square::Has(player)) return;
   VisitOf(player).untold.*what = true;
@@ -208,7 +208,7 @@ void Square::Arrive(Session& player, bool inEveryChannel) {
   visit.spot = FreeSpot(Neighbours(player));
   VisitorsIn(player.server, channel).push_back(&player);
   Spread(player, &Visit::News::looks);
-  Raise(player, Arrived{}, IfReadable);  // else she would stand there alone
+  Raise(player, Arrived{}, IfReadable);  // else others may stay hidden
 }
 
 void Square::Leave(Session& player) {
@@ -248,7 +248,7 @@ void Square::Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
   MoveTo(player, request.pos, request.point);
 }
 
-// Who sits stays there: each gesture is made standing.
+// Ignored while sitting: gestures are made standing.
 void Square::Act(Session& player, const CS_PacketRoomSnsActionReq& request) {
   auto& visit = VisitOf(player);
   if (request.action < 0 || request.action > kLastAction || visit.seat != SOCIAL_ROOM_POS::POS_NONE) return;

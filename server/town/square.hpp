@@ -5,23 +5,23 @@
 
 namespace Server::Square {
 
-// Those who live there are seen from every channel.
+// Inhabitants are visible in every channel.
 void Arrive(Session& player, bool inEveryChannel = false);
-void Leave(Session& player);  // for a room or any other place; the others see them go
+void Leave(Session& player);  // for a room or any other place; notifies the others
 bool Has(Session& player);
-bool IsSeen(Session& player);  // the others have heard of him by now
+bool IsSeen(Session& player);  // the others were notified
 bool ShareAChannel(Session& one, Session& other);
-void Show(Session& to, Session& visitor);  // where a neighbour is, and what he does there
+void Show(Session& to, Session& visitor);  // sends the visitor's place and action
 
 struct Spot {
   float x = 0, z = 0;
 };
-Spot NearestFree(Session& player, Spot wanted);  // else beside whoever stands there, or would be hidden
+Spot NearestFree(Session& player, Spot wanted);  // `wanted`, or beside it if occupied or hidden
 
 void Walk(Session& player, const Qm::CS_PacketRoomWalkReq& request);
 void Sit(Session& player, const Qm::CS_PacketRoomEnterPosReq& request);
 void Act(Session& player, const Qm::CS_PacketRoomSnsActionReq& request);
 
-struct Arrived {};  // raised for whoever comes
+struct Arrived {};  // raised for the arrival
 
 }  // namespace Server::Square

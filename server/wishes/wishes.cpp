@@ -1,4 +1,4 @@
-// The wish pool: one open wish for each player, which anybody else may pay. Inhabitants take part.
+// The wish pool: each player may have one open wish, which others can pay. Inhabitants take part.
 #include "server/wishes/wishes.hpp"
 
 #include "client/protocol/messages/mail.hpp"
@@ -31,7 +31,7 @@ using Wish = std::shared_ptr<WishInfo>;
 constexpr int kKeptFor = 7 * kDay;
 constexpr double kLooksEvery = 20;  // seconds
 constexpr std::size_t kMostGoods = 5, kMostOwn = 10;
-constexpr std::size_t kMostListed = 30;  // of each list: they go out in one message, and wishes may be spoken
+constexpr std::size_t kMostListed = 30;  // per list: all go out in one message, and voice wishes are long
 
 std::vector<Wish>& Pool(GameServer& server) { return server.store.Get<Kept::WishPool>(1).wishes; }
 
@@ -46,7 +46,7 @@ Wish Find(GameServer& server, int id) {
   return found == Pool(server).end() ? nullptr : *found;
 }
 
-// As clients read it: with the owner as he is now, and ages in place of moments.
+// Returns a wish for clients: with the owner's current data, and ages, no times.
 Wish Shown(Session& reader, const WishInfo& kept) {
   auto& server = reader.server;
   auto wish = std::make_shared<WishInfo>(kept);
@@ -58,7 +58,7 @@ Wish Shown(Session& reader, const WishInfo& kept) {
   return wish;
 }
 
-// So many, in this order; but a crowd at one address leaves places to others.
+// The first kMostListed, but few per address while there are others.
 std::vector<Wish> FirstOf(GameServer& server, const std::vector<Wish>& all) {
   constexpr int kOfAnAddress = 10;
   std::map<std::string, int> from;
@@ -85,7 +85,7 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
   return shown;
 }
 
-// The lists are sent anew to their readers.
+// Readers get updated lists.
 
 struct PageOfOne {
   int owner = 0;
@@ -143,10 +143,10 @@ bool HasBirthdaySoon(GameServer& server, int usersn) {
   return (dayOfYear(Players::Base(server, usersn).birthday) - dayOfYear(Now()) + kYear) % kYear <= kSoon;
 }
 
-// In turn, so that each day has others with other wishes.
+// Takes inhabitants and goods in turn, for variety.
 void LetInhabitantsWish(GameServer& server) {
   constexpr int kWishers = 5, kFirstPresent = 25003, kPresents = 6;
-  std::vector<int> presents;  // shop ids; a host may have taken some out of the shop
+  std::vector<int> presents;  // shop ids; an operator may have removed some
   for (int code = kFirstPresent; code < kFirstPresent + kPresents; ++code)
     if (const auto offer = server.catalogue.OfferOf(code)) presents.push_back(offer->shopID);
   if (presents.empty()) return;
@@ -174,7 +174,7 @@ void LetInhabitantsWish(GameServer& server) {
   }
 }
 
-// Who might grant it, and would be sorry to come too late.
+// True if friends who could grant the wish are online.
 bool HasFriendsInTown(GameServer& server, int usersn) {
   const int partner = Couples::PartnerOf(server, usersn), guild = Guilds::Of(server, usersn);
   return std::ranges::any_of(server.Players(), [&](Session* one) {
@@ -185,10 +185,10 @@ bool HasFriendsInTown(GameServer& server, int usersn) {
   });
 }
 
-// Once a day one of them saves up for a player's modest wish, but leaves it to her friends first.
+// Once a day, an inhabitant pays for a player's cheap wish, unless friends may still do so.
 void Grant(GameServer& server, const WishInfo& wish) {
   constexpr int kModestGold = 2500, kLeftToFriends = kHour;
-  const auto bill = Gifts::Modest(server, *wish.shopbatch, kModestGold);
+  const auto bill = Gifts::AffordableBill(server, *wish.shopbatch, kModestGold);
   auto& patronage = server.store.Get<Kept::Patronage>(wish.usersn);
   if (!bill || patronage.day == DayOf(Now()) ||
       (Now() < wish.lastsec + kLeftToFriends && HasFriendsInTown(server, wish.usersn)))
@@ -214,7 +214,7 @@ void LookForWishes(GameServer& server) {
   }
 }
 
-// Earlier versions kept whatever a request carried along, and lists with such wishes are too long to be sent.
+// Removes unknown fields that old versions stored from requests: they make the lists too long to send.
 void ForgetTheUnknown(GameServer& server) {
   const StrictReading strict({.keepsUnknown = false});
   for (auto& wish : Pool(server)) wish = Message::Copy(*wish);
@@ -222,7 +222,7 @@ void ForgetTheUnknown(GameServer& server) {
 
 // The requests
 
-// What the clients' recorder makes of a voice message. They fetch it from the media service only.
+// True for voice messages, in JSON. Clients fetch them from the media service only.
 bool IsSpoken(const std::string& title) {
   constexpr std::size_t kMostBytes = 512;
   if (!title.starts_with('{') || !IsPlainText(title, kMostBytes)) return false;
@@ -294,7 +294,7 @@ void Wishes::Fulfil(Session& giver, const CS_PacketItemShopSendReq& gift) {
   Require(wish && IsOpen(giver.server, *wish) && wish->usersn == gift.targetsn &&
               wish->shopbatch->shopid == gift.shopbatch->shopid &&
               wish->shopbatch->buycnt == gift.shopbatch->buycnt,
-          ERROR_SHOP_SEND_UNKNOWN);  // its owner has deleted it, or made another
+          ERROR_SHOP_SEND_UNKNOWN);  // deleted or replaced by its owner
   wish->payersn = giver.usersn;
   wish->payernick = Players::Base(giver.server, giver.usersn).nick;
   wish->paysec = Now();

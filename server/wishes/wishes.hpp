@@ -4,8 +4,7 @@
 
 namespace Server::Wishes {
 
-// Marks the wish that a gift names as fulfilled. Refuses unless it is open, and the gift is just what it
-// asks.
+// Marks the gift's wish as fulfilled. Refuses if it is not open, or asks for other goods.
 void Fulfil(Session& giver, const Qm::CS_PacketItemShopSendReq& gift);
 
 }  // namespace Server::Wishes

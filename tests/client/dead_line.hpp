@@ -1,7 +1,7 @@
 #pragma once
 #include "tests/client/playing.hpp"
 
-// The line is dead, and nobody knows yet: what `send` asks for is lost. Returns when the game is back in.
+// Loses `send`'s request on a dead connection that is not noticed yet. Returns after the reconnect.
 template <class Request>
 void LoseWithTheLine(LiveGame& game, const std::function<void()>& send) {
   bool isBack = false;
@@ -17,10 +17,10 @@ void LoseWithTheLine(LiveGame& game, const std::function<void()>& send) {
     const auto search = Qm::UIManager::GetWindow("ReconnectServerWindow");
     return isBack && !(search && search->IsOpen());
   });
-  game.Seconds(2 * DelayOfTheLine());  // what it asks on the new one is answered
+  game.Seconds(2 * DelayOfTheLine());  // so that its new requests are answered
 }
 
-// What the server still hears, but its answer is lost with the line.
+// The request arrives, but the connection breaks before the answer.
 template <class Request>
 void LoseTheAnswer(LiveGame& game, const std::function<void()>& send) {
   auto sent = [&] { return game.server.Received<Request>().size(); };
@@ -37,7 +37,7 @@ inline void HearThat(LiveGame& game, const std::string& words) {
   game.Until(words.c_str(), [&] { return game.Sees(tip) && game.Text(tip) == words; });
 }
 
-// From the search for a new line, which finds none.
+// Signs out while the client cannot reconnect.
 inline void SignOutWithoutALine(LiveGame& game) {
   const std::string signIn = "ReconnectServerWindow/Board/SignIn";
   game.server.Do([&] { game.server.between = [](auto&, auto&) {}; });

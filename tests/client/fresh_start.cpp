@@ -19,10 +19,9 @@
 
 namespace {
 
-// Each test finds an empty world, no open package, no update server, the built tables, a running clock,
-// nothing pressed, and a folder of its own: what it does not send elsewhere is written there, and never into
-// the repository. Chance and the date are the same in each run; this tries others:
-// GTEST_RANDOM_SEED=7 CLOCK=2026-12-31T12:00 ctest ...
+// Each test starts with an empty world, no open package, no update server, the built tables, a running clock,
+// no input, and its own folder, so that files never end up in the repository. Random numbers and the date are
+// the same in each run; this tries others: GTEST_RANDOM_SEED=7 CLOCK=2026-12-31T12:00 ctest ...
 class FreshStart : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
     World::Clear();
@@ -34,7 +33,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     SetTheClock();
     Time::scale = 1;
     Input::Reset();
-    Unseen::Look(Time::Real() - 1, 0);  // also when the last test ended as its loading screen went
+    Unseen::Look(Time::Real() - 1, 0);  // even if the last test ended during a loading screen
     std::filesystem::remove_all(folder);
     Device::persistentPath = folder.string();
     FileLimit::Set({std::filesystem::temp_directory_path(), "build", PicturesFolder()}, {".", "content"});
@@ -66,7 +65,7 @@ class FreshStart : public testing::EmptyTestEventListener {
 
 }  // namespace
 
-// No player's line answers at once. LINE_DELAY=0.25 ctest ... tries another.
+// Simulated latency in seconds. LINE_DELAY=0.25 ctest ... tries another.
 double DelayOfTheLine() {
   const char* given = std::getenv("LINE_DELAY");
   return given ? std::atof(given) : 0.08;

@@ -1,7 +1,7 @@
 #pragma once
 #include "server/player/players.hpp"
 
-// As many things as the bag holds. Those beside what the player had already come as letters.
+// Fills the bag. Items that do not fit beside the existing ones arrive by mail.
 inline void FillTheBag(GameServer& server, int usersn) {
   const int room = server.catalogue.Value("BAG_LIMIT");
   for (int code = 21000, given = 0; given < room; ++code)

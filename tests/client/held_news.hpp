@@ -1,8 +1,8 @@
 #pragma once
 #include "tests/client/playing.hpp"
 
-// While this lives, the server hears Juno, but she hears nothing: she acts on what she was shown before. Then
-// all of it comes, in its order.
+// While this exists, the server gets Juno's messages, but holds back its own, so she acts on old data. Then
+// all are delivered in order.
 class HeldNews {
  public:
   explicit HeldNews(LiveGame& game) : game(game) {
@@ -11,7 +11,7 @@ class HeldNews {
     });
   }
   ~HeldNews() {
-    game.Seconds(0.5);  // what she has asked for is on its way
+    game.Seconds(0.5);  // waits for answers to her requests
     game.server.Do([&] {
       game.server.between = nullptr;
       for (auto& body : waiting) game.server.FindPlayer(game.usersn)->SendBody(body);

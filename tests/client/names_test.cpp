@@ -1,4 +1,4 @@
-// What the compiler cannot check: the floors, and names that the sources write as texts or numbers.
+// Checks beyond the compiler: the floors, and names that the sources write as strings or numbers.
 #include "client/app/start_texts.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
@@ -11,8 +11,7 @@
 
 namespace {
 
-// A folder includes its own floor and those below; folders that are not named stand on the floor of the
-// features.
+// Folders may include their own floor (layer) and those below. Unlisted folders are on the features' floor.
 using Floors = std::map<std::string_view, int>;
 constexpr int kFeatures = 8;
 const Floors kClient{{"core", 0}, {"protocol", 1}, {"net", 2},    {"config", 2}, {"resources", 3},
@@ -28,7 +27,7 @@ auto NoHigherIn(const Floors& floors) {
 
 struct Rule {
   Pattern use;
-  const char* example;  // of what the pattern finds
+  const char* example;  // matches the pattern
   const char* fault;
   std::function<bool(const std::string& name, std::string_view folder)> holds;
 };
@@ -64,11 +63,10 @@ bool HasWords(const std::string& text) {
 }
 bool HasNoWords(const std::string& text, std::string_view) { return !HasWords(text); }
 
-// Texts in quotes that read like a phrase, other than those for the log.
+// Strings that match `phrase`, except in logs and errors.
 Pattern Phrases(const std::string& phrase) {
-  return Pattern(
-      R"re((?://.*|(?:\bLog\w*|throw |ShowTheDoor)(?:"(?:\\.|[^"\\])*"|[^;"])*;)(*SKIP)(*F)|"()re" + phrase +
-      R"re()"|"(?:\\.|[^"\\\n])*"(*SKIP)(*F))re");
+  return Pattern(R"re((?://.*|(?:\bLog\w*|throw |Disconnect)(?:"(?:\\.|[^"\\])*"|[^;"])*;)(*SKIP)(*F)|"()re" +
+                 phrase + R"re()"|"(?:\\.|[^"\\\n])*"(*SKIP)(*F))re");
 }
 bool Never(const std::string&, std::string_view) { return false; }
 
@@ -152,8 +150,7 @@ TEST_F(Names, OfTextsLeadToOne) {
     }
 }
 
-// A row names its template, and a class of the client or of the scripts; a class with heirs may be without a
-// row.
+// A row names its template and a class in C++ or Lua; base classes may have no row.
 TEST_F(Names, OfWindowsStandInTheirTable) {
   const auto* window = reflect::ClassInfo::Find("UIWindow");
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
@@ -174,7 +171,7 @@ TEST_F(Names, OfWindowsStandInTheirTable) {
                     }}});
 }
 
-// To the linker two global classes of one name are one, and an object gets the members of either.
+// Global classes of one name violate the one-definition rule: objects may get either's members.
 TEST_F(Names, OfClassesAreTheirsAlone) {
   std::map<std::string, std::string> places;
   for (auto* folder : {"engine", "client", "server", "tests"})
@@ -220,14 +217,14 @@ TEST_F(Names, InTheScriptsLeadSomewhere) {
         [](auto&, auto folder) { return folder == "core"; }}});
 }
 
-// Also of what a window shows rarely. A text or sprite that is missing is an error in the log.
+// Includes rarely shown parts. A missing text or sprite logs an error.
 TEST_F(Names, InTheTemplatesLeadSomewhere) {
   Template::TakesTextsFrom([](std::string name) { return Helper::GetLanguage(name), std::string("*"); });
   for (auto& file : std::filesystem::recursive_directory_iterator("content/ui")) {
     const std::string path = file.path().string();
     if (file.path().extension() != ".tmpl" || IsSample(path)) continue;
     const std::string source = *Files::Read(path);
-    if (source.find("<piece") != source.npos) continue;  // it is looked at where it is used
+    if (source.find("<piece") != source.npos) continue;  // checked where it is used
     Node* root = ReadTemplate(path, source);
     auto check = [&](const Component* part, const std::string& text) {
       EXPECT_FALSE(HasWords(text)) << path << ": \"" << text << "\" at " << part->node->Path()

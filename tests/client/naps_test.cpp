@@ -1,4 +1,4 @@
-// A phone in a pocket: the game sleeps, and the town goes on.
+// A phone in a pocket: the client sleeps, the server goes on.
 #include "client/model/items/item.hpp"
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -47,13 +47,13 @@ TEST_F(Naps, OfMoreThanAMinuteEndWithWhatIsSoNow) {
   Until("the end of its time", [&] { return !Sees("RoomAcceptInviteWindow"); }, 1);
 }
 
-// Where each step of the way back into the game may be the last before the pocket.
+// The phone may sleep at each step of the reconnect.
 TEST_F(Naps, MayComeWhileTheServerIsCalledAnew) {
   constexpr int kWayBack = 30;  // frames
   for (int frames = 0; frames < kWayBack; frames += 2) {
     server.CutLines();
     Seconds(0.1);
-    Sleep(1);  // which finds the line dead
+    Sleep(1);  // then notices the loss
     Frames(frames);
     isNew = false;
     Sleep(100);
@@ -62,7 +62,7 @@ TEST_F(Naps, MayComeWhileTheServerIsCalledAnew) {
 }
 
 TEST_F(Naps, DoNotEndTheWayIntoTheTown) {
-  constexpr double kNap = 20;  // longer than anybody waits for an answer
+  constexpr double kNap = 20;  // longer than any request waits
   for (int frames : {5, 10}) {
     SignInAs(*this, ada.usersn);
     Frames(frames);
@@ -71,7 +71,7 @@ TEST_F(Naps, DoNotEndTheWayIntoTheTown) {
   }
 }
 
-// On so slow a machine that the game's own time falls behind.
+// On a machine so slow that game time falls behind.
 TEST_F(Naps, WhatCountsByItselfGoesByTheClock) {
   constexpr double kLongFrame = 4;
   auto wait = [&](int seconds) { Frames(static_cast<int>(seconds / kLongFrame), kLongFrame); };

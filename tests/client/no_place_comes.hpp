@@ -1,6 +1,6 @@
 #pragma once
 
-// A script for the game: as if the package had no place but the square, and the update server gave none.
+// A client script that simulates missing places: only the square is packaged, and downloads fail.
 inline constexpr const char* kNoPlaceComes = R"(
   local fetch = body(OptionalFiles, 'Fetch')
   function OptionalFiles.Fetch(owner, path, done, progress)

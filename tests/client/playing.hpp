@@ -11,8 +11,8 @@
 
 double DelayOfTheLine();  // seconds each way
 
-// A path through a feature, in the whole game: see LiveGame, and Player for what a finger can do.
-// PICTURES=folder keeps what Shot sees.
+// Tests a feature in the whole client: see LiveGame, and Player for input. PICTURES=folder saves the pictures
+// of Shot.
 struct Playing : testing::Test, LiveGame {
   explicit Playing(const std::string& content = Server::ServerOptions().content)
       : LiveGame({.home = Device::persistentPath,

@@ -51,7 +51,7 @@ TEST_F(Playing, ATipLeavesTheFirstLinesOfAWindowFree) {
 
 TEST_F(Playing, AnotherPlayerHearsOfIt) {
   Guest ada(server, "Ada");
-  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // and so comes to the square
+  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // enters the square
   Client::Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 1; });
   Until("the wave", [&] {
     return std::ranges::count(ada.Heard<CS_PacketRoomSnsActionRes>(), usersn,

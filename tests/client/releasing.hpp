@@ -3,8 +3,8 @@
 #include "tests/client/playing.hpp"
 #include "tests/own_content.hpp"
 
-// The town's content changes while people play: the server has a folder of its own, and the game has what was
-// there before.
+// Releases new content while the client runs: the server has its own content folder, the client keeps the old
+// data.
 template <class Game = Playing>
 struct Releasing : Game {
   Releasing() : Game(OwnContent()) {}

@@ -1,4 +1,4 @@
-// What scripts of a friend's server can do with files that are not the game's.
+// What a foreign server's scripts can do with files outside the game.
 #include "engine/data/file_limit.hpp"
 #include "engine/device/files.hpp"
 #include "engine/script/script.hpp"

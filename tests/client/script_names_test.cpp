@@ -1,4 +1,4 @@
-// What nobody checks while the scripts run.
+// Errors in scripts that no run detects.
 #include <cxxabi.h>
 
 #include "engine/data/pattern.hpp"
@@ -9,7 +9,7 @@
 namespace {
 
 struct ScriptNames : Stage {
-  // Each first group of the pattern in the files below a folder, with a file in which it stands.
+  // Returns each match of the pattern's first group in a folder, with a file that has it.
   static std::map<std::string, std::string> Found(const char* folder, const char* ending,
                                                   const Pattern& pattern) {
     std::map<std::string, std::string> found;
@@ -22,8 +22,8 @@ struct ScriptNames : Stage {
   }
 };
 
-// How many forms of each method a source declares, by "Class.Method". Templates, and what takes a type that
-// no script can have, are for the program only.
+// Counts each method's overloads in a source, by "Class.Method". Ignores templates and overloads with types
+// unknown to scripts.
 std::map<std::string, int> FormsIn(const std::string& source) {
   const std::set<std::string_view> ofTheProgram{"template", "friend",     "istream",
                                                 "ofstream", "ByteReader", "IItemObj"};
@@ -98,7 +98,7 @@ TEST_F(ScriptNames, NoConditionAsksAMethodWithoutCallingIt) {
     EXPECT_FALSE(questions.contains(name)) << file << ": write :" << name << "()";
 }
 
-// Else a script that names it reaches another form, which refuses what it is given or does something else.
+// Otherwise scripts would call another overload, which refuses the arguments or does something else.
 TEST_F(ScriptNames, EachFormOfAMethodHasALineOfItsOwn) {
   std::map<std::string, std::int64_t> known;
   for (auto* info : reflect::ClassInfo::All())

@@ -1,4 +1,4 @@
--- What the client offers to scripts, tried as a script would. Each case runs as a routine and may wait.
+-- Tests the client's script interface from Lua. Each case runs as a coroutine and may wait.
 
 local cases = {}
 local Manager, Loader = Common.ResourceManager.Instance, Common.ResourceLoader
@@ -279,7 +279,7 @@ function cases.formsOfOneName()
   assert(BmsData.GetChannel(DanceBmsChannel.Level8) == 8 and BmsData.GetChannel(SingBmsChannel.Level4) == 4)
   function RoomWindow:OnMenu() reached = true end
   local hall = WeddingWaitingWindow()
-  hall:OnMenu()  -- its own form takes the button
+  hall:OnMenu()  -- calls its own overload
   RoomWindow.OnMenu = nil
   destroy(hall)
   assert(reached)
@@ -367,7 +367,7 @@ function cases.equality()
   assert(GiftEffectData('stars', true) ~= GiftEffectData('stars', false))
   local gift = GiftItem { Effect = GiftEffectData('stars', true) }
   assert(gift.Effect == gift.Effect and gift.Effect == GiftEffectData('stars', true))
-  assert(Qm.PacketBaseInfo {} ~= Qm.PacketBaseInfo {})  -- shared records are one each
+  assert(Qm.PacketBaseInfo {} ~= Qm.PacketBaseInfo {})  -- these compare by identity
   local one, other = GuildWindow(), GuildWindow()
   local rows = one.allGuildList
   assert(rows == one.allGuildList and rows ~= other.allGuildList)  -- though both are empty
@@ -376,7 +376,7 @@ function cases.equality()
   destroy(other)
 end
 
--- What the bodies that scripts supply work with.
+-- Fields for functions that scripts supply.
 function cases.fieldsOfSuppliedBodies()
   local guilds = GuildWindow()
   assert(guilds.otherGuilds == nil and guilds.members == nil and #guilds.allGuildList == 0)
@@ -432,7 +432,7 @@ function cases.replacing()
   end
 end
 
--- A script fills in as many values as the number has always taken.
+-- Each numbered text must keep its count of placeholders.
 function cases.numberedTexts()
   for text, values in pairs { [2207] = 2, [2438] = 2, [2488] = 1, [4269] = 0, [4317] = 0, [6001] = 1, [8085] = 1, [9129] = 0,
                               [9351] = 2 } do
@@ -456,7 +456,7 @@ function cases.thingsToMake()
   assert(ChatRecordWindow.RecordType.Custom == 1)
 end
 
--- An author's slips end a handler at most.
+-- Script errors end only their handler.
 function cases.enabledByHand()
   for _, kind in ipairs { 'Camera', 'MeshRenderer', 'ClipPlayer', 'Animator', 'WordCover', 'Panel', 'Sprite' } do
     local node = newNode()

@@ -24,7 +24,7 @@ TEST_F(Playing, WhatTheClientOffersWorksFromLua) {
 }
 
 TEST_F(Playing, TheGameLivesThroughEachWindowOpenedWithoutWhatItNeeds) {
-  ExpectErrors("");  // most say what they lack
+  ExpectErrors("");  // most log missing parts
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
     names.push_back(row->winName);
@@ -41,7 +41,7 @@ TEST_F(Playing, TheGameLivesThroughEachWindowOpenedWithoutWhatItNeeds) {
   Open("BagWindow");
 }
 
-// What the game still saves and stops passes through scripts.
+// Saving and stopping at exit also run script code.
 TEST_F(Playing, AScriptThatFailsAtTheLastMomentKeepsNoGameFromEnding) {
   ExpectErrors("late", "127.0.0.1");
   Guest noor(server, "Noor");

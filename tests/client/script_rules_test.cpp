@@ -18,7 +18,7 @@ using reflect::Kind;
 
 namespace {
 
-// What is tried on the classes changes the values that they share: the next test finds them as they were.
+// Restores static values that the tests change, so that later tests find them unchanged.
 struct SharedValues {
   SharedValues() {
     for (auto* info : ClassInfo::All())
@@ -38,7 +38,7 @@ struct ScriptRules : Stage {
   SharedValues shared;
 };
 
-// An object of the class to call its methods on, where one can be had.
+// Returns an object of the class to call methods on, if possible.
 Value SomeObject(const ClassInfo& info) {
   if (Object* one = info.instance ? info.instance() : nullptr) return one;
   Value made = info.create && info.isObject ? info.create() : Value();
@@ -65,7 +65,7 @@ std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAll
   return arguments;
 }
 
-// A record as a script makes it, without any of its parts, or a list with one such record.
+// Returns an empty record, as a script creates it, or a list with one.
 Value Hollow(const reflect::Type& type) {
   const reflect::Type& each = type.list && type.list->item ? *type.list->item : type;
   auto* info = each.target && each.kind == Kind::Record ? ClassInfo::Find(*each.target) : nullptr;
@@ -73,7 +73,7 @@ Value Hollow(const reflect::Type& type) {
   return Script::Run("return " + (type.list ? "{ " + info->name + "() }" : info->name + "()"), "test");
 }
 
-// What the window keeps has no content, either.
+// Fills the window's fields with empty records.
 void Hollow(UIWindow* window) {
   auto put = Script::Global("put").To<std::shared_ptr<ScriptFunction>>();
   ClassInfo::Of(window).EachField([&](const reflect::Field& field) {
@@ -99,7 +99,7 @@ std::vector<Value> HollowArguments(const reflect::Method& method) {
 }  // namespace
 
 TEST_F(ScriptRules, TheGameLivesThroughNilForEveryObjectAndRecord) {
-  // Templates and pictures of the empty name, the item 0, and a reply that is none.
+  // For empty template and picture names, item 0, and an invalid reply.
   ExpectErrors("there is no", "has no picture", "The item : 0 is null", "pares json fail");
   int refused = 0, taken = 0;
   for (auto* info : ClassInfo::All())
@@ -154,8 +154,7 @@ TEST_F(ScriptRules, TheGameLivesThroughNilAndADeadObjectInEachField) {
   EXPECT_GT(emptied, 100) << "those that held nothing, and those that may";
 }
 
-// Each field, and each property by its setter: it reads as the same value twice, takes it back, and takes
-// what a script makes of its class.
+// Each field and property reads the same value twice, accepts it back, and accepts a new object of its class.
 TEST_F(ScriptRules, WhatIsReadIsEqualAndCanBeWrittenAndWhatIsMadeFits) {
   ExpectErrors("");  // of setters that lack their template
   Do(R"(function complaint(object, name, class)
@@ -192,9 +191,9 @@ TEST_F(ScriptRules, WhatIsReadIsEqualAndCanBeWrittenAndWhatIsMadeFits) {
   EXPECT_GT(tried, 5000);
 }
 
-// Before there is a player, a record or a list to show; what the call is given has no content, either.
+// Without a player, records or lists to show, and with empty arguments.
 TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
-  ExpectErrors("");  // most say what they lack
+  ExpectErrors("");  // most log missing parts
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
     names.push_back(row->winName);
@@ -224,10 +223,9 @@ TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
   EXPECT_GT(calls, 1000);
 }
 
-// What a script makes and leaves as it is: components without what their template brings, records without
-// content, windows that never open.
+// Objects as scripts create them: components without their template, empty records, windows that never open.
 TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfWhatScriptsMake) {
-  ExpectErrors("");  // most say what they lack
+  ExpectErrors("");  // most log missing parts
   Do("function SceneManager:ChangeScene() end");
   int calls = 0;
   for (auto* info : ClassInfo::All()) {
@@ -324,7 +322,7 @@ TEST_F(ScriptRules, APieceWithoutItsNodeEndsItsHandlerOnly) {
   EXPECT_ANY_THROW(ItemCell::Show(nullptr, 25001, 1));
 }
 
-// A script that fills a list anew does it with the game's own rows.
+// Scripts that refill a list use the client's row classes.
 TEST_F(ScriptRules, EachRowOfAListIsMadeOnItsNode) {
   ExpectErrors("");  // this node has none of their parts
   for (auto* row :
@@ -373,9 +371,9 @@ TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
   EXPECT_FALSE(UpImageFileInfo("gone.jpg").form()) << "its file may be gone";
 }
 
-// Else no script that takes its place could find nothing.
+// Or no script that replaces it could return nil.
 TEST_F(ScriptRules, ALookUpThatFindsNothingSaysThatItMay) {
-  ExpectErrors("");  // most say what they lack
+  ExpectErrors("");  // most log missing parts
   constexpr auto kResult = static_cast<std::size_t>(-1);
   for (auto* info : ClassInfo::All())
     for (auto& [name, overloads] : info->methods)
@@ -392,7 +390,7 @@ TEST_F(ScriptRules, ALookUpThatFindsNothingSaysThatItMay) {
       }
 }
 
-// The client's last words go through scripts, too, and an error there would end the game.
+// Destructors also run script code, where an error would end the client.
 TEST_F(ScriptRules, AnEarEndsAlsoWhenAScriptFails) {
   ExpectErrors("late");
   Do("function Qm.MsgDispatcher:Unregister() error 'late' end");

@@ -1,5 +1,5 @@
-// A town's host may fill the lists of windows with scripts of his own. They have the fields that the rest of
-// the window goes on with.
+// Operators' scripts may fill the lists of windows. They can use the fields on which the rest of the window
+// relies.
 #include "tests/client/playing.hpp"
 
 TEST_F(Playing, AScriptFillsTheListOfGuilds) {

@@ -33,14 +33,14 @@ std::size_t EndOfWord(std::string_view source, std::size_t at) {
   return end;
 }
 
-// The name in `template <class T> class Name final : public Base`; none for what is no class.
+// Returns Name for `template <class T> class Name final : public Base`; "" if not a class.
 std::string ClassIn(const std::vector<std::string_view>& words) {
   std::string name;
   bool isClass = false;
   int angles = 0;
   for (auto word : words) {
     if (word == "final" || word == "enum" || (isClass && word == ":")) break;
-    if (isClass && word == "<") return "";  // a special case of a template
+    if (isClass && word == "<") return "";  // a template specialization
     if (isClass) name += word;
     angles += (word == "<") - (word == ">");
     isClass |= !angles && (word == "class" || word == "struct");

@@ -3,10 +3,9 @@
 #include <string_view>
 #include <vector>
 
-// The words and signs of a C++ source, without comments, texts and preprocessor lines. They point into it.
+// Returns a C++ source's tokens, except comments, strings and directives. They point into `source`.
 std::vector<std::string_view> Tokens(std::string_view source);
 bool IsWord(std::string_view token);
 
-// The classes that a source shares with all others, with their namespaces. Those of a nameless one are its
-// own.
+// Returns the classes with external linkage, with their namespaces: all but those in unnamed ones.
 std::vector<std::string> GlobalClasses(std::string_view source);

@@ -1,5 +1,5 @@
-// A script may keep values of its own with any object, so a member that FIELDS has forgotten would silently
-// become one. The program does not know such members; the sources do, and in tests that is an error.
+// Scripts may add values to any object, so a member missing from FIELDS would silently become one. In tests,
+// this is an error: missing members are found in the sources.
 #include <gtest/gtest.h>
 
 #include "engine/device/files.hpp"
@@ -16,7 +16,7 @@ void Collect(std::string_view source, Members& members) {
   const auto tokens = Tokens(source);
   std::vector<std::string_view> open;  // for each bracket the class that it opens, if any
   std::string_view named;
-  bool skipping = false;  // an initial value, or what `using` and `friend` say
+  bool skipping = false;  // in an initial value, or after `using` or `friend`
   int angles = 0;
   for (std::size_t i = 1; i + 1 < tokens.size(); ++i) {
     const std::string_view token = tokens[i], next = tokens[i + 1];

@@ -23,7 +23,7 @@ int Bears(GameServer& server, int usersn) {
   return count;
 }
 
-// It begins at noon: midnight brings a token.
+// Starts at noon, as midnight brings a token.
 struct ClawJourney : BeginsOn, Playing {
   ClawJourney() : BeginsOn({.year = 2026, .month = 6, .day = 3, .hour = 12}) {}
   Kept::ClawMachine& OnServer() { return server.store.Get<Kept::ClawMachine>(usersn); }
@@ -59,7 +59,7 @@ TEST_F(ClawJourney, AnArrowOfTheStickSteersByAPress) {
 }
 
 TEST_F(ClawJourney, AToyIsWonWithTheStick) {
-  server.Replace<CS_PacketClawToyIsGetReq>([this](Session& player, auto&) {  // luck is on her side
+  server.Replace<CS_PacketClawToyIsGetReq>([this](Session& player, auto&) {  // the grab succeeds
     OnServer().grabbedAt = 0;
     OnServer().held = kBear;
     player.Send<CS_PacketClawToyIsGetRes>([](auto& answer) { answer.bGet = true; });
@@ -91,13 +91,13 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   EXPECT_EQ(Machine().Token, 2);
   UIManager::CloseWindow("CommonRewardWindow");
 
-  Tap("WaWaJiWindow/BottomRight/Start");  // over the chute there is nothing to ask about
+  Tap("WaWaJiWindow/BottomRight/Start");  // no question over the chute
   Tap("WaWaJiWindow/BottomRight/Grab");
   Until("the miss", [] { return !Machine().isAnimPlaying; });
   EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().size(), 1u);
   Drag({300, 320}, {800, 320});
   Shot("claw_turned");
-  std::vector<float> turns;  // the same way of a finger on two screens
+  std::vector<float> turns;  // for the same drag on two screens
   for (const int height : {1280, 640}) {
     Screen::SetSize(height * 3 / 2, height);
     Seconds(0.1);
@@ -109,7 +109,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   EXPECT_GT(std::abs(turns[0]), 1);
   EXPECT_NEAR(turns[0], turns[1], 0.3);
 
-  Tap("WaWaJiWindow/BottomRight/Start");  // nor does it pay to leave when a miss is coming
+  Tap("WaWaJiWindow/BottomRight/Start");  // leaving before a miss gains nothing, either
   Tap("WaWaJiWindow/BottomRight/Grab");
   Seconds(1);
   Tap("WaWaJiWindow/TopLeft/Ranking");
@@ -187,7 +187,7 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   Machine().timeCoundDown->StartCountDown(0);
   Until("the next day's token", [] { return Machine().Token == 6 && Machine().BuyCount == 0; });
 
-  ClawPlayer::AimAt(*this, 1);  // who leaves a good grab keeps its chance
+  ClawPlayer::AimAt(*this, 1);  // leaving a good grab keeps its chance
   const int aimedAt = Machine().WaWaIdLst[1];
   Tap("WaWaJiWindow/BottomRight/Grab");
   Tap("WaWaJiWindow/TopRight/Event");
@@ -195,7 +195,7 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().back()->itemId, aimedAt);
 }
 
-// Whatever the moment, a token becomes a toy or stays a token.
+// At any moment, a token becomes a toy or is kept.
 TEST_F(ClawJourney, ALineThatIsLostInMidGrabCostsNothing) {
   constexpr int kTokens = 40;
   server.Do([&] {

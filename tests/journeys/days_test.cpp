@@ -1,4 +1,4 @@
-// Midnight, a computer that sleeps, and clocks that are set: the town goes on as if nothing were.
+// Midnight, suspended computers and changed clocks: the game goes on as usual.
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
@@ -22,7 +22,7 @@ struct DaysJourney : BeginsOn, Playing {
     Time::Turn(static_cast<double>(Client::Instance().Midnight(1) - now));
   }
   static void SetTheTownsClock(int seconds) { Time::SetUtc(Time::Utc() + std::int64_t{seconds} * 1000); }
-  // Until the claw has new toys, by the count-down.
+  // By the count-down to the claw's new toys.
   int MinutesToWait() {
     return std::stoi(Text(kRefill).substr(0, 2)) * 60 + std::stoi(Text(kRefill).substr(3, 2));
   }
@@ -37,7 +37,7 @@ TEST_F(DaysJourney, MidnightBringsTheNewDaysGiftsToWhoeverIsThere) {
   Tap("DailySign/Board/Sign");
   Tap("CommonRewardWindow/Board/Ok");
   Tap("DailySign/Board/Close");
-  constexpr double kLooksEvery = 20;  // for another date
+  constexpr double kLooksEvery = 20;  // polls the date
   Seconds(kLooksEvery);
   Until("nothing to collect", [&] { return !Sees(kToday + "/Dot"); });
   PassMidnight();
@@ -73,7 +73,7 @@ TEST_F(DaysJourney, APriceOfYesterdayIsRefusedOnceAtMost) {
   auto buyTokens = [&] {
     const auto asked = server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size();
     Tap("/TopUI/Riches/Riches/Token");
-    while (server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() == asked) {  // another price asks anew
+    while (server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() == asked) {  // a new price asks again
       Tap("MessageBoxWindow/Mask/Background/OK");
       Seconds(1);
     }

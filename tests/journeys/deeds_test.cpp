@@ -1,4 +1,4 @@
-// Tasks that are finished without dancing, by taps.
+// Tasks that need no dancing, finished by taps.
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "tests/client/karaoke/in_song.hpp"

@@ -1,4 +1,4 @@
-// An impatient finger taps twice. What has come under it meanwhile was not meant.
+// Double taps must not hit what has appeared under the finger since the first.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
@@ -21,8 +21,8 @@ using namespace Qm;
 
 namespace {
 
-constexpr double kAnswered = 1, kSlow = 0.2;      // seconds; the latter each way: the second tap is quicker
-constexpr double kQuick = 0.15, kDoubting = 0.7;  // between two taps; the second comes after the answer
+constexpr double kAnswered = 1, kSlow = 0.2;      // seconds; `kSlow` each way, so the second tap is faster
+constexpr double kQuick = 0.15, kDoubting = 0.7;  // between taps; `kDoubting` outlasts the answer
 const std::string kGuild = "GuildWindow/Mask/Bottom/";
 
 void TapTwiceOn(Player& player, const std::string& path, double between = kQuick) {
@@ -112,7 +112,7 @@ TEST_F(DoubleTaps, SendALineAndAskForNoOther) {
   const auto lines = [&] { return server.Received<CS_PacketChatLobbyReq>().size(); };
   const auto before = lines();
   Tap(line + "InputChat");
-  for (int frames : {3, 0, 3}) {  // who writes the same again means it, also within one frame
+  for (int frames : {3, 0, 3}) {  // repeated text is sent again, even within one frame
     Input::Post({.kind = InputEvent::Kind::Text, .text = "Ha!"});
     Input::PostKey(Key::Return);
     Frames(frames);
@@ -292,7 +292,7 @@ TEST_F(DoubleTaps, GiveOnce) {
   for (double between : {kQuick, kDoubting})
     EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give, between), 1);
 
-  constexpr double kBetween = 0.4;  // on a slow phone, whose frames make it seem longer
+  constexpr double kBetween = 0.4;  // slow frames make it seem longer
   SteadyFinger finger{*this, 1.0 / 6};
   const double begin = Time::Real() + finger.frame;
   for (double time : {begin, begin + kBetween}) finger.Tap(PointOf(WaitFor(give)), time);
@@ -344,7 +344,7 @@ TEST_F(DoubleTaps, AgreeToNoPriceThatHasJustChanged) {
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildEnlargeReq>(yes), 0);
   EXPECT_TRUE(Reaches(yes)) << "she is asked once more";
   Tap("MessageBoxWindow/Mask/Background/Cancel");
-  Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // or it comes back with the guild's next page
+  Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // else it reopens with the guild's next page
 }
 
 TEST_F(DoubleTaps, AnswerNoQuestionFromWhichABoxHasJustGone) {

@@ -49,7 +49,7 @@ struct GuideJourney : AtKaraoke {
     WaitForTheGuide();
     const auto step = Guide().curentGuide;
     Seconds(step->type <= static_cast<int>(GuideType::GT_Dialog) ? 2.5 : 1);
-    if (Step() != step->id) return;  // an answer that came late has ended it
+    if (Step() != step->id) return;  // ended by a late answer
     Shot(Format("guide_{0}", step->id));
     if (Sees("GuideWindow")) {
       Tap("GuideWindow/Mask");
@@ -344,7 +344,7 @@ TEST_F(GuideJourney, FindsItsSignThoughSheLooksAtAnotherPartOfTheTown) {
 
 TEST_F(GuideJourney, ANapInHerFirstRoomEndsNothingUnlessTheRoomIsGone) {
   ComeBackAfterTheLesson();
-  bool isNew = false;  // the line
+  bool isNew = false;  // socket
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isNew |= news.Get<bool>(1, false); }};
   auto nap = [&](const std::function<void()>& meanwhile) {
     constexpr double kEndsTheLine = 90;
@@ -364,7 +364,7 @@ TEST_F(GuideJourney, ANapInHerFirstRoomEndsNothingUnlessTheRoomIsGone) {
   Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
 }
 
-// As by a tap on "Open the room" that comes before the light.
+// As if she tapped "Open the room" before the hint.
 TEST_F(GuideJourney, WhoIsInARoomBeforeItHasLedThereIsLedToOneAgainFromTheHall) {
   const std::string wayOut = "DanceWaitingWindow/Container/TopLeft/Return";
   constexpr double kAWhile = 20;
@@ -430,7 +430,7 @@ TEST_F(GuideJourney, NothingPointsAtWhatSheHasJustLeft) {
 
   Qm::UIManager::OpenWindow("CommunityWindow");
   Until("the next hint", [&] { return Step() == kToTheMail; });
-  WaitFor("CommunityWindow/BottomRight/Email")->SetActive(false);  // as "Start" goes when somebody comes in
+  WaitFor("CommunityWindow/BottomRight/Email")->SetActive(false);  // like "Start" when somebody joins
   Seconds(1);
   EXPECT_EQ(Step(), 0);
 }
@@ -488,7 +488,7 @@ TEST_F(GuideJourney, NobodyIsWelcomedTwiceThoughTheLineDiesAsSheGoesOn) {
   constexpr int kWelcome = 26;
   auto guides = [&]() -> auto& { return server.store.Get<Kept::Character>(usersn).guides; };
   FollowTo(102);
-  server.Do([&] { guides().clear(); });  // as if it had never heard of it
+  server.Do([&] { guides().clear(); });  // as if the request were lost
   server.CutLines();
   Until("the server knows it", [&] {
     bool knows = false;
@@ -534,10 +534,10 @@ TEST_F(GuideJourney, GoesOnAfterAKill) {
   for (int step : {803, 804, 805, 806}) {
     FollowTo(step);
     Restart();
-    if (step == 803) FollowOneStep();  // is told once that her present waits
-    ::EnterTheHall(*this);             // she is led back only once; from the hall the guide goes on
+    if (step == 803) FollowOneStep();  // the present's hint shows once
+    ::EnterTheHall(*this);             // leads back only once; continues from the hall
   }
-  for (int step : {kPaid, kPaid, 302}) {  // she sees her gold come, whenever that is
+  for (int step : {kPaid, kPaid, 302}) {  // the payment shows whenever it comes
     FollowTo(step);
     Restart();
   }

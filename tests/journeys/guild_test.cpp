@@ -23,7 +23,7 @@ struct GuildJourney : BeginsOn, Playing {
   GuildJourney() : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}) {}  // Monday: guilds sign up
   void GoTo(int day) {                                                            // of June, at noon
     SetClocks(*this, Date{.year = 2026, .month = 6, .day = day, .hour = 12}.FromLocal());
-    Seconds(0.5);  // the count-down has jumped, and a tap at once may not mean what she sees now
+    Seconds(0.5);  // the count-down has jumped, and taps right after a change are ignored
   }
 };
 

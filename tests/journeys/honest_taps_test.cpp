@@ -1,4 +1,4 @@
-// Whoever sees a button and taps it is heard by her first or second tap, also on a slow phone.
+// A visible button reacts to the first or second tap, even on a slow phone.
 #include <list>
 
 #include "client/game/rhythm/dance_game.hpp"
@@ -120,7 +120,7 @@ TEST_P(HonestTaps, OnALockedRoomAgain) {
   Tap(cell);
   Tap("PasswordWindow/ButtonCancel");
   Until("the hall", [this] { return !Sees("PasswordWindow"); });
-  line.value().delay = 0;  // the answer takes its own time
+  line.value().delay = 0;  // excludes the answer's delay
   Expect("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
 }
 
@@ -157,7 +157,7 @@ TEST_P(HonestTaps, InTheBag) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   Until("the dress", [&] { return wears() && Text("BagWindow/Right/Act") == "Take off"; });
-  Lua("isHeard = false function BagWindow:Act() isHeard = true end");  // the answer takes its own time
+  Lua("isHeard = false function BagWindow:Act() isHeard = true end");  // excludes the answer's delay
   Expect("Take off", "BagWindow/Right/Act", [] { return Lua("return isHeard").To<bool>(); });
 }
 
@@ -171,7 +171,7 @@ TEST_P(HonestTaps, WhileAPageFills) {
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
-  GuildManager::Instance().SelfGuildInfoDetail = nullptr;  // what there is to show is still on its way
+  GuildManager::Instance().SelfGuildInfoDetail = nullptr;  // as if the details were still loading
   Open("GuildWindow");
   const Vector2 place = PointOf(WaitFor(give));
   const auto picture = WaitFor(guild + "icon/btn_icon")->Get<Button>();

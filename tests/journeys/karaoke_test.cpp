@@ -17,7 +17,7 @@ using namespace Qm;
 
 namespace {
 
-// A second player with lines of her own, who counts the voice that reaches her.
+// A second player with own connections, who counts the voice data that arrives.
 struct SecondPlayer {
   SecondPlayer(GameServer& server, int juno, int room, const std::string& password) : line(server.Port()) {
     line.EnterAsGuest(1, "fedcba9876543210");
@@ -155,7 +155,7 @@ TEST_F(KaraokeJourney, AsAnAnchorSheSingsARequestAndStopsIt) {
   Join(ada);
   ada.Send<CS_PacketAchorAddsongReq>([](auto& request) { request.musicid = 20028; });
   room().AnchorInviteShow(ada.usersn);
-  Tap(kStudio + "BottomRight/Begin");  // she has never fetched this song
+  Tap(kStudio + "BottomRight/Begin");  // not downloaded before
   const std::string screen = "AnchorSingWindow/Container/";
   song = WaitFor(screen + "LyricController", 60)->Get<SingController>();
   PlayUntil(9);

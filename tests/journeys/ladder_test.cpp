@@ -37,7 +37,7 @@ struct LadderJourney : InRoom {
     Tap("HallWindow/Left/Elsewhere/LadderWindow");
     WaitFor(kLadder + "Page/Own");
   }
-  void Meet(Guest& guest) {  // who is the master, as he looked first
+  void Meet(Guest& guest) {  // `guest` is master: he searched first
     server.Do([&] {
       auto &me = *server.FindPlayer(usersn), &he = *server.FindPlayer(guest.usersn);
       he.gameServer = me.gameServer;
@@ -145,7 +145,7 @@ TEST_F(LadderJourney, ASearchEndsWhenTheServerFailsToBeginTheFight) {
   ExpectErrors("there is nothing to draw from");
   GoToTheLadder();
   server.Do([&] { server.notes.Of<Server::Ladder::Modes>().drawnFrom.clear(); });
-  const double usual = line.value().delay.exchange(1.5);  // seconds: her game asks again before it hears
+  const double usual = line.value().delay.exchange(1.5);  // seconds: the client retries before an answer
   Tap(kLadder + "Find");
   WaitFor("LadderOKMask/Board/Looking");
   HearThat(*this, "That did not work. Please try again.");
@@ -224,7 +224,7 @@ TEST_F(LadderJourney, ARivalWhoRunsAwayLosesAndTheFightCanBeWatchedAgain) {
   library.Enter();
   library.Tap(0);
   WaitFor(kBar + "red", 30);
-  EXPECT_FALSE(Room::Replay->Game->m_IsStart);  // the opening has held it back
+  EXPECT_FALSE(Room::Replay->Game->m_IsStart);  // delayed by the opening
   Seconds(6);
   Shot("playback");
   WaitFor(kResult + "down/rightresult/win", 40);
@@ -244,7 +244,7 @@ TEST_F(LadderJourney, ARivalWhoLeavesBeforeTheMusicCallsItOff) {
 
   Tap(kLadder + "TopLeft/Back");
   Meet(ada);
-  ada.Send<Qm::CS_PacketRoomLeaveReq>();  // before the stage
+  ada.Send<Qm::CS_PacketRoomLeaveReq>();  // before the round
   WaitForTheLadder();
   Tap("MessageBoxWindow/Mask/Background/OKOne");
 }
@@ -269,7 +269,7 @@ TEST_F(LadderJourney, ALostLineEndsNeitherTheSearchNorTheFight) {
   server.CutLines();
   WaitFor(kOpening + "Panel", 60);
   Seconds(3.2);
-  server.CutLines();  // as the opening says that it is over
+  server.CutLines();  // when the opening reports its end
   Until("the music", [] { return room().Game->m_IsStart; });
   Time::Turn(300);  // the server ends it
   WaitFor(kResult + "down/bottom/ButtonOK");

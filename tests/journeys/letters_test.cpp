@@ -45,7 +45,7 @@ TEST_F(LettersJourney, ALetterIsWrittenAndSentOnce) {
   takesLetters(true);
   Tap(kConfess);
   Tap(kDialog + "OKOne");
-  TapBlindly(*this, PointOf(WaitFor(kDialog + "OKOne")));  // again, while the dialog leaves
+  TapBlindly(*this, PointOf(WaitFor(kDialog + "OKOne")));  // again, while the dialog closes
   Seconds(1);
   Shot("write_sent");
   EXPECT_EQ(ada.Heard<CS_PacketCoupleConfessionRes>().size(), 1u);

@@ -1,4 +1,4 @@
-// A round of Juno's from her device to others, and what they say of it.
+// Juno shares a recorded round, and others comment on it.
 #include "client/media/review/watch_video_review_window.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/records/game_record_manager.hpp"

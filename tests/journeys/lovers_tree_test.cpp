@@ -116,7 +116,7 @@ TEST_F(LoversTreeJourney, FromAProposalIntoTheGardenAndApart) {
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
   Tap(kBack);
-  WaitFor(kBoard);  // and no panel for two
+  WaitFor(kBoard);  // no couple's panel
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Songs, places, tasks and badges come into a town in which people play, and go again.
+// Songs, places, tasks and badges are added to a running game, and removed again.
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/events.hpp"
 #include "client/config/rows/outlines.hpp"
@@ -50,7 +50,7 @@ struct NewRows : Releasing<InLove> {
       server.Do([&] { isHere = std::ranges::count(server.Rows<Row>(table), number, key) > 0; });
       return isHere;
     });
-    Seconds(2);  // games hear of it behind the server
+    Seconds(2);  // clients are notified later
   }
   bool TownKnows(int song) {
     bool knows = false;

@@ -1,4 +1,4 @@
-// An account that is full to the brim, among people who write in other alphabets: she can read it all.
+// An account at its limits, among players who write in other alphabets: all stays readable.
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/label.hpp"
@@ -40,7 +40,7 @@ struct OldHand : Playing {
     Until("the purse", [] { return RoleManager::Instance().SelfData()->Gold == kGold; });
   }
 
-  // With clothes, some of them for less than an hour more.
+  // With clothes, some of which expire within an hour.
   void FillTheBag() {
     constexpr std::size_t kClothes = 180;
     constexpr int kMinutes = 44;
@@ -52,7 +52,7 @@ struct OldHand : Playing {
         item->expireddate = static_cast<std::uint32_t>(Server::Now() + kMinutes * Server::kMinute);
   }
 
-  // Numbers that end in dots, or are too small to be read.
+  // Numbers that are cut off with dots.
   std::string Unreadable() {
     std::string found;
     for (auto* label : Label::Live()) {
@@ -74,7 +74,7 @@ TEST_F(OldHand, ReadsHerNumbersInEveryWindow) {
                              "DanceHallWindow", "RechargeWindow", "GuildWindow", "GuildBattleRankWindow"}) {
     Open(window, std::string(window) == "PersonalWindow" ? Args{RoleManager::Instance().SelfData()} : Args{});
     Seconds(1);
-    Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // she has risen at once
+    Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // she levels up at once
     EXPECT_EQ(Unreadable(), "") << window;
     if (!PicturesFolder().empty())
       for (auto [width, height] : kSizes) {

@@ -1,4 +1,4 @@
-// A player of a store's edition: the platform signs her in, and the game is killed at awkward moments.
+// A player of a store edition: the platform signs her in, and the client is killed at bad moments.
 #include <gtest/gtest.h>
 
 #include "client/app/application.hpp"
@@ -31,7 +31,7 @@ const std::string kBoard = "RechargeWindow/Mask/Board/", kCards = kBoard + "Rech
 const std::string kVip = kBoard + "VipPanel/", kNotice = "MessageBoxWindow2/Mask/Background/OKOne";
 constexpr double kLong = 120;  // seconds, for what waits for other threads on a busy machine
 
-// Some say nothing, or refuse.
+// Can ignore or refuse calls.
 struct Platform : DesktopPhone {
   std::string silentTo;  // a command
   bool letsGo = true;
@@ -189,7 +189,7 @@ TEST_F(PayJourney, APaymentOutlivesAKillOrACutAtEachStep) {
     phone->rechargeResult = DesktopPhone::kPaid;
   };
 
-  phone->rechargeResult = DesktopPhone::kSilent;  // an order that is never paid stands before the others
+  phone->rechargeResult = DesktopPhone::kSilent;  // an unpaid order comes before the others
   UIManager::OpenWindow("RechargeWindow", {1});
   Tap(kCards + "item_7");
   Until("the order", [] { return !rechargehelper::Instance()._unfinishPayment.empty(); });
@@ -215,7 +215,7 @@ TEST_F(PayJourney, APaymentOutlivesAKillOrACutAtEachStep) {
 TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
   Launch();
   WaitFor("yybLoginWindow");
-  UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // the platform takes longer: she chooses anew
+  UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // the platform is slower: she chooses again
   Tap("yybLoginWindow/mask/br/wxlogin");
   SignIn();
   EXPECT_EQ(server.Received<CS_PacketLoginLoginReq>().size(), 1u);
@@ -224,7 +224,7 @@ TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
   Enter();
   const int usersn = Me().ID;
 
-  Seconds(0.5);  // as a finger, a key is meant for what has been seen
+  Seconds(0.5);  // keys, like taps, count only for what was seen
   Input::PostKey(Key::Escape);
   Tap("QuitAppWindow/Mask/Background/Cancel");
 
@@ -242,8 +242,8 @@ TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
   EXPECT_EQ(Me().ID, usersn);
 }
 
-// In, a purchase, out, and out she stays until she taps. Abroad the platform is asked for the kind of account
-// that was there last, until she signs out.
+// Signs in, buys, signs out, and stays out until she taps. Foreign editions ask the platform for the last
+// kind of account, until she signs out.
 TEST_F(PayJourney, EachEditionLetsHerInAndOut) {
   Launch();
   std::vector<std::pair<std::string, std::string>> editions;

@@ -70,7 +70,7 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   TapTwice(*this, PointOf(WaitFor(kPets + "Left/btn_equip")));
   Seconds(1);
   EXPECT_TRUE(Sees(kPets + "Left/btn_remove"));
-  for (int food : {3, 2, 1}) {  // a doubting finger buys nothing, nor closes the offer
+  for (int food : {3, 2, 1}) {  // a second tap neither buys nor closes the offer
     constexpr double kDoubting = 0.5;
     const int gold = Me().Gold;
     TapTwice(*this, PointOf(WaitFor(Format("{0}food_view/food_{1}/Background/frame", kFeed, food))),
@@ -235,7 +235,7 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   const std::string last = kPets + "Left/pet_view/Grid/pet_5";
   const float place = PointOf(WaitFor(last)).y;
   const auto lists = server.Received<CS_PacketPetInfoReq>().size();
-  PetManager::Instance().petInfoReq();  // as on a new line
+  PetManager::Instance().petInfoReq();  // as on reconnect
   for (int i = 0; i < 15; ++i) {
     Frames(1);
     EXPECT_NEAR(PointOf(WaitFor(last)).y, place, 1) << "the list begins anew under her eyes";

@@ -1,11 +1,11 @@
-// Who stands where, for whom? Two friends whose lines are slow, and drop now and then.
+// Two clients agree on all positions, though connections are slow and break.
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/live/second_game.hpp"
 
 namespace {
 
 struct Places : InRoom {
-  // Of Juno and of Remi: a place on the ground, or the kind and the number of a seat.
+  // Finds Juno's and Remi's places: a point, or the kind and number of a seat.
   std::string Where() const {
     return Format(R"(
       local room, places = Room.CurrentRoom(), {}
@@ -50,7 +50,7 @@ struct Places : InRoom {
     }
   }
 
-  // A ride needs room: for one out of her bag she leaves her seat.
+  // To use a ride from her bag, she must leave her seat.
   void RideAwayFromASeat(const std::string& bag) {
     Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_CHAIR, 2).node:GetComponent('SceneSeat'):Use()");
     Until("her seat", [] { return Lua("return RoleManager.Instance:Self().seat ~= nil").To<bool>(); });

@@ -1,4 +1,4 @@
-// The server says no to what a tap asks for: she reads why, and the same button asks again.
+// The server refuses a request: the reason is shown, and the button works again.
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -13,7 +13,7 @@ using enum ret_error_code;
 
 struct Refusal {
   const char* name;
-  std::string opening, button;  // a script that leads there, and what is tapped then
+  std::string opening, button;  // script that opens the window; path to tap
   std::string words;
   std::function<void(GameServer&)> begin;
   std::function<std::ptrdiff_t(GameServer&)> asked;

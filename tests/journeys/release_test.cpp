@@ -1,4 +1,4 @@
-// The town's content is built anew while people play.
+// Content releases while players are online.
 #include "client/config/rows/draws.hpp"
 #include "client/config/rows/events.hpp"
 #include "client/config/rows/gift_codes.hpp"
@@ -52,7 +52,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kKite = 990001;  // comes while the game runs
+constexpr int kKite = 990001;  // added while the game runs
 
 struct ReleaseJourney : Releasing<Shopping> {
   ret_error_code Buys(Guest& guest, int thing) {
@@ -70,14 +70,14 @@ struct ReleaseJourney : Releasing<Shopping> {
   bool MayPay() {
     bool may = false;
     server.Do([&] {
-      server.catalogue.readings.latest = INT32_MAX;  // she pays by whatever has changed
+      server.catalogue.readings.latest = INT32_MAX;  // assumes the latest prices
       may = server.KnowsPrices(*server.FindPlayer(usersn));
     });
     return may;
   }
-  void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // and waits until this game shows it
+  void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // waits until this client has it
     Release(change);
-    Seconds(1.1);  // the server looks at its folder once in a second
+    Seconds(1.1);  // the server checks its folder each second
     Until("the new prices", [&] { return MayPay(); });
   }
 };
@@ -180,7 +180,7 @@ TEST_F(ReleaseJourney, WhoPaysRightAfterAReleaseThatDoesNotConcernHerIsNotRefuse
   for (auto& release : kReleases) {
     const int thing = Pick(++place);
     Tap(kShop + "Cart");
-    Seconds(1.3);  // the server looks at its folder once in a second
+    Seconds(1.3);  // the server checks its folder each second
     Release(release);
     Tap(kCart + "Pay");
     Until("an answer", [&] { return Sees(tip); });
@@ -286,7 +286,7 @@ TEST_F(ReleaseJourney, OnlyWhatMayShowTheOldPriceCloses) {
   } kCases[] = {{"", shown, true},
                 {"", std::to_string(kScooter), false},
                 {"", "WISH_COST_COIN", false},
-                {"", "BLESS_PRICE", true},  // the server's answers tell it
+                {"", "BLESS_PRICE", true},  // part of server answers
                 {"CreateGuildWindow", "CREATE_GUILD", true},
                 {"CreateGuildWindow", "WISH_COST_COIN", false},
                 {"HornWindow", "HORN_SALE_5", true},
@@ -327,7 +327,7 @@ TEST_F(ReleaseJourney, ThePriceOfASaleFollowsTheUsualOne) {
   const std::string offer = kShop + "Sale/View/Grid/Offer1";
   GoTo("Sale");
   const int thing = WaitFor(offer)->Get<ShopSaleItemInfo>()->_ShopData->itemcode;
-  ReleaseNow([&](Catalogue& all) {  // for ever: the shelves show what a week costs
+  ReleaseNow([&](Catalogue& all) {  // permanent; the shelves show the weekly price
     (*std::ranges::find(all.offers, thing * 10 + 3, &CatalogueOffer::shopID))->cost *= 2;
   });
   Seconds(1);
@@ -341,7 +341,7 @@ TEST_F(ReleaseJourney, ASecondPetIsNotBoughtForLessThanItWasToBring) {
   Lua(Format("RoleManager.Instance.Cart:AddCartItem({0})", kTurtle));
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
-  WaitFor(kYes);  // it becomes so many crystals
+  WaitFor(kYes);  // it would turn into crystals
   const int gold = Me().Gold;
   ReleaseTable<PetDetail>("petinfo", [](auto& row) { row.num = 1; });
   Until("that the cart closes", [&] { return !Sees("CartWindow"); });
@@ -373,7 +373,7 @@ TEST_F(ReleaseJourney, TasksAskForAndBringWhatTheyShowInAGameThatRuns) {
 }
 
 struct ReleaseAtHome : Releasing<InLove> {
-  void Raise(const char* ending) {  // all values with it, and waits until this game has them
+  void Raise(const char* ending) {  // values with this ending; waits for the client
     auto shown = [] { return Lua("return GlobalConfig.values.PRICES").To<int>(); };
     const int before = shown();
     Release([&](Catalogue& all) {
@@ -494,7 +494,7 @@ TEST_F(ReleaseAtHome, WhatIsPaidInGoldNowSaysSo) {
   Until("the payment for parting", [&] { return gold() == before - 2 * kPrice; });
 }
 
-// Sells these only in tens, for gold. Each case pays for whole packs, and she keeps what she does not use.
+// Sells items only in tens, for gold. She pays for whole packs, and keeps what she does not use.
 struct SoldInTens : ReleaseAtHome {
   static constexpr int kPrice = 300, kPieces = 10;
   const std::string question = "MessageBoxWindow/Mask/Background/Board/Label";
@@ -787,7 +787,7 @@ TEST_F(ReleaseJourney, APresentThatThisGameDoesNotKnowYetIsNamedSo) {
   gives();
   Until("the line in the room", [&] {
     const auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0);
-    return std::ranges::any_of(lines, [](auto& line) {  // the town's people talk, too
+    return std::ranges::any_of(lines, [](auto& line) {  // inhabitants talk, too
       return line->content.find("Something new") != std::string::npos;
     });
   });
@@ -907,7 +907,7 @@ TEST_F(ReleaseJourney, ANewGarmentForAWeekComesForAWeek) {
   Shot("tip_of_a_kite");
 }
 
-// Given for days without being sold: only the server can tell that it is.
+// Unsold items lent for days: only the server knows they expire.
 TEST_F(ReleaseJourney, RewardsThatThisGameDoesNotKnowYetCanBeTakenAndComeForTheirDays) {
   const std::string unknown = "Something new", stars = "StarRewardWindow/Scroll View/Grid/0/",
                     gift = "FriendShipWindow/mask/Boards/Gift/Panel/Grid/1/";
@@ -1197,7 +1197,7 @@ TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
   });
   raise(2);
   Until("that only one table is missing", [&] { return isHeldUp.load(); });
-  server.Do([&] {  // it comes when the second release is there
+  server.Do([&] {  // sent once the second release is there
     server.between = [](Session& session, const std::string& body) {
       session.SendBody(body);
       if (Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketBinFileUpdateRes>())

@@ -1,4 +1,4 @@
-// Scripts replace each method of the client by a function that only calls its body: that changes nothing.
+// Scripts replace each client method by one that only calls the original: nothing changes.
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/shop/shelves/shop_item_info.hpp"

@@ -30,7 +30,7 @@ struct ServiceJourney : Playing {
   void UntilItMayAsk() {
     Until("the list of questions", [&] { return Window().askWindow->lastQustionReply; }, kLong);
   }
-  static std::string Noise() {  // a picture that makes a long form
+  static std::string Noise() {  // a picture that compresses badly
     Picture picture(160, 120);
     unsigned seed = 1;
     for (auto& byte : picture.pixels) byte = (seed = seed * 1664525 + 1013904223) >> 24;
@@ -94,7 +94,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   WaitFor(kBoard + "AnswerRedDot", kLong);
   Tap(kBoard + "ButtonClose");
   Tap("SysSet/Board/Close");
-  // Who does not look into the settings reads it there.
+  // Also notifies players who do not open the settings.
   WaitFor("CommunityWindow/BottomRight/Email/Dot", kLong);
   OpenSettings();
   WaitFor("SysSet/Board/Service/Dot", kLong);
@@ -106,7 +106,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   EXPECT_FALSE(Sees("SysSet/Board/Service/Dot"));
   Shot("service_answer");
 
-  // Nobody has to rate: the way out leads on, and it is asked for again.
+  // Rating is optional: it can be closed, and is requested again later.
   Tap(kBoard + "ToggleAsk");
   WaitFor(kRating + "OK");
   Shot("service_rate");
@@ -189,14 +189,14 @@ TEST_F(ServiceJourney, OutlastsADeadLineAndAnImpatientPlayer) {
   Until("the question", [&] { return Window().gmDatas->total == 1; }, kLong);
   EXPECT_EQ(Question(1).content, words);
   EXPECT_NE(Question(1).pictures, "");
-  // As after a lost receipt: the same words again are the same question, with what is added.
+  // As after a lost receipt: repeating the text updates the same question.
   GMManager::Instance().SubmitRecord(Window().host.get(), nullptr, words, "Juno", "", "");
   untilIdle(Window().host.get());
   EXPECT_EQ(Question(1).name, "Juno");
   Tap(kAsk + "ButtonOK");
   Shot("service_one_at_a_time");
 
-  // Another tap on the open tab marks an answer as read that the window has not heard of.
+  // Another tap on the open tab marks an answer as read that is new to the window.
   Tap(kBoard + "ToggleAnswer");
   untilIdle(Window().host.get());
   untilIdle(Window().answerWin->host.get());

@@ -15,7 +15,7 @@ TEST_F(ShopJourney, FromTryingOnToAPresentInARoom) {
   EXPECT_EQ(RoleManager::Instance().Extra()->Data()->Avatar[coat], top);
   EXPECT_NE(Me().Avatar[coat], top);
   const int other = Pick(2), unwanted = Pick(3);
-  Pick(2);  // a timed thing goes in once
+  Pick(2);  // a timed item is added once
   Seconds(1.5);
   Shot("shop");
 

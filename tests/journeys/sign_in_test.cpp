@@ -56,7 +56,7 @@ class SignInJourney : public testing::Test {
     GameNetHandler::Instance();
     ClientConfigs::Instance().server_ips = {"127.0.0.1"};
     ClientConfigs::Instance().server_ports = {server->Port()};
-    // The making of an avatar belongs to another journey.
+    // Another journey tests the avatar maker.
     Script::Run(
         "local open = body(Qm.UIManager, 'OpenWindow') function Qm.UIManager.OpenWindow(name, pars) "
         "opened = name return name == 'CreateRoleWindow' or name == 'EffectWindow' or open(name, pars) end",
@@ -88,7 +88,7 @@ class SignInJourney : public testing::Test {
     player.Tap("LoginWindow/Board/SignIn");
     player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
   }
-  void GuessesWrong() {  // and so has a line that stands
+  void GuessesWrong() {  // which also connects
     KeepTips();
     player.Type("LoginWindow/Board/Account/Input", "mika.hale");
     player.Type("LoginWindow/Board/Password/Input", "a guess");
@@ -257,7 +257,7 @@ TEST_F(SignInJourney, SaysSoWhenAStandingLineBringsNoAnswer) {
   MakesAnAvatar();
 }
 
-// On a slow line a second tap was a second question, and its refusal threw the player out of the game.
+// On a slow connection a second tap sent a second request, whose refusal threw the player out.
 TEST_F(SignInJourney, OneTapLeadsInAndASecondOneHitsNothing) {
   constexpr double kSlow = 7;  // seconds for each answer
   GuessesWrong();
@@ -346,7 +346,7 @@ TEST_F(SignInJourney, TheListOfServersComesThoughTheLineBreaks) {
   MakesAnAvatar();
 }
 
-// However long it takes, nobody who waits for the line is sent back to the sign-in.
+// Waiting for a reconnect never leads back to the sign-in, however long.
 TEST_F(SignInJourney, TheWayIntoAServerSurvivesLostLines) {
   server->Replace<CS_PacketBinFileReq>([](Session&, const auto&) {});
   player.Tap("LoginWindow/Board/Guest");
@@ -373,7 +373,7 @@ TEST_F(SignInJourney, TheWayIntoAServerSurvivesLostLines) {
 
 TEST_F(SignInJourney, ThePlatformsSignInCanBeTriedAgain) {
   SignsInByName();
-  Script::Run("function ReloginWindow:OnOpen() end", "test");  // the test speaks for the platform
+  Script::Run("function ReloginWindow:OnOpen() end", "test");  // the test simulates the platform
   auto answers = [&](Args answer) {
     player.WaitFor("ReloginWindow");
     UIManager::CloseWindow("ReloginWindow");
@@ -515,7 +515,7 @@ TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
 
 }  // namespace
 
-// Each registration gives a guest another password: the first one's answer would be refused.
+// Each registration sets a new guest password, so the first answer's would be refused.
 TEST_F(SignInJourney, ASecondTapAsksForNothing) {
   KeepTips();
   player.Type("LoginWindow/Board/Account/Input", "mika.hale");

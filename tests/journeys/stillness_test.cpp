@@ -1,5 +1,4 @@
-// A window's picture is kept while nothing in it changes. Here it is painted all the same each time, and
-// compared.
+// A window is not redrawn while nothing in it changes. Here it is redrawn anyway, and compared.
 #include "tests/client/playing.hpp"
 #include "tests/each_picture.hpp"
 #include "tests/hidden_window.hpp"

@@ -8,8 +8,8 @@
 namespace {
 
 // client_tests --gtest_filter='Strolling.Finds*' --seed=7 --minutes=30 --cuts=60
-// With cuts the line drops about once in so many seconds, and now and then stays down for a while. Each time
-// the update server and the way for voices are lost, too, or come back.
+// With --cuts the connection breaks about once in so many seconds, and sometimes for longer. Each time the
+// update server and the voice connection may fail or recover, too.
 int Flag(const std::string& name, int otherwise) {
   for (auto& word : testing::internal::GetArgvs())
     if (word.starts_with("--" + name + "=")) return ToNumber<int>(word.substr(name.size() + 3)).value();
@@ -36,13 +36,13 @@ struct Strolling : Playing {
       if (Time::Real() < cut && Time::Real() >= back) return;
       server.CutLines();
       if (Time::Real() < cut) return;
-      updates.faults.failEvery = !updates.faults.failEvery && draw(2) < 1;  // never for long: nothing opens
+      updates.faults.failEvery = !updates.faults.failEvery && draw(2) < 1;  // never long, or nothing opens
       voices->isDown = draw(2) < 1;
       back = draw(kStaysDown) < 1 ? Time::Real() + draw(kLongestDown) : 0;
       cut = std::max(Time::Real(), back) + draw(2 * seconds);
     };
   }
-  // What went wrong, and the moves that led there.
+  // Returns the error with the moves before it.
   std::string Walk(double seconds) try {
     stroll.Walk(seconds);
     return "";
@@ -69,7 +69,7 @@ TEST_F(Strolling, FindsNothingWrong) {
   for (auto& screen : stroll.Seen()) std::printf("  seen: %s\n", screen.c_str());
 }
 
-// Each trap covers the square; what floats above it would lead the stroll away.
+// Each trap covers the square; other colliders would lead the stroll away.
 TEST_P(StrollTraps, AreFound) {
   Lua(Format(R"(
     local window = Qm.UIManager.GetWindow 'CommunityWindow'

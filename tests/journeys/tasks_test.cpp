@@ -224,7 +224,7 @@ TEST_F(TasksJourney, AGiftThatIsHersForeverAlreadyComesAsItsPrice) {
   Tap("CommonRewardWindow/Board/Ok");
   Tap("DailySign/Board/Close");
 
-  int day = 0;  // as if a release had cut it off the sheet
+  int day = 0;  // as if a release had removed it
   server.Do([&] { day = ++server.store.Get<Kept::SignIns>(usersn).count; });
   Open("DailySign");
   const auto done = Format("Day {0} is yours. See you tomorrow!", day);
@@ -259,7 +259,7 @@ TEST_F(TasksJourney, AFullBagSendsAGiftToTheMailAndItsBoxSaysSo) {
     server.store.Get<Kept::SignIns>(usersn).count = server.Rows<Qm::SignInfo>("dailysign").back().id - 1;
     FillTheBag(server, usersn);
   });
-  Seconds(2);  // what had no room has brought letters of its own
+  Seconds(2);  // items without room have sent letters, too
   Tap("CommunityWindow/TopRight/Today");
   Tap("DailySign/Board/Sign");
   WaitFor("CommonRewardWindow");
@@ -304,7 +304,7 @@ TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
   Seconds(1);
   Lua("Qm.UIManager.CloseWindow('ChatWindow', true)");
   Seconds(1);
-  Lua("Events.Ask()");  // as whatever shows the events' dot does
+  Lua("Events.Ask()");  // like any window with the events' dot
   Seconds(1);
   EXPECT_EQ(Text("SevenBatWindow/mask/LabelPrg"), "4/4");
   Collect("SevenBatWindow/mask/ButtonRecv");

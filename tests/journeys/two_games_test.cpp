@@ -1,4 +1,4 @@
-// Two phones, two games, one evening: what one does, the other sees.
+// Two clients on one server: each sees what the other does.
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
@@ -44,7 +44,7 @@ TEST_F(TwoGames, TellTheSameStoryOfARound) {
   Tap(kButtons + "Begin");
   Until("the music", [] { return room().Game && room().Game->m_MusicTime > 5; }, 60);
   const int score = room().Game->m_RoleScores[remi.usersn];
-  server.Do([&] { server.FindPlayer(remi.usersn)->Close(); });  // his line is lost, and comes back
+  server.Do([&] { server.FindPlayer(remi.usersn)->Close(); });  // he disconnects and reconnects
   const std::string own = Format("return Room.CurrentRoom().Game.m_RoleScores[{0}]", remi.usersn);
   auto isTheSame = [&] {
     const int now = room().Game->m_RoleScores[remi.usersn];
@@ -109,7 +109,7 @@ TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
   Room::SendRoomPushSwing(0);
   Seconds(7);  // it is about to stop
   for (int push = 0; push < 2; ++push) Room::SendRoomPushSwing(0);
-  Seconds(2.2);  // it has reached its height
+  Seconds(2.2);  // at full height
   remi.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'sesame')", room().RoomInfo->roomno));
   remi.WaitFor("SocialRoomWindow");
   Frames(1);

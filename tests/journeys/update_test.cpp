@@ -45,7 +45,7 @@ class UpdateJourney : public testing::Test {
     phone = made.get();
     phone->restart = [this] { ++restarts; };
     Phone::Use(std::move(made));
-    // What the first screens need; songs and places would only take time.
+    // Only files for the first screens; songs and places would take long.
     for (auto& entry : fs::recursive_directory_iterator("build/content/assets")) {
       std::string path = entry.path().lexically_relative("build/content/assets").generic_string();
       if (entry.is_regular_file() &&
@@ -92,7 +92,7 @@ class UpdateJourney : public testing::Test {
     player.WaitFor("LoginWindow", 60);
     EXPECT_EQ(Assets::Bytes(kNews), assets[kNews]);
   }
-  // A hundred windows, opened and closed in turn.
+  // Opens windows in turn, and checks for leaks.
   void LeavesNothingBehind() {
     auto& manager = Common::ResourceManager::Instance();
     auto visit = [&](int times) {
@@ -103,7 +103,7 @@ class UpdateJourney : public testing::Test {
       player.Seconds(1);
       for (int i = 0; i < 5; ++i) {
         Common::ResourceManager::UnloadUnusedAssets();
-        player.Seconds(3);  // the scripts' garbage goes bit by bit
+        player.Seconds(3);  // scripts collect garbage gradually
       }
       return std::pair(manager.LoadedAssetBundles(),
                        World::Find("NormalUI")->AllInChildren<Component>().size());
@@ -115,7 +115,7 @@ class UpdateJourney : public testing::Test {
     EXPECT_LE(files, filesBefore + kNextSong);
     EXPECT_EQ(parts, partsBefore);
   }
-  // A table of the package gets lost in the new release.
+  // Removes a table from the package.
   void ChangeTheTables() {
     auto& packed = assets["Install/Unpackage/Data.bin"];
     auto tables = OpenPackedArchive(packed);
@@ -125,7 +125,7 @@ class UpdateJourney : public testing::Test {
         changed.Add(name, tables->Read(i));
     packed = PackArchive(changed.Finish());
   }
-  // While the update takes its time.
+  // While the update is stalled.
   void AskForRepair() {
     Script::Run("function Common.SelfUpdateManager:CheckNetWork() end", "test");
     player.Tap("LaunchWindow/Repair");
@@ -134,7 +134,7 @@ class UpdateJourney : public testing::Test {
   static void GoOnWithTheUpdate() {
     Script::Run("Common.SelfUpdateManager.Instance:ChangeCurrentUpdateState(1, true, nil)", "test");
   }
-  // What the system's installer does when the player agrees.
+  // Acts as the system's installer once the player agrees.
   void Install(const std::string& version) {
     player.Until("the installer", [&] { return !phone->installed.empty(); }, 60);
     player.Shot("installs_" + version);
@@ -247,7 +247,7 @@ TEST_F(UpdateJourney, TestersChooseTheGameServer) {
 
 TEST_F(UpdateJourney, WhereGameAndTownDoNotFitItSaysWhoMustUpdate) {
   const std::string resources = "resourceUrl = " + server.Url() + "\n";
-  std::string gateway = resources + "[earlier games]\n" + resources;  // of a town before versions had numbers
+  std::string gateway = resources + "[earlier games]\n" + resources;  // of a server without version numbers
   assets[kNews] = "not for this game";
   Release("18.1");
   server.Answers("/gateway.txt", [&](auto&) { return HttpServer::Answer{gateway}; });
@@ -265,7 +265,7 @@ TEST_F(UpdateJourney, WhereGameAndTownDoNotFitItSaysWhoMustUpdate) {
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   says("launch_fail_other_game");
   EXPECT_EQ(Assets::Bytes(kNews), "old") << "it has fetched nothing";
-  ServeUpdates(server, (folder / "server").string(), 1);  // somebody has updated
+  ServeUpdates(server, (folder / "server").string(), 1);  // now updated
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   SignsIn();
 }
@@ -285,7 +285,7 @@ TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
   assets[LuaManager::kTables] = tables;
 
   const std::string path = "UI/login/LoginWindow.tmpl", signIn = assets[path];
-  for (const bool isThere : {false, true}) {  // but does not fit
+  for (const bool isThere : {false, true}) {  // if so, invalid
     assets.erase(path);
     if (isThere) assets[path] = "<object/>";
     Release("18.1");
@@ -407,7 +407,7 @@ TEST_F(UpdateJourney, WhereNothingCanBeWrittenThePlayerLearnsIt) {
   Start();
   SignsIn();
   Stop();
-  // Folders that are in the way stand for a full disk.
+  // Folders that block the files simulate a full disk.
   const fs::path home = Device::persistentPath, inTheWay[] = {home / "room", home / "gateway.txt"};
   for (auto& path : inTheWay) fs::create_directories(path / "full");
   Start();
@@ -442,7 +442,7 @@ TEST_F(UpdateJourney, AFirstSceneThatCannotBeReadLeadsToARepair) {
   const std::string scene = std::exchange(assets["Game.scene"], "rubbish");
   Release("18.1");
   Start();
-  SignsIn();  // the scene stands already
+  SignsIn();  // already loaded
   Stop();
   running = true;
   Application::Start({.package = package.string(), .home = (folder / "home").string(), .draws = false});

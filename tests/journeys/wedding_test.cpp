@@ -12,7 +12,7 @@ using namespace Qm;
 
 struct WeddingJourney : Playing {};
 
-// With PICTURES, an album.
+// PICTURES=dir: an album.
 TEST_F(WeddingJourney, FromALetterToTheFireworks) {
   const std::string kTree = "LoversTreeWindow/Container/BottomRight/Panel/",
                     kRing =
@@ -45,7 +45,7 @@ TEST_F(WeddingJourney, FromALetterToTheFireworks) {
   Tap(kTree + "love(Clone)/br/create/ButtonCreate");
   Tap("CreateWeddinRoomWindow/Ensure");
   WaitFor("WeddingWaitingWindow");
-  Seconds(20);  // the town gathers, and some offer their help
+  Seconds(20);  // inhabitants gather, and some offer help
   Shot("guests");
   WeddingDay::Begin(*this);
   for (int moment = 1; Sees("WeddingMarchWindow"); ++moment) {

@@ -46,7 +46,7 @@ struct DamagedRecords : testing::Test {
     });
     server.Do([&] { usersn = Players::Find(server, "Juno"); });
   }
-  // While no server runs: the record gets a byte that makes no sense, or loses it again.
+  // Adds a byte that breaks the record, or removes it again. Only while no server runs.
   void Damage(const char* kind, bool isDamaged = true) { Damage(kind, usersn, isDamaged); }
   void Damage(const char* kind, int number, bool isDamaged) {
     Write(kind, number, isDamaged ? "bytes || x'ff'" : "substr(bytes, 1, length(bytes) - 1)");
@@ -131,7 +131,7 @@ TEST_F(DamagedRecords, SpoilNoTownForOthers) {
       couple = Couples::Join(server, usersn, ben, "Us");
       server.store.Get<Kept::Friends>(ben).follows = {usersn};
     });
-    friendOfHers.Send<CS_PacketUserlistReq>();  // and so comes to the square
+    friendOfHers.Send<CS_PacketUserlistReq>();  // enters the square
   }
   const std::pair<const char*, int> cases[] = {
       {character, ben},
@@ -184,7 +184,7 @@ TEST_F(DamagedRecords, OfDeedsKeepNoGroupFromItsGoods) {
     Wallet::Give(server, usersn, group->moneytype, group->moneycost);
     server.Admit(usersn).Ask<CS_PacketShopZhekouBuyReq>(0, [&](auto& request) { request.id = group->id; });
   });
-  for (int second = 0; second < 90; ++second) {  // its neighbours join, too
+  for (int second = 0; second < 90; ++second) {  // inhabitants join, too
     Time::Turn(1);
     server.Do([] {});
   }

@@ -22,7 +22,7 @@ struct DatabaseCopiesTest : testing::Test {
       return error.what();
     }
   }
-  void Damage() const {  // all but the first page, which has the list of tables
+  void Damage() const {  // except the first page, which lists the tables
     constexpr std::size_t kPage = 4096;
     std::string bytes = *Files::Read(file);
     std::fill(bytes.begin() + kPage, bytes.end(), 'x');
@@ -69,7 +69,7 @@ TEST_F(DatabaseCopiesTest, ADamagedTownIsRestoredFromItsNewestCopy) {
   });
 }
 
-// A new town would replace the copy at its next start.
+// New data would replace the copy at the next start.
 TEST_F(DatabaseCopiesTest, ALostTownIsRestoredAndNotBegunAnew) {
   {
     GameServer server({.database = file});

@@ -1,4 +1,4 @@
-// What a host has edited costs whoever meets it a refusal, and never the town.
+// Bad edits by an operator cause refusals, but never harm the town.
 #include "client/config/rows/catalogue.hpp"
 #include "client/config/rows/events.hpp"
 #include "client/config/rows/presentation.hpp"
@@ -28,7 +28,7 @@ void Edit(const std::string& content, const char* name, const std::function<void
   });
 }
 
-// The worst that has passed the content builder, all at once.
+// The worst edits that passed the content builder, combined.
 std::string Edited() {
   const std::string content = OwnContent();
   for (const char* name : {"ksong", "RedBag", "petlevellist", "popularlevellist"})
@@ -138,7 +138,7 @@ TEST_F(EditedTables, RoomsOpenInNewPlacesAndWithoutTheFirstStage) {
   } kCases[] = {
       {kNewPlace, 1, ERROR_NONE, kNewPlace, 2},  // "any stage" is sent as the first one
       {0, 2, ERROR_NONE, 2, 2},
-      {77, 77, ERROR_NONE, 1, 2},  // both have been taken back
+      {77, 77, ERROR_NONE, 1, 2},  // both were removed
       {1, 101, ERROR_OPERATE_FAILED, 0, 0},
   };
   for (auto& each : kCases) {

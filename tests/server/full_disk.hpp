@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-// While it lives, this process can read a file that it has open, but write nothing there.
+// During its lifetime, this process can read `file`, which it has open, but not write it.
 class FullDisk {
  public:
   explicit FullDisk(const std::string& file) {

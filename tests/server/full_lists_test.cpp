@@ -1,4 +1,4 @@
-// Every list at its limit, of people who have said as much as they may, still reaches its reader.
+// Every list still fits a message at its limit, with texts of maximum length.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/account.hpp"
@@ -41,7 +41,7 @@ struct FullLists : testing::Test {
       }
     });
   }
-  // What is too long to be sent is an error in the log, which fails the test.
+  // A message that is too long logs an error, which fails the test.
   template <class Reply, class Request>
   std::shared_ptr<Reply> Ask(std::function<void(Request&)> fill = nullptr) {
     return ada.Ask<Reply, Request>(fill);

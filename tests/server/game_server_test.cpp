@@ -43,7 +43,7 @@ class GameServerTest : public testing::Test {
     return test();
   }
 
-  // Sends and gives the one answer; none when the line breaks first.
+  // Returns the answer, or null if the connection breaks first.
   template <class Answer, class Request>
   std::shared_ptr<Answer> Ask(std::function<void(Request&)> fill = nullptr) {
     std::shared_ptr<Answer> answer;
@@ -240,7 +240,7 @@ TEST_F(GameServerTest, OnlyHerGameLineLeadsToHerVoice) {
   listen(voice, *relay->ticket, heard);
   ASSERT_TRUE(Soon([&] { return heard == 1; }));
 
-  Time::Turn(5);  // she only listens, while somebody at her address tells her number, too
+  Time::Turn(5);  // she only listens, while another client at her address uses her number
   Bytes next;
   MsgListening listening(
       Client::Dispatcher(), CS_PacketRoomGetUdpAddrRes::kFamily, CS_PacketRoomGetUdpAddrRes::kMessage,
@@ -252,7 +252,7 @@ TEST_F(GameServerTest, OnlyHerGameLineLeadsToHerVoice) {
   EXPECT_TRUE(Soon([&] { return heard == 2; }));
   EXPECT_EQ(stolen, 0);
 
-  Time::Turn(5);  // she begins to sing, but her router has given her socket another port meanwhile
+  Time::Turn(5);  // she starts to sing after her router has given her socket another port
   UDPClient moved;
   moved.StartReceive("127.0.0.1", relay->port, [](auto&, int) {}, [](auto&) {});
   moved.Send(Bytes(1000, 'v'), 1000);
@@ -303,7 +303,7 @@ TEST_F(GameServerTest, ACharacterHasItsOwnNameAndWearsOnlyWhatItOwns) {
     for (auto* each : server.Players()) Server::Players::Base(server, each->usersn).headurl = "picture";
   });
   auto people = Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo;
-  ASSERT_GE(people.size(), 12u);  // the town is never empty
+  ASSERT_GE(people.size(), 12u);  // inhabitants are listed
   EXPECT_EQ(people.back()->head_url, "picture");
   auto detail = Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
       [&](auto& request) { request.targetsn = people.back()->usersn; });
@@ -327,7 +327,7 @@ TEST_F(GameServerTest, WhatIsDoneEachMinuteOutlivesAFailure) {
   Time::Release();
 }
 
-// While one is served, the clock goes on for everybody else.
+// While a request is served, the clock runs on for others.
 TEST(OneTimeOfDay, IsSeenByEachRequestAndEachTimer) {
   Time::Turn(0);
   GameServer server;

@@ -35,7 +35,7 @@ struct Hostile : testing::Test {
     });
   }
   static std::string Name(int account) { return Format("player{0}", account); }
-  int Guess(int account, const std::string& from = kElsewhere) {  // how often that is told to be wrong
+  int Guess(int account, const std::string& from = kElsewhere) {  // returns the number of refusals
     Line stranger(server.Port(), from.c_str());
     stranger.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = Name(account); }, 100);
     int wrong = 0;
@@ -69,7 +69,7 @@ TEST_F(Hostile, GuessesLockOutWhoMakesThem) {
   Time::Turn(61);
   EXPECT_EQ(SignIn(0, kElsewhere), ERROR_NONE);
 
-  std::deque<Line> friends;  // who come at once
+  std::deque<Line> friends;  // all at once
   for (int account = 0; account < kAccounts; ++account)
     friends.emplace_back(server.Port()).Say<CS_PacketLoginLoginReq>([&](auto& request) {
       request.username = Name(account), request.passwd = "her password";
@@ -133,9 +133,9 @@ TEST_F(Hostile, ANewLineBringsNoNewAllowance) {
   EXPECT_TRUE(isAllowed(again));
 }
 
-// Whatever the feature. A client takes only so many messages.
+// With any feature: a client can only take so many messages.
 TEST_F(Hostile, ACrowdAtOneAddressDrownsNobody) {
-  constexpr int kCrowd = 10, kTimes = 90;  // within each one's own limit
+  constexpr int kCrowd = 10, kTimes = 90;  // below each player's limit
   server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {
     for (Session* other : player.server.Players()) other->Send<CS_PacketSetInLobbyRes>();
   });
@@ -158,11 +158,11 @@ TEST_F(Hostile, ACrowdAtOneAddressDrownsNobody) {
   Line friendly(server.Port());
   friendly.EnterAsGuest(1, "the device of a friend");
   friendly.Say<CS_PacketInviteReq>(nullptr, kTimes);
-  friendly.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // all of them have been served
+  friendly.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // waits until all are served
   EXPECT_GE(hearAll(), heard + kTimes) << "a friend elsewhere is heard as ever";
 }
 
-// Twenty phones behind one router, in a room where all of them walk about by the stick.
+// Twenty clients behind one router, all walking by the stick in one room.
 TEST_F(Hostile, AFullPartyAtOneAddressIsNoCrowd) {
   constexpr int kPhones = 20, kSeconds = 30, kReportsPerSecond = 4;
   std::deque<Line> party;
@@ -197,7 +197,7 @@ TEST_F(Hostile, AFullPartyAtOneAddressIsNoCrowd) {
   EXPECT_GE(party[0].heard - before, kPhones * kSeconds * kReportsPerSecond);
 }
 
-// Strangers ask for what takes a while, and the first of them waits until all are there.
+// Strangers send slow requests, and the first one blocks until all are there.
 struct Busy : Hostile {
   Busy() {
     player.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
@@ -316,7 +316,7 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
       {[](auto& request) { request.defaultavatar = {23101}; }, kLooksNotAllowed},
       {[](auto& request) { request.defaultavatar = {20400, 20401}; }, kLooksNotAllowed},
       {[](auto& request) { request.skin = 20400; }, kLooksNotAllowed},
-      {[](auto& request) { request.birthday = -218'000'000; }, kNoBirthday},  // what 2099 becomes
+      {[](auto& request) { request.birthday = -218'000'000; }, kNoBirthday},  // 2099, overflowed
       {[](auto& request) { request.birthday = Now() + 1'000'000; }, kNoBirthday},
       {[](auto& request) { request.location = "a\nb"; }, kTextNotAllowed},
       {[](auto& request) { request.location = " \u200d "; }, kTextNotAllowed},
@@ -373,7 +373,7 @@ TEST(OldNicks, KeepTheirLookToThemselves) {
   {
     GameServer server({.database = file});
     Guest old(server, nick);
-    server.Do([&] {  // as it was kept once
+    server.Do([&] {  // as in old databases
       server.store.Name<Kept::Character>(LookOf(nick), 0);
       server.store.Name<Kept::Character>(Lower(nick), old.usersn);
     });
@@ -414,7 +414,7 @@ TEST(OldNicks, AreNotTakenByWhoChangesALookAlike) {
   constexpr int kNameCard = 100030;
   GameServer server;
   Guest other(server, "Peɡɡy");
-  server.Do([&] { server.store.Name<Kept::Character>("peggy", 0); });  // as it was kept once
+  server.Do([&] { server.store.Name<Kept::Character>("peggy", 0); });  // as in old databases
   Guest peggy(server, "Peggy");
   server.Do([&] { Server::Bag::Give(server, other.usersn, kNameCard, 1); });
   auto inCapitals = [](auto& request) { request.newnick = "PEɡɡY"; };

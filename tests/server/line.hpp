@@ -7,7 +7,7 @@
 #include "client/core/rc4.hpp"
 #include "server/core/game_server.hpp"
 
-// A bare line to a server, which says what it likes and reads when it likes. It keeps the built-in key.
+// A raw connection to a server, to send anything and read at any time. Keeps the built-in key.
 class Line {
  public:
   explicit Line(int port, const char* from = "127.0.0.1") {
@@ -34,7 +34,7 @@ class Line {
     send(handle, bytes.data(), bytes.size(), MSG_NOSIGNAL);
   }
   template <class Reply>
-  std::shared_ptr<Reply> Hear() {  // the next of that kind; none when the server has closed the line
+  std::shared_ptr<Reply> Hear() {  // the next `Reply`; null if the server has disconnected
     for (std::string head, body; Read(head, Frames::kHead);) {
       if (!Read(body, Frames::Length(head.data()) - Frames::kHead)) break;
       ++heard;

@@ -1,4 +1,4 @@
-// Half an hour a day, for two months: the town must be as glad to see her in week nine as in week one.
+// Half an hour a day for two months: week nine must be as rewarding as week one.
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/rewards.hpp"
@@ -18,7 +18,7 @@ constexpr int kMostForAnEvening = 60000;  // the week's prizes, in gold
 
 struct Week {
   int gained = 0;               // in gold
-  int farthest = 0;             // points between her and a rival of the ladder
+  int farthest = 0;             // largest gap to a ladder rival, points
   std::set<int> rivals, clubs;  // of the ladder, and of her guild
 };
 
@@ -47,7 +47,7 @@ struct Months : BeginsOn, Hall {
       if (!letter->pid.empty())
         guest.Send<CS_PacketNoteFetchReq>([&](auto& request) { request.noteid = letter->id; });
   }
-  // She hits two notes of three, and has no heart left: the gifts that hearts buy are luck.
+  // She hits two notes in three, without hearts, as the gifts that these buy are random.
   void DanceAlone(Guest& guest) {
     server.Do([&] { Hearts::Take(server, guest.usersn, Hearts::Count(server, guest.usersn)); });
     Create(guest);
@@ -63,7 +63,7 @@ struct Months : BeginsOn, Hall {
     Say<CS_PacketGameEndReq>(guest, [](auto& request) { request.score = 100; });
     Leave(guest);
   }
-  // She finds a rival, and wins; of the song itself other tests tell.
+  // Finds a rival and wins; other tests cover the song itself.
   void Fight(Week& week) {
     ada.Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
     Seconds(4);
@@ -121,7 +121,7 @@ TEST_F(Months, TheFirstEveningEndsOnTheSecondLevel) {
   EXPECT_EQ(level(), 2);
 }
 
-// Ada comes every day. Ben has danced for one evening, and never comes again.
+// Ada plays every day. Ben danced on one evening only.
 TEST_F(Months, WeekNineIsAsGoodAsWeekOne) {
   DanceAlone(ben);
   for (Guest* guest : {&ada, &ben, &cleo}) GoHome(*guest);

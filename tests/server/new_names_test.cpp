@@ -1,4 +1,4 @@
-// Whoever has a new name is called by it also where he left words or presents under the former one.
+// A renamed player has the new name also on earlier messages and presents.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/chat.hpp"

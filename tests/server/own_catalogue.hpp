@@ -3,7 +3,7 @@
 #include "engine/device/files.hpp"
 #include "server/core/game_server.hpp"
 
-// What a host may change: things, prices and values, until the server ends.
+// Edits items, prices and values as an operator can, until the server ends.
 template <class Change>
 void ChangeCatalogue(GameServer& server, Change change) {
   auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));

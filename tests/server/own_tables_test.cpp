@@ -1,4 +1,4 @@
-// A host may take rows out: whoever names them does without.
+// Rows may be removed: features that name them do without.
 #include "client/config/rows/guilds.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/mail.hpp"

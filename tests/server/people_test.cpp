@@ -1,5 +1,5 @@
-// Whoever compares what the town shows of one of its people finds one person: on the page, in the rankings
-// and lists, by the badges, in guild and couple, and in a round.
+// An inhabitant is consistent wherever shown: on the page, in rankings and lists, by badges, in guild and
+// couple, and in a round.
 #include <gtest/gtest.h>
 
 #include <numeric>
@@ -37,7 +37,7 @@ using namespace Qm;
 using namespace Server;
 using enum RANK_TYPE;
 
-// What a town that was kept before its people had a past looks like.
+// Resets the town to data from before inhabitants had a past.
 void MakeOld(GameServer& server) {
   auto& store = server.store;
   for (Session* one : Inhabitants::All(server)) {
@@ -76,7 +76,7 @@ struct Town {
     return lines;
   }
 
-  // Of a value that fills levels.
+  // Total points at a level.
   int AllPoints(const char* table, int level, int points) {
     auto& sizes = server.Rows<int>(table);
     return std::accumulate(sizes.begin(), sizes.begin() + level - 1, points);
@@ -177,7 +177,7 @@ struct Town {
     });
   }
 
-  // By fifths of the ladder, from the top: which levels its people have, and how they dance.
+  // Compares levels and scores by fifths of the ladder, from the top.
   void CompareDancing() {
     constexpr std::size_t kParts = 5;
     ASSERT_EQ(people.size() % kParts, 0u);

@@ -1,4 +1,4 @@
-// What every feature relies on: money, hearts, levels, the bag, and jobs that count whole or not at all.
+// What every feature relies on: money, hearts, levels, the bag, and atomic jobs.
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -25,7 +25,7 @@ using enum ret_error_code;
 
 constexpr int kTimedWig = 990001, kGold = 700001, kScooter = 23001, kDrum = 23002, kThrone = 23101;
 
-// The game's own content, and one thing that lasts for days.
+// The built content, and an item that lasts for days.
 std::string ContentWithATimedWig() {
   const std::string built = ServerOptions().content, own = Device::persistentPath;
   std::filesystem::create_directories(own);
@@ -44,7 +44,7 @@ std::string ContentWithATimedWig() {
 struct ServerPlayers : testing::Test {
   ServerPlayers() { Time::Turn(0); }
 
-  // Runs it as the handler of one of Ada's requests.
+  // Runs `job` as the handler of a request from Ada.
   ret_error_code AsRequest(std::function<void(Session&)> job) {
     player().notes.Of<decltype(job)>() = job;
     auto handler = Answer(+[](Session& player, const CS_PacketIntroUpdateReq&, CS_PacketIntroUpdateRes&) {
@@ -264,7 +264,7 @@ TEST_F(ServerPlayers, WhatRunsOutIsSaidInOneLineAndOnce) {
     return all;
   };
   Give(kDrum, 1);
-  Self();  // from now on she is told at once
+  Self();  // she is notified from now on
   Time::Turn(kDay + 10);
   Self();
   EXPECT_EQ(lines(), "Run out: Flying Drum. Off to the shop?\n");

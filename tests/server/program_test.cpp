@@ -114,7 +114,7 @@ TEST(ServerProgram, WhatItHasConfirmedOutlastsAKill) {
     for (int i = 0; i < kChanges; ++i)
       line.Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>(
           [&](auto& request) { request.intro = confirmed.emplace_back(kFirst + life * kChanges + i); });
-    program = nullptr;  // with the line open
+    program = nullptr;  // while connected
   }
 }
 

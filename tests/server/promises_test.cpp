@@ -1,4 +1,4 @@
-// What the town has promised comes, once: though nobody is signed in, and over any stop of the server.
+// Pending rewards and events come once: with nobody signed in, and over any stop of the server.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/blessings.hpp"
@@ -101,7 +101,7 @@ void StayForSixMinutes(GameServer& server, Guest& guest) {
 struct Promise {
   const char* what;
   void (*ask)(GameServer&, Guest&);
-  std::ptrdiff_t (*come)(GameServer&, int usersn);  // so much of it by now
+  std::ptrdiff_t (*come)(GameServer&, int usersn);  // the amount so far
   std::ptrdiff_t all;
 };
 const Promise kPromises[] = {
@@ -148,7 +148,7 @@ void HandOutARedPacket(GameServer& server, Guest& guest) {
   });
   guest.Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomkind = ROOMKIND::ROOMKIND_WEDDING;
-    request.passwd = "ours";  // keeps the town out
+    request.passwd = "ours";  // bars inhabitants
   });
   guest.Send<CS_PacketHongbaoSendReq>([](auto& request) { request.mcash = 50, request.cnt = 3; });
   server.Do([&] { EXPECT_EQ(Players::Base(server, guest.usersn).mcash, 950); });
@@ -169,7 +169,7 @@ void AskAPlayerToPart(GameServer& server, Guest& guest) {
   guest.Send<CS_PacketCoupleSeprateReq>();
 }
 
-// What ends, or comes, at a time that is kept.
+// Events at a stored time.
 const Promise kInTime[] = {
     {"diamonds that nobody has caught", HandOutARedPacket,
      [](GameServer& server, int usersn) { return std::ptrdiff_t{Players::Base(server, usersn).mcash}; },
@@ -198,7 +198,7 @@ struct Promises : BeginsOn, testing::TestWithParam<Stop> {
       server.Do([] {});
     }
   }
-  // What a kill would leave: the file as it is now.
+  // Copies the database as a kill would leave it.
   std::string Copy() {
     const std::string copy = file + ".killed";
     for (auto* part : {"", "-wal"}) {

@@ -1,4 +1,4 @@
-// Tests ask a server what it has received; the real one remembers no request.
+// Records requests for the tests; the real server records none.
 #include "server/core/game_server.hpp"
 
 namespace {

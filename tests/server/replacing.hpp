@@ -1,8 +1,8 @@
 #pragma once
 #include "server/core/game_server.hpp"
 
-// GameServer::Replace for as long as this lives. The town's people and a client's last request ask also when
-// the test's body has ended: an answer that refers to something above it belongs in here.
+// GameServer::Replace for its own lifetime. Inhabitants and a client's last request may still ask after the
+// test's body has ended, so use it for answers that refer to local variables.
 template <class Request>
 class Replacing {
  public:

@@ -1,4 +1,4 @@
-// An hour of the town's clock, in which strangers do what they can beside four friends who dance.
+// An hour of server time, in which strangers attack while four friends dance.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/account.hpp"
@@ -52,7 +52,7 @@ struct Friend {
     line.Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; });
   }
   template <class Request>
-  void Do(std::function<void(Request&)> fill = nullptr) {  // it has been served when this returns
+  void Do(std::function<void(Request&)> fill = nullptr) {  // returns when it has been served
     line.Say<Request>(fill);
     line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   }
@@ -61,7 +61,7 @@ struct Friend {
   int usersn = 0;
 };
 
-// Each has an address of his own, with as many lines and accounts as he gets.
+// Each has its own address, and as many connections and accounts as allowed.
 class Strangers {
  public:
   Strangers(GameServer& server, std::vector<int> targets, int guild, int photo, int room)
@@ -88,7 +88,7 @@ class Strangers {
         Guess(held.emplace_back(server.Port(), address.c_str()), turn);
         Bother(held.emplace_back(server.Port(), address.c_str()), address, turn);
         ++deeds;
-      } catch (const std::runtime_error&) {  // the server has had enough of him
+      } catch (const std::runtime_error&) {  // disconnected by the server
       }
     }
     --running;
@@ -155,7 +155,7 @@ class Strangers {
   std::vector<std::thread> threads;
 };
 
-// Four dance, and send Gus something, who is away. Tells what each has in the end.
+// Four dance, and send things to Gus, who is offline. Returns what each has then.
 std::string AnHour(bool withStrangers) {
   Time::Turn(0);
   GameServer server;

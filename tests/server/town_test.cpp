@@ -93,7 +93,7 @@ TEST_F(ServerTown, OfManyWalksTheOthersHearTheFirstAndTheLast) {
 
 TEST_F(ServerTown, OnALineNewsWaitForEachOtherButNothingElseWaitsAndNothingIsLost) {
   Guest cleo(server, "Cleo"), dora(server, "Dora");
-  server.Do([&] { Inhabitants::Take(server, 1000); });  // who live there would walk in between
+  server.Do([&] { Inhabitants::Take(server, 1000); });  // inhabitants would walk in between
   for (Guest* each : {&cleo, &dora}) each->Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
   Line line(server.Port());
   line.EnterAsGuest();
@@ -206,7 +206,7 @@ TEST(TownsStart, IsStoppedByNoDamagedRecord) {
       sums = summed.size();
     });
   }
-  sqlite3* store = nullptr;  // the first record of each kind that a start goes through
+  sqlite3* store = nullptr;  // damages the first of each kind that a start reads
   sqlite3_open(file.c_str(), &store);
   for (auto* kind :
        {Kept::PaidRequests::Table().name, Kept::Couple::Table().name, Kept::Opinions::Table().name})

@@ -1,4 +1,4 @@
-// What is taken back leaves nothing behind: both players read what they read before.
+// Undone actions leave no trace: both players see what they saw before.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"

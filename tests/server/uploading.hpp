@@ -1,7 +1,7 @@
 #pragma once
 #include "server/media/uploads.hpp"
 
-// As when these bytes come over HTTP, within a job of the server.
+// Adds an upload as if it came over HTTP, within a server job.
 inline int AddUpload(Session& owner, Kept::Upload upload, std::string_view bytes) {
   upload.bytes = static_cast<int>(bytes.size());
   Server::Uploads::Admit(owner, owner.Address(), upload);

@@ -1,5 +1,5 @@
-// Two hundred visitors come for an evening each and stay away. Whoever comes a month later finds the town as
-// the first ones did.
+// Two hundred visitors come for one evening each. A newcomer a month later finds the town as the first ones
+// did.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -31,7 +31,7 @@ struct Visitors : Hall {
       neighbour = Inhabitants::Named(server, "Ravolo").usersn;
     });
   }
-  // One founds a guild, or else joins the town's first one; all else both do.
+  // Founds a guild or joins the town's first one; the rest is the same.
   Evening Visit(int number, bool founds) {
     Evening found;
     Guest guest(server, Format("Visitor{0}", number), Format("10.0.{0}.1", number));

@@ -1,5 +1,5 @@
-// content/adverts becomes what the update server gives out below "adverts/": the list, and a picture for each
-// drawing. Games fetch a picture again when its date in the list has changed.
+// Builds the update server's files below "adverts/" from content/adverts: the list, and a picture for each
+// drawing. Clients fetch a picture again when its date in the list has changed.
 #include "engine/base/text.hpp"
 #include "engine/data/json.hpp"
 #include "tools/art/svg.hpp"

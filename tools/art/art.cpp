@@ -1,7 +1,7 @@
-// Drawings and pictures.
-//   content/art/shared/*.svg           the atlas "UI/shared.atlas"; so does every other folder of drawings.
-//                                      Its names.txt gives drawings further names.
-//   content/art/pictures/a/b.svg       a picture of its own, "UI/LD/a/b.png"; also .png and .jpg
+// Builds drawings and pictures.
+//   content/art/shared/*.svg           the atlas "UI/shared.atlas"; likewise every other folder.
+//                                      Its names.txt lists aliases of drawings.
+//   content/art/pictures/a/b.svg       a single picture, "UI/LD/a/b.png"; also .png and .jpg
 //   content/art/icons/Badge/1.svg      "UI/LD/Badge/1.png", and its opacity as "UI/LD/BadgeAlpha/1.png"
 //   content/art/sources                is not built
 #include "engine/base/math.hpp"
@@ -35,7 +35,7 @@ void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures,
   }
 }
 
-// names.txt: lines of another name and the drawing that it means.
+// Reads names.txt: on each line an alias and its drawing.
 std::string OtherNames(const std::string& text, const std::vector<Packed>& pictures) {
   std::string list;
   for (auto line : Split(text, '\n')) {
@@ -71,7 +71,7 @@ void PackAtlas(Build& build, const std::string& folder) {
   build.WriteAsset("UI/" + folder + ".atlas", list + "</atlas>\n");
 }
 
-// White wherever it is seen: that packs into a fraction of the bytes.
+// Sets all colours to white, which compresses far better.
 Picture OpacityOf(Picture picture) {
   for (std::size_t i = 0; i < picture.pixels.size(); i += 4) std::fill_n(&picture.pixels[i], 3, 255);
   return picture;
@@ -87,7 +87,7 @@ void PutPictures(Build& build, const std::string& folder, bool pairs) {
         std::string bytes = Build::Read(file), name = path.filename().replace_extension(".png").string();
         std::string place = path.parent_path().generic_string();
         std::string asset = "UI/LD/" + (place.empty() ? "" : place + "/") + name;
-        if (isPhoto && !pairs) return build.WriteAsset(asset, bytes);  // pictures are known by their bytes
+        if (isPhoto && !pairs) return build.WriteAsset(asset, bytes);  // the format is read from the bytes
         const Picture picture =
             suffix == std::string_view(".svg") ? Svg(std::move(bytes)).Draw(kScale) : Picture::Decode(bytes);
         build.WriteAsset(asset, PackedPicture::Pack(picture));

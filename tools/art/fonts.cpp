@@ -1,6 +1,6 @@
-// Fonts. content/fonts/*.font are what the game loads. Their files are made from fonts of the system's
-// packages: the first one, which each start reads, gets the letters of the game's own texts and the
-// characters of GB2312; the others get all that their `source` has and the files above them lack.
+// Builds fonts. The game loads content/fonts/*.font. Their files are subsets of system fonts: the first,
+// which is read at each start, gets the usual letters and GB2312; the others get all glyphs of their `source`
+// that the files above them lack.
 #include <hb-subset.h>
 
 #include <pugixml.hpp>
@@ -35,9 +35,9 @@ std::string Subset(hb_face_t* face, const hb_set_t* letters, unsigned flags) {
       hb_subset_input_create_or_fail());
   hb_set_set(hb_subset_input_unicode_set(input.get()), letters);
   hb_subset_input_set_flags(input.get(), flags);
-  for (const char* table : {"GSUB", "GPOS", "GDEF", "BASE"})  // labels lay their text out without them
+  for (const char* table : {"GSUB", "GPOS", "GDEF", "BASE"})  // labels do not use these tables
     hb_set_add(hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), hb_tag_from_string(table, 4));
-  constexpr hb_codepoint_t kLicence = 14;  // the last of the names: whoever passes a font on keeps them all
+  constexpr hb_codepoint_t kLicence = 14;  // the last name record to keep, for redistribution
   hb_set_add_range(hb_subset_input_set(input.get(), HB_SUBSET_SETS_NAME_ID), 0, kLicence);
   const Face part(hb_subset_or_fail(face, input.get()));
   if (!part) throw std::runtime_error("a font cannot be parted");

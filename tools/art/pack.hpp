@@ -10,6 +10,5 @@ struct Packed {
   int x = 0, y = 0;
 };
 
-// Lays pictures side by side into one; their edges are drawn one pixel further, so that neighbours never
-// shine through.
+// Packs pictures into one. Their edges are repeated by one pixel, so that neighbours never bleed in.
 Picture PackPictures(std::vector<Packed>& pictures);

@@ -49,7 +49,7 @@ Picture Svg::Draw(double scale) const {
   const std::uint8_t* rows = cairo_image_surface_get_data(surface);
   int stride = cairo_image_surface_get_stride(surface);
   for (int y = 0; y < picture.height; ++y)
-    for (int x = 0; x < picture.width; ++x) {  // from premultiplied blue, green, red, alpha
+    for (int x = 0; x < picture.width; ++x) {  // from premultiplied BGRA
       const std::uint8_t* from = rows + y * stride + x * 4;
       std::uint8_t* to = picture.At(x, y);
       to[3] = from[3];

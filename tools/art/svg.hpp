@@ -4,8 +4,8 @@
 
 #include "engine/graphics/picture.hpp"
 
-// A drawing, rasterised. Its root may carry what layout needs: `data-slice="left top right bottom"` for
-// borders that keep their size, `data-cells="width height"` and `data-names` for a sheet of several pictures.
+// A drawing to rasterise. Its root may have layout attributes: `data-slice="left top right bottom"` for
+// borders that keep their size, `data-cells="width height"` and `data-names` for a sheet of pictures.
 class Svg {
  public:
   explicit Svg(std::string text);

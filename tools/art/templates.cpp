@@ -1,5 +1,5 @@
-// Window templates: content/ui holds what the game asks for under "UI/". Each is loaded once everything is
-// built, so that a mistake in one is found here and not by a player.
+// Installs the window templates of content/ui under "UI/". After the build each is loaded once, so that
+// errors show up here and not at a player's.
 #include <cstdio>
 #include <set>
 
@@ -22,7 +22,7 @@ void PutTemplates(Build& build) {
       if (build.Changed("template " + file.string(), {file})) build.WriteAsset(path, Build::ReadText(file));
     }
   const auto assets = build.output / "assets";
-  std::vector<Build::Path> left;  // their sources are gone
+  std::vector<Build::Path> left;  // without a source
   for (auto& entry : std::filesystem::recursive_directory_iterator(assets / "UI"))
     if (entry.path().extension() == ".tmpl" && !put.contains(entry.path().lexically_relative(assets)))
       left.push_back(entry.path());
@@ -30,7 +30,7 @@ void PutTemplates(Build& build) {
 }
 
 void FindsItsSprites(const std::string& path, const Node& root) {
-  if (path.starts_with("UI/Shared/")) return;  // pieces are looked at where they are used
+  if (path.starts_with("UI/Shared/")) return;  // pieces are checked where they are used
   for (auto* sprite : root.AllInChildren<Sprite>()) {
     const auto atlas = sprite->GetAtlas() ? sprite->GetAtlas() : Atlas::Shared();
     if (!sprite->SpriteName().empty() && (!atlas || !atlas->Find(sprite->SpriteName())))
@@ -39,7 +39,7 @@ void FindsItsSprites(const std::string& path, const Node& root) {
   }
 }
 
-// Templates, scenes and effects of every room.
+// Loads all templates, scenes and effects.
 void CheckTemplates(Build& build) {
   auto assets = build.output / "assets";
   std::vector<Build::Path> files;

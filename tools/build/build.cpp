@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr const char* kReady = "ready";  // below the output: what waits for the last step
-constexpr char kCopiedTo = '\t';         // in the stamp of a copy, between the names of file and asset
+constexpr const char* kReady = "ready";  // below the output: files for the last step
+constexpr char kCopiedTo = '\t';         // in a copy's stamp, between the names of file and asset
 
 struct NamedStep {
   std::string name;
@@ -82,14 +82,14 @@ void Build::WriteAsset(std::string_view path, std::string_view bytes) const {
 
 void Build::Release(const Path& path, std::string_view bytes) const { Write(output / kReady / path, bytes); }
 
-// What is as it was stays untouched, so that the server sees no release where nothing is new.
+// Leaves unchanged files alone, so that the server sees no empty release.
 void Build::ReleaseAll() const {
   const Path ready = output / kReady;
   std::vector<Path> files;
   if (std::filesystem::exists(ready))
     for (auto& entry : std::filesystem::recursive_directory_iterator(ready))
       if (entry.is_regular_file()) files.push_back(entry.path());
-  std::ranges::sort(files);  // things come before the tables that name them: the server may look meanwhile
+  std::ranges::sort(files);  // files come before the tables that name them: the server may read meanwhile
   for (auto& file : files) {
     const Path place = output / "server" / file.lexically_relative(ready);
     if (std::filesystem::exists(place) && Read(place) == Read(file)) continue;
@@ -104,7 +104,7 @@ void Build::Copy(const Path& file, const std::string& path) {
   if (Changed(source + kCopiedTo + path, {file})) WriteAsset(path, Read(file));
 }
 
-// A mistake in a file that has been taken back must not be found again.
+// Deletes copies of removed files, or their errors would show again.
 void Build::RemoveOldCopies() {
   const auto gone = std::erase_if(stamps, [this](auto& entry) {
     const auto names = Split(entry.first, kCopiedTo);
@@ -112,7 +112,7 @@ void Build::RemoveOldCopies() {
     std::filesystem::remove(output / "assets" / names[1]);
     return true;
   });
-  if (gone) Save();  // a file that comes back is copied again, also when this build fails
+  if (gone) Save();  // a restored file is copied again, even if this build fails
 }
 
 std::string Build::Place(const Path& file, int line) const {
@@ -135,7 +135,7 @@ std::string Build::Read(const Path& file) {
 }
 
 std::string Build::ReadText(const Path& file) {
-  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // some editors begin with it
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // written by some editors
   std::string text = Read(file);
   if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
   for (int line = 0; auto words : Split(text, '\n'))

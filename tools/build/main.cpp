@@ -1,4 +1,4 @@
-// content_builder CONTENT OUTPUT [STEP]: builds the files that the game is given, or one kind of them.
+// content_builder CONTENT OUTPUT [STEP]: builds all files of the game, or those of one step.
 #include <fcntl.h>
 #include <sys/file.h>
 
@@ -10,8 +10,7 @@
 
 namespace {
 
-// A release may come while another start builds: each waits for the one before. The lock ends with the
-// program.
+// Waits until other builds of this output have ended. The lock ends with the program.
 void TakeTurn(const std::filesystem::path& output) {
   std::filesystem::create_directories(output);
   const int file = open((output / "lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0644);
@@ -22,13 +21,13 @@ void TakeTurn(const std::filesystem::path& output) {
 
 int main(int count, char** arguments) {
   if (count < 3) return std::fprintf(stderr, "usage: content_builder CONTENT OUTPUT [STEP]\n"), 2;
-  // What the game notes about each chart that it reads is of no use to who builds it.
+  // Hides the game's notes about each chart; only warnings and errors matter.
   SetLogSink([](LogLevel level, std::string_view text) {
     if (level != LogLevel::Log) std::fprintf(stderr, "%.*s\n", static_cast<int>(text.size()), text.data());
   });
   try {
     TakeTurn(arguments[2]);
-    Device::persistentPath = arguments[2];  // scripts that run make folders there
+    Device::persistentPath = arguments[2];  // scripts create folders there
     Build(arguments[1], arguments[2]).Run(count > 3 ? arguments[3] : "");
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -1,4 +1,4 @@
-// The recordings that inhabitants share (made by tools/recordings), and what the server has to know of each.
+// Publishes the recordings that inhabitants share (made by tools/recordings), with a list for the server.
 #include "client/model/records/game_recorder.hpp"
 #include "engine/data/checksum.hpp"
 #include "tools/build/build.hpp"
@@ -11,8 +11,8 @@ static void PutRecordings(Build& build) {
     const std::string bytes = Build::Read(file), name = file.filename().string();
     const Bytes all(bytes);
     ByteReader stream(all);
-    stream.Get<std::int32_t>();  // the format's version
-    stream.GetText();            // the game's
+    stream.Get<std::int32_t>();  // format version
+    stream.GetText();            // game version
     const auto info = GameRecorder::ReadBlock<Qm::RoomInfoRecord>(stream);
     list += Format("{0} {1} {2} {3} {4} {5}\n", name, Md5(bytes), info->self, info->roominfo->musicid,
                    static_cast<int>(info->roominfo->gamemode), info->hotdegree);

@@ -1,4 +1,4 @@
-// Songs, charts and sound effects are finished files: they only go where the game asks for them.
+// Songs, charts and sound effects are finished files: copies them to where the game loads them.
 #include "tools/build/build.hpp"
 
 static void PutSongs(Build& build) {
@@ -12,12 +12,12 @@ static void PutSongs(Build& build) {
   if (!build.Changed("songs", all, "with a song server")) return;
   build.WriteAsset("AudioMixer.mixer", Build::Read(mixer));
 
-  // The song server gives the same files out under their bare names.
+  // The song server serves the same files under their bare names.
   auto putForKaraoke = [&](const std::string& name, const std::string& bytes) {
     build.WriteAsset("Optional/SingSongs/" + name, bytes);
     build.Release("songs/" + name, bytes);
   };
-  std::set<std::string> sung;  // those with a pitch chart are for karaoke too
+  std::set<std::string> sung;  // songs with a pitch chart, also for karaoke
   for (auto& chart : charts) {
     std::string folder = chart.parent_path().filename().string(), name = chart.filename().string();
     if (folder == "Sing") {
@@ -34,7 +34,7 @@ static void PutSongs(Build& build) {
       build.WriteAsset("MusicBg/" + stem + ".mp3", bytes);
     else if (whole)
       build.WriteAsset("Optional_2/music/" + stem + ".mp3", bytes);
-    else if (stem.ends_with("-inst"))  // among the background music as the end of its number: 20021 is 21
+    else if (stem.ends_with("-inst"))  // also background music, by its last two digits: 20021 is 21
       build.WriteAsset(Format("Optional/MusicBg/{0}.mp3", std::stoi(id) % 100), bytes);
     if (sung.contains(id) && (whole || stem.ends_with("-inst"))) putForKaraoke(stem + ".mp3", bytes);
   }

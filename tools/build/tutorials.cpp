@@ -1,4 +1,4 @@
-// The tutorials' recordings are finished files, made by tools/tutorials.
+// Copies the tutorials' recordings, made by tools/tutorials.
 #include "tools/build/build.hpp"
 
 static void PutTutorials(Build& build) {

@@ -1,4 +1,4 @@
-// What inhabitants sing with: each karaoke song's lead track, and the seconds at which its lines end.
+// Builds the inhabitants' voices: each karaoke song's lead track, and the seconds at which lines end.
 #include "client/model/songs/bms_data.hpp"
 #include "client/model/songs/lyric.hpp"
 #include "tools/build/build.hpp"

@@ -1,5 +1,5 @@
-// The last stage: all built assets become the installed package, `package.zip`, and what the update server
-// gives out, `server/Android/` and `server/patch/`.
+// The last stage: packs all built assets into the installed package, `package.zip`, and the update server's
+// files, `server/Android/` and `server/patch/`.
 #include "client/resources/fetched_pictures.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "engine/data/json.hpp"

@@ -58,7 +58,7 @@ int Packager::TypeOf(std::string_view path) {
   return type;
 }
 
-// The assets that this one names: in quotes, or as a part of a list in quotes.
+// Returns the assets that `bytes` names in quotes or in a quoted list.
 std::vector<std::string> Packager::DependsOf(const std::string& path, const std::string& bytes) const {
   std::vector<std::string> depends;
   std::unordered_set<std::string> seen{Lower(path)};
@@ -71,8 +71,8 @@ std::vector<std::string> Packager::DependsOf(const std::string& path, const std:
     if (quoted.size() > 4096 || quoted.find('\n') != std::string_view::npos) continue;
     for (auto part : Split(quoted, ',')) {
       consider(std::string(part));
-      consider("UI/Shared/" + std::string(Trim(part)) + ".tmpl");               // a piece of a template
-      if (part.starts_with("Optional")) consider(std::string(part) + ".tmpl");  // one that has to be fetched
+      consider("UI/Shared/" + std::string(Trim(part)) + ".tmpl");               // a template piece
+      if (part.starts_with("Optional")) consider(std::string(part) + ".tmpl");  // downloaded when needed
     }
   }
   return depends;
@@ -98,7 +98,7 @@ const std::vector<Packager::File>& Packager::Files() {
     entry.size = KiB(file.bytes.size());
     files.push_back(std::move(file));
   }
-  // Their places in the packed files.
+  // Offsets in the packed files.
   std::int64_t place = 0;
   int packed = 0;
   for (auto& file : files) {

@@ -7,34 +7,34 @@
 
 #include "client/resources/resource_list.hpp"
 
-// Makes of the built assets what the game is installed from, and what its update server gives out.
+// Makes the installed package and the update server's files from the built assets.
 //
 //   package  a ZIP archive: assets/setting.txt and, below assets/GameResources/, the resource list, the key
-//            of the bundles, the bundles enciphered with it, and raw files as they are. Optional files are
+//            of the bundles, the bundles encrypted with it, and raw files as they are. Optional files are
 //            left out.
 //   server   Android/newversion.txt, the compressed list, every file under its key, and packed files that
-//            hold many of them back to back, for who fetches ranges.
+//            hold many of them back to back, for range requests.
 //   patches  patchs.txt, the whole package, and binary patches that lead to it from older ones.
 //
-// A path tells what its file is: below "Unpackage/" lie raw files, all others become bundles; below
-// "Optional/" or "Optional_3/" lie those that are fetched when they are needed, or with their level.
+// The path decides the kind of a file: below "Unpackage/" are raw files, all others become bundles; below
+// "Optional/" or "Optional_3/" are those that are downloaded when needed, or with their level.
 class Packager {
  public:
   using Path = std::filesystem::path;
   struct Settings {
     std::string version = "18.1";  // of the client's code
     std::string versionText = "1";
-    std::string bundleKey = "ribbon";  // keeps nobody out: it lies beside the bundles
+    std::string bundleKey = "ribbon";  // no secret: it is shipped with the bundles
     std::int64_t packedSize = 8 << 20;
   };
 
   explicit Packager(Settings settings) : settings(std::move(settings)) {}
-  // An asset, under the path by which the game asks for it; "setting.txt" holds the build settings.
+  // Adds an asset under the path by which the game loads it; "setting.txt" has the build settings.
   void Add(std::string path, std::string bytes);
 
   void WritePackage(const Path& file);
-  void WriteServer(const Path& folder);  // files that are there already and no longer belong to it go
-  // The package's release: `channel` as the client names it, older packages by the version of their code.
+  void WriteServer(const Path& folder);  // deletes files that no longer belong to it
+  // Writes the package's release: `channel` as the client names it, older packages by code version.
   static void WritePatches(const Path& folder, const Path& package, const std::string& newVersion,
                            const std::string& name, const std::string& channel,
                            const std::vector<std::pair<std::string, Path>>& older);
@@ -45,14 +45,14 @@ class Packager {
  private:
   struct File {
     std::shared_ptr<Common::NewResourceData> entry;
-    std::string bytes;  // as it is downloaded
+    std::string bytes;  // as downloaded
   };
   const std::vector<File>& Files();
   std::vector<std::string> DependsOf(const std::string& path, const std::string& bytes) const;
 
   Settings settings;
   std::string buildSettings;
-  // By the lower-cased path: path and bytes.
+  // By lower-cased path: path and bytes.
   std::map<std::string, std::pair<std::string, std::string>> assets;
   std::vector<File> files;
 };

@@ -3,12 +3,12 @@
 
 #include "tools/build/build.hpp"
 
-// Which pictures leave the package, and the clear ones that keep their places (FetchedPictures fills them).
+// Picks the pictures to leave out of the package, and clear placeholders (FetchedPictures fills them).
 class StandIns {
  public:
-  // `installed`: the lines of content/art/installed.txt; `assets`: the folder of all that was built.
+  // `installed`: the lines of content/art/installed.txt; `assets`: the folder of built assets.
   StandIns(const std::string& installed, Build::Path assets);
-  const std::string* For(const std::string& path, const std::string& bytes);  // none: it stays
+  const std::string* For(const std::string& path, const std::string& bytes);  // null: it stays
 
  private:
   bool Stays(const std::string& name) const;

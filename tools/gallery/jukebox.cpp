@@ -5,7 +5,7 @@
 #include "engine/widgets/widgets.hpp"
 #include "tools/build/build.hpp"
 
-// Plays the songs of the content one after the other. The drum shows the beat as it is heard.
+// Plays the content's songs one after the other. The drum beats in time with the sound.
 class Jukebox : public Component {
  public:
   Ref<Node> rows, drum;

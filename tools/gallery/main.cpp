@@ -1,12 +1,12 @@
 // gallery [TEMPLATE or WINDOW] [STEP ...] [PICTURE.png] [WIDTHxHEIGHT]
 //
-// Shows a template of the built content as it is written (UI/mail/Email), or opens a window by its name in
-// a signed-in game (BagWindow); without a name, all widgets in all states. With a picture's name it draws one
-// picture without a display and ends. Steps:
+// Shows a template of the built content (UI/mail/Email), or opens a window by its name in a signed-in game
+// (BagWindow); without a name, all widgets in all states. With PICTURE.png it draws one picture without a
+// display and exits. Steps:
 //
 //   click=PATH   clicks an object of the template or window
-//   with=VALUE   one more parameter of the window, a number or a text
-//   lua=CODE     runs before the window opens: to enter the room that it needs, say
+//   with=VALUE   adds a parameter of the window, a number or a text
+//   lua=CODE     runs before the window opens, for example to enter a room
 #include <unistd.h>
 
 #include <cstdio>
@@ -25,9 +25,9 @@
 
 namespace {
 
-constexpr double kArrivalSeconds = 1.3;  // until what moves in has arrived
+constexpr double kArrivalSeconds = 1.3;  // until windows have slid in
 
-constexpr const char* kNoteTester = "NotesTestSettingWindow";  // it needs its tester
+constexpr const char* kNoteTester = "NotesTestSettingWindow";  // opened by its tester
 
 struct Wish {
   std::string path = "UI/Gallery.tmpl", picture;
@@ -93,7 +93,7 @@ void ShowTemplate(const Wish& wish) {
   Application::Run();
 }
 
-struct Home {  // each visit begins anew
+struct Home {  // deleted at exit
   ~Home() { std::filesystem::remove_all(path); }
   const std::filesystem::path path = std::filesystem::temp_directory_path() / Format("gallery_{0}", getpid());
 };
@@ -104,7 +104,7 @@ void ShowWindow(const Wish& wish) {
   Screen::SetSize(wish.width, wish.height);
   for (auto& script : wish.scripts) {
     game.Lua(script);
-    constexpr double kAnswerSeconds = 3;  // of the server, and a change of scene
+    constexpr double kAnswerSeconds = 3;  // for an answer and a change of scene
     game.Seconds(kAnswerSeconds);
   }
   if (wish.path == kNoteTester) {

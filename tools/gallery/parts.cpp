@@ -1,4 +1,4 @@
-// What only the gallery needs: a list of thousands of rows, and a dialog that opens.
+// Only for the gallery: a list of thousands of rows, and a dialog that opens.
 #include "client/ui/lists/chat_update_helper.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "engine/widgets/label.hpp"
@@ -32,7 +32,7 @@ class GalleryList : public Component {
 CLASS(GalleryList, Component);
 FIELDS(GalleryList, view, board, element, bar, rows);
 
-// A tap shows another object, or hides it.
+// A tap shows or hides `target`.
 class GalleryShow : public Component {
  public:
   Ref<Node> target;

@@ -1,4 +1,4 @@
-// The game as a program of the desktop.
+// The game as a desktop program.
 #include <SDL.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -30,7 +30,7 @@ constexpr const char* kUsage = R"(game [OPTION VALUE]...
   --help                               this text
 )";
 
-// Dialogs of the phone are boxes of the desktop here.
+// Shows a dialog of the phone as a message box.
 bool ShowDialog(const std::map<std::string, std::string>& dialog) {
   auto text = [&](const char* key) { return dialog.count(key) ? dialog.at(key) : std::string(); };
   std::string ok = text("ok"), cancel = text("cancel"), title = text("title"), message = text("message");
@@ -39,27 +39,27 @@ bool ShowDialog(const std::map<std::string, std::string>& dialog) {
   SDL_MessageBoxData box{0,       nullptr, title.c_str(), message.c_str(), cancel.empty() ? 1 : 2,
                          buttons, nullptr};
   int pressed = 1;
-  if (SDL_ShowMessageBox(&box, &pressed) != 0) {  // a desktop without fonts shows none
+  if (SDL_ShowMessageBox(&box, &pressed) != 0) {  // fails on a desktop without fonts
     std::fprintf(stderr, "%s: %s [%s] (%s)\n", title.c_str(), message.c_str(), ok.c_str(), SDL_GetError());
     return true;
   }
-  return pressed == 1 || cancel.empty();  // the game waits for the only answer, also when the box is closed
+  return pressed == 1 || cancel.empty();  // closing a box with one button counts as pressing it
 }
 
-// A package that was built anew is an update from the store.
+// A rebuilt package counts as an update from the store.
 int VersionOf(const std::string& package) {
   struct stat file{};
   return stat(package.c_str(), &file) == 0 ? static_cast<int>(file.st_mtime) : 0;
 }
 
-void StandFor(const std::string& edition, DesktopPhone& phone) {
+void ApplyEdition(const std::string& edition, DesktopPhone& phone) {
   const auto slash = edition.find('/');
   phone.sdk = edition.substr(0, slash);
   phone.platform = slash == edition.npos ? "android" : edition.substr(slash + 1);
   phone.platformSource = "standard";
 }
 
-// A friend's server sends scripts, which run in this process.
+// Limits file access for scripts that a server sends.
 void LimitFiles(const Application::Options& options, const std::string& pictures) {
   const auto installed = std::filesystem::path(options.package).parent_path();
   std::vector<std::string> read{options.package};
@@ -70,7 +70,7 @@ void LimitFiles(const Application::Options& options, const std::string& pictures
 }  // namespace
 
 int main(int count, char** words) {
-  setenv("SDL_VIDEO_X11_WMCLASS", "Tamboree", 0);  // what a dock calls the window, on Wayland too
+  setenv("SDL_VIDEO_X11_WMCLASS", "Tamboree", 0);  // the name in docks, on Wayland too
   Application::Options options{.package = "build/content/package.zip", .home = "home/player", .window = true};
   std::string pictures, lastWindow;
   bool followsOrders = false;
@@ -81,7 +81,7 @@ int main(int count, char** words) {
       {"--gateway", [&](auto& value) { ClientConfigs::chosenGateway = value; }},
       {"--journey", [&](auto& value) { pictures = value; }},
       {"--orders", [&](auto& value) { followsOrders = true, pictures = value; }},
-      {"--edition", [&](auto& value) { StandFor(value, *phone); }},
+      {"--edition", [&](auto& value) { ApplyEdition(value, *phone); }},
       {"--until", [&](auto& value) { lastWindow = value; }}};
   for (int i = 1; i < count; i += 2) {
     const std::string name = words[i];

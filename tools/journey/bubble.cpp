@@ -6,7 +6,7 @@
 namespace {
 
 void Plan(DanceGame& game, PerfectPlayer& hands) {
-  constexpr float kTouch = 0.9f;  // lines that a tap lasts
+  constexpr float kTouch = 0.9f;  // length of a tap, lines
   constexpr int kTapFingers = 4, kStepsOfALeg = 16;
   auto& bubbles = dynamic_cast<BubbleDanceController&>(*game.m_Controller);
   auto onScreen = [&](Vector2 place) {

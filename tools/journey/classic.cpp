@@ -10,7 +10,7 @@ namespace {
 void Plan(DanceGame& game, PerfectPlayer& hands) {
   constexpr float kFirstStep = 96, kToNextStep = 64, kShowTime = 96;  // lines
   constexpr float kFirstKey = 28, kForRow = 24, kMostToNextKey = 4, kStroke = 0.9f;
-  constexpr int kThumb = 3;  // each of the other fingers has a button of its own
+  constexpr int kThumb = 3;  // the other fingers have one button each
   auto& classic = dynamic_cast<ClassicsDanceController&>(*game.m_Controller);
   auto press = [&](float line, int finger, Button& button) {
     hands.Press(line, line + kStroke, finger, Player::PointOf(button.node));

@@ -8,14 +8,14 @@ namespace ClawPlayer {
 
 inline WaWaJiWindow& Machine() { return *Qm::UIManager::GetWindow<WaWaJiWindow>(); }
 
-// Puts a token in, and brings the claw over the toy of that drop point.
+// Inserts a token, and moves the claw over toy number `toy`.
 inline void AimAt(Player& player, std::size_t toy) {
   player.Until("the toys", [&] { return Machine().WaWaGosPool.size() > toy; });
   player.Tap("WaWaJiWindow/BottomRight/Start");
   player.Seconds(1.5);
   const Vector2 stick = Player::PointOf(player.WaitFor("WaWaJiWindow/BottomLeft/Stick"));
   auto gap = [&] { return Machine().ZhuaZi->LocalPosition() - Machine().WaWaGosPool[toy]->LocalPosition(); };
-  constexpr float kNear = 0.012f, kPush = 200, kSecondsForAUnit = 2;  // short of it, and then again
+  constexpr float kNear = 0.012f, kPush = 200, kSecondsForAUnit = 2;  // in several short pushes
   for (int push = 0; push < 30; ++push) {
     const bool sideways = std::abs(gap().x) > std::abs(gap().z);
     const float way = sideways ? gap().x : gap().z;

@@ -2,7 +2,7 @@
 #include "engine/base/time.hpp"
 #include "tools/journey/player.hpp"
 
-// Without a look at what lies there now.
+// Taps whatever is there now.
 inline void TapBlindly(Player& player, Vector2 point) {
   for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) {
     player.Touch(phase, point);
@@ -10,7 +10,7 @@ inline void TapBlindly(Player& player, Vector2 point) {
   }
 }
 
-// As an impatient finger does. What the first half has asked for is there by the second.
+// Taps twice, like a hasty player. What the first tap requested is there by the second.
 inline void TapTwice(Player& player, Vector2 point, double between = 0.15) {
   player.Tap(point);
   player.Until("the second half", [end = Time::Real() + between] { return Time::Real() >= end; });

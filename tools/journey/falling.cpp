@@ -1,11 +1,11 @@
-// How the perfect player catches the falling notes: with a finger for each key, which follows its slides.
+// How the perfect player catches the falling notes: with one finger per key, which follows its slides.
 #include "client/game/falling/vos_dance_controller.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 namespace {
 
 void Plan(DanceGame& game, PerfectPlayer& hands) {
-  constexpr float kStroke = 0.9f;  // lines that a finger stays down
+  constexpr float kStroke = 0.9f;  // length of a press, lines
   auto& panel = dynamic_cast<VosDanceController&>(*game.m_Controller);
   auto point = [&](DanceKeyIndex key) {
     return OverPanel::OnScreen(panel.GetKey(static_cast<int>(key))->node);

@@ -1,13 +1,13 @@
 #pragma once
 #include "tools/journey/player.hpp"
 
-// A first evening in the game, from the launch screen to the Dance Hall. `./play` begins with it where there
-// is no display; what follows is shown by tools/tour.
+// Plays a first evening, from the launch screen to the Dance Hall. `./play` starts with it where there is no
+// display; tools/tour shows the rest.
 void PlayTheGame(Player& player);
 
 // Its parts.
 void MakeAnAvatar(Player& player);
 void WalkAboutTown(Player& player);          // sits down, changes clothes, looks around
-void EnterTheHall(Player& player);           // from the square, with the Dance Hall in sight
+void EnterTheHall(Player& player);           // from the square, with the Dance Hall in view
 void OpenARoom(Player& player);              // likewise
-void DanceARound(Player& player, int mode);  // as its master, until the results are shown
+void DanceARound(Player& player, int mode);  // as its master, until the results show

@@ -24,9 +24,9 @@ void Say(char kind, std::string text) {
   std::cout << kind << text << std::endl;
 }
 
-// Tells how things stand, and waits for the next order or frame.
+// Reports a result, and waits for the next order or frame.
 std::string Ask(char kind, const std::string& text = {}) {
-  SettleSockets();  // what this frame has sent is there before the other game goes on
+  SettleSockets();  // delivers what this frame sent before the other game continues
   Say(kind, text);
   std::string line;
   if (!std::getline(std::cin, line)) throw TheEnd();
@@ -68,7 +68,7 @@ void FollowOrders(Player& player) {
   WatchLog([](LogLevel level, std::string_view line) {
     if (level >= LogLevel::Error) Say('E', std::string(line));
   });
-  bool mayGoOn = false;  // the frame has been granted already
+  bool mayGoOn = false;  // this frame was allowed already
   player.eachFrame = [&](double seconds) {
     if (!std::exchange(mayGoOn, false)) Ask('.');
     Time::Turn(seconds);

@@ -1,6 +1,6 @@
 #pragma once
 #include "tools/journey/player.hpp"
 
-// Plays as another program says, frame by frame beside that one's own game: see SecondGame, which writes the
-// orders. They come on the standard input, a line each, and an empty line is the next frame. Ends with them.
+// Plays by orders of another program, frame by frame beside that program's own game: see SecondGame, which
+// writes them. Reads one per line from the standard input, up to its end; an empty line is the next frame.
 void FollowOrders(Player& player);

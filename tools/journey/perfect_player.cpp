@@ -24,7 +24,7 @@ const std::vector<PerfectPlayer::Mode>& PerfectPlayer::Modes() { return Known();
 
 PerfectPlayer::PerfectPlayer() {
   static std::once_flag once;
-  std::call_once(once, [] {  // before the touches are read
+  std::call_once(once, [] {  // before touches are read
     World::On(World::Phase::Input, "the perfect player", [] {
       if (playing) playing->Step();
     });
@@ -49,7 +49,7 @@ void PerfectPlayer::Touch(float line, int finger, TouchPhase phase, Vector2 poin
 }
 
 void PerfectPlayer::Press(float from, float to, int finger, Vector2 point) {
-  constexpr float kTapSeconds = 0.08f;  // no thumb is up again sooner
+  constexpr float kTapSeconds = 0.08f;  // the shortest tap of a thumb
   Touch(from, finger, TouchPhase::Began, point);
   Touch(std::max(to, from + kTapSeconds / game->m_SongData->StickTime()), finger, TouchPhase::Ended, point);
 }
@@ -66,7 +66,7 @@ void PerfectPlayer::Step() {
     for (auto& mode : Modes())
       if (mode.number == static_cast<int>(game->m_GameMode)) mode.plan(*game, *this);
   }
-  const double songBegan = game->m_LastTime - game->m_MusicTime;  // as it is heard
+  const double songBegan = game->m_LastTime - game->m_MusicTime;  // as heard
   while (!planned.empty()) {
     auto [line, event] = *planned.begin();
     event.time = songBegan + (line + 1) * game->m_SongData->StickTime();

@@ -1,7 +1,6 @@
 #pragma once
-// Dances every match that begins while it lives, by touches that land on the beat, or as far off it as one
-// likes. It goes by the music's time and the chart, never by the judge line, so it notices when the two drift
-// apart.
+// Dances every match that begins during its lifetime, with touches on the beat, or off it by a chosen amount.
+// It follows the music's time and the chart, not the judge line, so it notices when the two drift apart.
 //
 //   PerfectPlayer hands;
 //   player.Seconds(30);
@@ -12,25 +11,25 @@
 
 class PerfectPlayer {
  public:
-  // Each mode tells in a file beside this one how its charts are played. The tests of all modes, the journey
-  // and the benchmarks go through this list.
+  // How to play a mode's charts; each registers from its own file in this folder. The tests of all modes, the
+  // journey and the benchmarks use this list.
   struct Mode {
     int number;
     std::string name;
     void (*plan)(DanceGame& game, PerfectPlayer& hands);  // called when the music begins
   };
   static bool Add(Mode mode);
-  static const std::vector<Mode>& Modes();  // by their numbers
+  static const std::vector<Mode>& Modes();  // sorted by number
 
   // For plans, in any order. Lines count from the song's start, points are pixels.
   void Touch(float line, int finger, TouchPhase phase, Vector2 point);
   void Press(float from, float to, int finger, Vector2 point);
 
-  bool rests = false;  // meanwhile no finger comes down
+  bool rests = false;  // suppresses new touches
 
-  // What people are like, from their next match on.
-  double late = 0, unsteady = 0;  // seconds; of the second, two touches in three stay within
-  int leavesOut = 0;              // every so manieth touch; 0 is none
+  // Human errors, from the next match on.
+  double late = 0, unsteady = 0;  // seconds: mean delay and standard deviation
+  int leavesOut = 0;              // skips every nth touch; 0 is off
 
   PerfectPlayer();
   PerfectPlayer(const PerfectPlayer&) = delete;
@@ -38,7 +37,7 @@ class PerfectPlayer {
 
  private:
   struct Hand {
-    float off = 0;  // lines by which this touch comes late
+    float off = 0;  // delay of this touch, lines
     bool leftOut = false;
   };
   void Step();

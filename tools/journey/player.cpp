@@ -20,15 +20,15 @@ std::string PicturesFolder() {
 void Player::Frames(int count, double seconds) {
   for (int i = 0; i < count; ++i) {
     if (eachFrame) eachFrame(seconds);
-    SettleOwnSockets();  // or the game would wait in vain for an answer that a busy machine has not made yet
+    SettleOwnSockets();  // delivers answers, or the game's clock would outrun a busy machine
     World::Frame(seconds);
   }
 }
 
 void Player::Seconds(double seconds) { Frames(static_cast<int>(seconds / kFrame) + 1); }
 
-// The game's clock may run far ahead of threads that load or download. When its time is up, they get a minute
-// more, in which it hardly moves: nothing that should have come in time comes by waiting longer.
+// The game's clock may outrun threads that load or download. After the deadline they get one more real
+// minute, in which that clock hardly moves, so that what is late by it still fails.
 void Player::Until(const std::string& expected, const std::function<bool()>& test, double seconds) {
   using namespace std::chrono;
   constexpr auto kBreath = 1ms, kPace = 30ms;
@@ -71,9 +71,9 @@ void Player::Touch(TouchPhase phase, Vector2 point, int finger) {
   Frames(1);
 }
 
-// Who looks first is heard, see interface.cpp.
+// Waits until the interface accepts a tap.
 void Player::Tap(Vector2 point) {
-  constexpr double kLongestLook = 1;  // seconds, and not frames: some tests and the tour go by the real clock
+  constexpr double kLongestLook = 1;  // seconds, not frames: some tests and the tour run in real time
   Until("a look",
         [&, end = Time::Real() + kLongestLook] { return SecondTaps::Hears(point) || Time::Real() >= end; });
   for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) {
@@ -89,7 +89,7 @@ static bool IsDrawn(Node* widget) {
          std::ranges::any_of(Camera::Active(), [&](auto* one) { return one->Sees(panel->node->layer); });
 }
 
-// What opens unasked, and what closes, lets no tap do anything.
+// False below a panel that ignores taps, as while it closes.
 static bool TakesTaps(const Node* node) {
   for (; node; node = node->Parent())
     if (const auto panel = node->Get<Panel>(); panel && !panel->takesTaps) return false;

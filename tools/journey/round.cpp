@@ -1,4 +1,4 @@
-// From the square through the Dance Hall into a room of one's own, and a round in it.
+// Goes from the square through the Dance Hall into a new room, and dances a round.
 #include "client/game/songs/dance_setting_window.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/ui/ui_manager.hpp"

@@ -3,7 +3,7 @@
 #include "engine/widgets/interface.hpp"
 #include "tools/journey/player.hpp"
 
-// A finger that goes by the clock, as all do, and not by the frames. These may be long.
+// A finger that taps by the clock, as real ones do, however long the frames are.
 struct SteadyFinger {
   Player& player;
   double frame = Player::kFrame;
@@ -18,8 +18,8 @@ struct SteadyFinger {
       Input::Post({.phase = phase, .position = point, .time = when});
     }
   }
-  // As somebody who sees a button and taps it, and again while nothing happens. Gives the seconds from its
-  // first picture until it is heard, or infinity.
+  // Taps a button as soon as a player could react, and again until `isHeard`. Returns the seconds from its
+  // first appearance until then, or infinity.
   double HeardAfter(const std::string& path, const std::function<bool()>& isHeard) {
     constexpr double kReacts = 0.25, kNext = 0.35;
     constexpr int kPatience = 14;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Beside whoever stands in the way, since a tap on him would open his menu.
+// Taps beside avatars in the way, as a tap on one would open its menu.
 void TapPlace(Player& player, const std::string& mark) {
   Camera& camera = *Camera::Main();
   const Vector2 middle(camera.WorldToScreen(player.WaitFor(mark)->Position()));
@@ -48,12 +48,12 @@ void MakeAnAvatar(Player& player) {
   player.Shot("make_avatar");
   player.Tap(page + "Clothes");
   player.Tap(page + "Things/View/Grid/Choice2");
-  player.Type(page + "Name", Format("Juno {0}", Time::Utc() / 1000 % 100000));  // nobody's yet
+  player.Type(page + "Name", Format("Juno {0}", Time::Utc() / 1000 % 100000));  // not taken
   player.Seconds(0.5);
   player.Shot("clothes");
   const Vector2 done = Player::PointOf(player.WaitFor(page + "Done"));
   player.Tap(page + "Done");
-  TapBlindly(player, done);  // as an impatient finger does
+  TapBlindly(player, done);  // like a hasty player
   player.WaitFor("CommunityWindow");
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 #include "server/core/game_server.hpp"
 
-// People who stroll about the square, for tests, pictures and measurements of a full one.
+// Simulated players who stroll about the square, for tests, pictures and benchmarks.
 namespace Crowd {
 
 constexpr int kFirstNumber = 800000001;  // Dancer 1; the others follow
 
 void Gather(GameServer& server, int people);
-int Placed();  // of whom the client knows where they are, with the town's own
+int Placed();  // counts all whose position the client knows, with inhabitants
 
 }  // namespace Crowd

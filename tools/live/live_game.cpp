@@ -34,13 +34,13 @@ LiveGame::LiveGame(const Options& options)
   eachFrame = [this](double seconds) {
     Time::Turn(seconds);
     if (line) line->Deliver();
-    server.Do([] {});  // what is due there
+    server.Do([] {});  // runs its due jobs
     AudioTranscodeThread::WaitForAll();
     SettleSounds();
   };
   if (line) line->delay = options.lineDelay;
-  // The news of the entrance are opened a few a frame, and as late as the machine is busy: what a test asks
-  // for would come behind them.
+  // News after sign-in are opened a few per frame, later on a busy machine. Waits, or they would delay what a
+  // test requests.
   constexpr double kEntrance = 1;
   Seconds(kEntrance);
 }
@@ -58,7 +58,7 @@ void LiveGame::SignIn() {
   constexpr double kLaunchSeconds = 120;  // with sanitizers, on a busy machine
   WaitFor("LoginWindow", kLaunchSeconds);
   SignInAsGuest(*this);
-  // A guide or news may stand before it by then.
+  // A guide or news may already cover it.
   Until(
       "the square", [&] { return Sees("CommunityWindow") && !Sees("/TopUI/Loading/Picture"); },
       kLaunchSeconds);

@@ -5,21 +5,21 @@
 #include "tools/journey/player.hpp"
 #include "tools/live/slow_line.hpp"
 
-// The whole game with a server of its own, on free ports: Juno has signed in and stands in the square. Hers
-// is not the town's first account. From then on the clock of both moves with the player's frames.
+// The whole game with its own server, on free ports: Juno has signed in and is on the square. Her account is
+// not the first. From then on the player's frames move the clock of both.
 class LiveGame : public Player {
  public:
   struct Options {
     std::string home;      // where the game keeps its files
-    std::string pictures;  // the folder for what Shot sees
+    std::string pictures;  // folder for Shot
     bool draws = false, window = false;
-    std::string content = Server::ServerOptions().content;  // what the server hands out
-    double lineDelay = 0;                                   // seconds each way, once she has signed in
+    std::string content = Server::ServerOptions().content;  // served by the server
+    double lineDelay = 0;                                   // seconds each way, after signing in
   };
   explicit LiveGame(const Options& options);
 
   void Restart();                                        // as after a kill, up to the square
-  void Open(const std::string& window, Args pars = {});  // and waits until it has arrived; throws
+  void Open(const std::string& window, Args pars = {});  // waits until it is open, or throws
   static Value Lua(const std::string& source);           // what it returns
 
   GameServer server;
@@ -32,7 +32,7 @@ class LiveGame : public Player {
   void SignIn();
 
   const Options options;
-  struct Running {  // ends the game before its servers, also when the sign-in fails
+  struct Running {  // stops the game before its servers, even if sign-in fails
     ~Running();
   } running;
 };

@@ -8,12 +8,12 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kGuideUnits = 100;  // more than it has
+constexpr int kGuideUnits = 100;  // more than exist
 
 struct Look {
   int eyes, hair, top, trousers, shoes;
 };
-// The sneakers and the striped tee lie in the first bag, too.
+// The sneakers and the striped tee are in the first bag, too.
 constexpr Look kBoy{1000, 20244, 20400, 20648, 20846}, kGirl{1500, 20120, 20446, 20688, 20862};
 
 void Ask(Session& player, const std::string& nick, GENDER gender) {

@@ -2,13 +2,13 @@
 #include "client/protocol/enums.hpp"
 #include "server/core/game_server.hpp"
 
-// Players of tests and other tools begin as real ones do: by the avatar maker's request, in a look that
-// shares a piece with their first bag. But they have been through the guide.
+// Creates players for tests and tools as the game does: by the avatar maker's request, in a look that shares
+// a piece with their first bag. But they have finished the guide.
 namespace NewPlayer {
 
-// Throws when the server does not make her. Not for a job of the server.
+// Throws if the server refuses. Do not call it from a server job.
 void Make(GameServer& server, int usersn, const std::string& nick,
           Qm::GENDER gender = Qm::GENDER::GENDER_MALE);
-void MeetsTheGuide(GameServer& server, int usersn);  // as on her first day
+void MeetsTheGuide(GameServer& server, int usersn);  // like a new player
 
 }  // namespace NewPlayer

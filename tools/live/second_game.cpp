@@ -33,7 +33,7 @@ SecondGame::SecondGame(LiveGame& first, const std::string& home, const std::stri
 
   first.eachFrame = [this](double seconds) {
     Listen();
-    SettleSockets();  // what it has sent is there
+    SettleSockets();  // delivers what it has sent
     if (before) before(seconds);
     Write("");
   };
@@ -56,7 +56,7 @@ SecondGame::SecondGame(LiveGame& first, const std::string& nick)
 
 SecondGame::~SecondGame() {
   first.eachFrame = before;
-  std::fclose(orders);  // it ends by itself
+  std::fclose(orders);  // ends the process
   while (std::fgetc(answers) != EOF) {
   }
   std::fclose(answers);

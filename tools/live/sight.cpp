@@ -18,8 +18,8 @@ bool OnScreen(Vector2 point) {
       point);
 }
 
-// A box that only keeps touches from what lies behind it has nothing else on its object.
-bool Answers(const Node* node) {
+// False for a box that only blocks touches: its object has no other component.
+bool ReactsToTouch(const Node* node) {
   return std::ranges::any_of(node->Components(), [](Component* part) {
     return part->IsActive() && !dynamic_cast<Widget*>(part) && !dynamic_cast<Collider*>(part) &&
            !dynamic_cast<Panel*>(part);
@@ -34,7 +34,7 @@ bool TakesDrag(const Node* node) {
                              [](Component* part) { return dynamic_cast<TakesDrags*>(part); });
 }
 
-// The box's middle, or, of one as large as a backdrop, any part that nothing covers.
+// Returns the box's centre, or for a backdrop, any part that is not covered.
 std::optional<Vector2> FreePoint(const BoxCollider& box) {
   constexpr float kBackdrop = 300;
   constexpr Vector2 kShares[] = {{0, 0},       {-0.3f, 0.1f},  {0.3f, -0.1f},
@@ -50,7 +50,7 @@ std::optional<Vector2> FreePoint(const BoxCollider& box) {
   return {};
 }
 
-// Of a door, a seat or a figure in the place: a tap there must get past all windows.
+// Returns the point of a door, seat or avatar in the scene, if no window covers it.
 std::optional<Vector2> PointInPlace(const Collider& collider) {
   Camera* camera = Camera::Main();
   if (!camera) return {};
@@ -63,7 +63,7 @@ Move MoveAt(Move::Kind kind, const Node* node, Vector2 point) {
   constexpr const char* kVerbs[] = {"tap ", "drag ", "type into "};
   std::string path = node->Path();
   if (auto camera = path.find("/Camera/"); camera != path.npos) path.erase(0, camera + 8);
-  // A list may have hundreds of cells, and is dragged as a whole.
+  // Cells of a list share a name; a drag moves the whole list.
   const auto list = node->GetInParents<ScrollView>();
   std::string name = path;
   if (list && kind == Move::Drag)
@@ -96,7 +96,7 @@ Sight Sight::Now() {
       continue;
     }
     auto* box = dynamic_cast<BoxCollider*>(collider);
-    const bool answers = Answers(node), drags = TakesDrag(node);
+    const bool answers = ReactsToTouch(node), drags = TakesDrag(node);
     auto point = box && (answers || drags) && Panel::Of(node) ? FreePoint(*box) : std::nullopt;
     if (!point) continue;
     if (answers)
@@ -108,7 +108,7 @@ Sight Sight::Now() {
   sight.windows.assign(reached.begin(), reached.end());
   if (Upstairs::IsGaming() && !sight.moves.empty())
     sight.moves.push_back({Move::Watch, "watch", "the round"});
-  std::ranges::stable_sort(sight.moves, {}, &Move::path);  // whatever order they woke in
+  std::ranges::stable_sort(sight.moves, {}, &Move::path);  // not by order of creation
   return sight;
 }
 

@@ -1,18 +1,18 @@
 #pragma once
 #include "engine/objects/node.hpp"
 
-// What a player sees before them, without knowing any window: where they are, and what they can do there.
+// What a player sees, without knowledge of any window: the place, and the possible moves.
 struct Sight {
   struct Move {
     enum Kind { Tap, Drag, Type, Watch } kind = Tap;
-    std::string name;  // "tap BagWindow/Page/Choice": the cells of a list share theirs
-    std::string path;  // of this very object
+    std::string name;  // "tap BagWindow/Page/Choice"; cells of a list share it
+    std::string path;  // of this object
     Vector2 point{0};
   };
   static Sight Now();
 
   std::string place;                 // the scene
-  std::vector<std::string> windows;  // those that a finger reaches
-  std::vector<Move> moves;           // none while the player has to wait
+  std::vector<std::string> windows;  // those that take touches
+  std::vector<Move> moves;           // empty while the player must wait
   std::string Name() const;          // "Community: BagWindow"
 };

@@ -15,7 +15,7 @@ SlowLine::~SlowLine() {
   loop.Post([&] {
     listener = nullptr;
     underWay.clear();
-    for (auto& end : std::exchange(ends, {})) end->Close();  // each holds the other
+    for (auto& end : std::exchange(ends, {})) end->Close();  // they own each other
     ended.set_value();
   });
   ended.get_future().wait();
@@ -39,7 +39,7 @@ TcpConnection::Events SlowLine::Carry(const End& from, const End& to) {
           .closed =
               [this, from, to](const std::string&) {
                 ends.erase(from);
-                // Both ends of a broken line know it at once, unless something is still on its way.
+                // Closes the other end at once, unless data is still under way.
                 underWay.empty() ? to->CloseWhenSent() : Later([to] { to->CloseWhenSent(); });
               }};
 }

@@ -6,14 +6,14 @@
 
 #include "engine/net/sockets.hpp"
 
-// The way between a server and the games of a test. As on a real line, what either sends is under way for a
-// while, by the game's clock.
+// A simulated connection between a server and the clients of a test. Data of either side arrives after a
+// delay, by the game's clock.
 class SlowLine {
  public:
   explicit SlowLine(int serverPort);
   ~SlowLine();
-  int Port() const { return listener->Port(); }  // where games find the server
-  void Deliver();                                // once a frame: what has arrived by now
+  int Port() const { return listener->Port(); }  // where clients connect
+  void Deliver();                                // once a frame: delivers due data
 
   std::atomic<double> delay = 0;  // seconds each way
 

@@ -10,10 +10,10 @@ namespace {
 
 using Move = Sight::Move;
 
-constexpr double kGlance = 0.4;  // after a move: windows have opened or closed by then
-constexpr double kOuting = 90;   // away from the start, before the way back is looked for
-constexpr int kWhim = 8;         // one move in so many is any at all
-constexpr int kCalm = 6;         // one tap in so many is a double one
+constexpr double kGlance = 0.4;  // after a move, until windows have opened or closed
+constexpr double kOuting = 90;   // away from the start, until it looks for the way back
+constexpr int kWhim = 8;         // one move in so many is random
+constexpr int kCalm = 6;         // one tap in so many is double
 constexpr std::size_t kTrail = 60;
 constexpr const char* kRepair = "LaunchWindow/Repair";  // restarts the program
 
@@ -23,7 +23,7 @@ const char* const kWords[] = {
     "-1",      "[ff0000]{0} %s '\"\\",
     "舞蹈 🎵", "A line that is a good deal longer than any field of a small phone has room for"};
 
-// Even a stranger knows a cross or an arrow, and the answer to "Really leave?".
+// True for buttons that a newcomer takes for an exit, and for "OK".
 bool LooksLikeAWayOut(const std::string& move) {
   const std::string button = Lower(move.substr(move.rfind('/') + 1));
   auto has = [&](std::string_view word) { return button.find(word) != button.npos; };
@@ -42,7 +42,7 @@ void Stroll::Walk(double seconds) {
   for (double left = Clock(), found = left; !IsBack() || Clock() < end;) {
     if (IsBack()) left = Clock();
     const double turn = std::min(left + kOuting, end);
-    // Who still finds new screens is not trapped.
+    // New screens mean that it is not trapped.
     if (Clock() - std::max(turn, found) > longestRound)
       throw std::runtime_error("no way leads back from " + sight.Name());
     const std::size_t known = screens.size();
@@ -62,7 +62,7 @@ void Stroll::Step(bool goesBack) {
                          move.name.ends_with(move.path) ? "" : " (" + move.path + ")", move.point.x,
                          move.point.y));
   Make(move);
-  Device::quit = false;  // a button may end the game; the stroll goes on
+  Device::quit = false;  // a button may quit the game; continue
   Look();
   Tried& tried = screens[from][move.name];
   ++tried.times;
@@ -71,7 +71,7 @@ void Stroll::Step(bool goesBack) {
   if (IsBack() && !homes.contains(from)) trail.clear();
 }
 
-// Waits until there is something to do, and the screen has come to rest.
+// Waits until a move is possible and the screen has settled.
 void Stroll::Look() {
   for (std::string before;; before = sight.Name()) {
     player.Until(
@@ -88,9 +88,9 @@ void Stroll::Look() {
   if (IsBack()) homes.insert(sight.Name());
   if (!screens.contains(sight.Name())) player.Shot(Replace(Replace(sight.Name(), ":", ""), " ", "_"));
   Known& known = screens[sight.Name()];
-  // What has gone untried, such as a cell that has scrolled away, draws nobody back here.
+  // Forgets untried moves, as they may be gone, like a cell that has scrolled away.
   std::erase_if(known, [](auto& move) { return move.second.times == 0; });
-  // Nor does a way lead through what was here once and is not now.
+  // Forgets where a move led that is not possible now.
   for (auto& [name, tried] : known)
     if (!std::ranges::count(sight.moves, name, &Move::name)) tried.ledTo.clear();
   for (auto& move : sight.moves) known[move.name];
@@ -107,7 +107,7 @@ std::string Stroll::UntriedWayOut(const std::string& screen) {
   return {};
 }
 
-// Of this screen; "" without one.
+// On this screen; "" if none.
 std::string Stroll::AnyWayOut() {
   std::vector<std::string> names;
   for (auto& move : sight.moves)
@@ -115,18 +115,17 @@ std::string Stroll::AnyWayOut() {
   return names.empty() ? "" : names[Draw(names.size())];
 }
 
-// A known way back, or what looks like one; else what is new here; else the way to something new; else what
-// was tried least.
+// Prefers a known or likely way back, then a new move here, then the way to a new one, then the least tried.
 const Move& Stroll::Choose(bool goesBack) {
   std::string wanted = goesBack ? FirstMoveTo([&](auto& screen) { return homes.contains(screen); }) : "";
   if (wanted.empty() && goesBack) wanted = UntriedWayOut(sight.Name());
-  // "Back" leads to wherever one came from, so it is worth pressing again.
+  // "Back" may lead elsewhere each time, so it is worth repeating.
   if (wanted.empty() && goesBack && Draw(kWhim) != 0) wanted = AnyWayOut();
   if (wanted.empty() && goesBack)
     wanted = FirstMoveTo([&](auto& screen) { return !UntriedWayOut(screen).empty(); });
   if (wanted.empty() && !HasNew(sight.Name()))
     wanted = FirstMoveTo([&](auto& screen) { return HasNew(screen); });
-  if (Draw(kWhim) == 0) wanted.clear();  // a way that has stopped working holds nobody
+  if (Draw(kWhim) == 0) wanted.clear();  // escapes a way that no longer works
 
   Known& known = screens[sight.Name()];
   std::vector<const Move*> best;
@@ -139,9 +138,9 @@ const Move& Stroll::Choose(bool goesBack) {
   return *best[Draw(best.size())];
 }
 
-// Of the shortest way that is known; "" without one.
+// First move of the shortest known way, or "".
 std::string Stroll::FirstMoveTo(const std::function<bool(const std::string&)>& isGoal) {
-  std::deque<std::pair<std::string, std::string>> ways;  // where to, and by which first move
+  std::deque<std::pair<std::string, std::string>> ways;  // target, and the first move to it
   for (auto& move : sight.moves) ways.emplace_back(screens[sight.Name()][move.name].ledTo, move.name);
   for (std::set<std::string> met{"", sight.Name()}; !ways.empty(); ways.pop_front()) {
     const auto [screen, first] = ways.front();
@@ -164,7 +163,7 @@ void Stroll::Make(const Move& move) {
       player.Frames(1);
       if (Draw(2)) Input::PostKey(Key::Return);
       return;
-    case Move::Watch: {  // no end is owed here: the round may be paused
+    case Move::Watch: {  // no error at the end: the round may be paused
       const double begin = Time::Real();
       while (Upstairs::IsGaming() && Time::Real() < begin + longestRound && (!fault || fault().empty()))
         player.Seconds(1);

@@ -4,22 +4,21 @@
 #include "tools/journey/player.hpp"
 #include "tools/live/sight.hpp"
 
-// A curious stranger: taps, drags and types on whatever can be seen, rather on what is new. They know no
-// window by its name. They remember where each move has led, and now and then look for the way back to where
-// they began.
+// A curious newcomer: taps, drags and types on whatever is visible, preferring what is new. Knows no window
+// by name, but remembers where each move led, and now and then looks for the way back to the start.
 class Stroll {
  public:
   Stroll(Player& player, unsigned seed);
 
-  // For so long, not counting rounds that are watched, and then back. Throws what went wrong.
+  // For `seconds`, not counting watched rounds, and then back. Throws what went wrong.
   void Walk(double seconds);
-  std::function<std::string()> fault;  // asked after each move: anything but "" ends the stroll
+  std::function<std::string()> fault;  // asked after each move: any text but "" ends the stroll
 
   std::string Trail() const;              // the moves since the start was last seen
   std::vector<std::string> Seen() const;  // the screens
 
-  // In seconds of the game.
-  double longestWait = 60;    // with nothing to press
+  // Seconds of game time.
+  double longestWait = 60;    // with no move possible
   double longestRound = 360;  // also of the search for a way back
 
  private:
@@ -44,7 +43,7 @@ class Stroll {
   std::mt19937 random;
   Sight start, sight;
   std::map<std::string, Known> screens;
-  std::set<std::string> homes;  // the start, also with something that floats beside it
+  std::set<std::string> homes;  // the start screen, with or without popups
   std::vector<std::string> trail;
   double watched = 0;
   double Clock() const { return Time::Real() - watched; }

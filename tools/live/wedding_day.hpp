@@ -2,12 +2,12 @@
 #include "client/protocol/enums.hpp"
 #include "tools/live/live_game.hpp"
 
-// The way to a wedding, for tests and measurements that begin there.
+// The steps to a wedding, for tests and benchmarks that begin there.
 namespace WeddingDay {
 
 void Engage(LiveGame& game, int partner);  // Juno, and a ring
 void OpenGarden(LiveGame& game, Qm::ROOMKIND kind = Qm::ROOMKIND::ROOMKIND_WEDDING);
-void CallGuests(LiveGame& game);  // as many of the town as find a place
-void Begin(LiveGame& game);       // up to the first word; the partner has to be there
+void CallGuests(LiveGame& game);  // fills the room with inhabitants
+void Begin(LiveGame& game);       // until the ceremony starts; needs the partner
 
 }  // namespace WeddingDay

@@ -1,5 +1,5 @@
 #pragma once
 #include "tools/build/build.hpp"
 
-// Pets and babies as the game asks for them: each model with an Animator, and the controllers.
+// Builds pets and babies as the game loads them: each model with an Animator, and controllers.
 void BuildCompanions(Build& build);

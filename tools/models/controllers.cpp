@@ -9,7 +9,7 @@ using Json = nlohmann::json;
 static std::vector<std::string> NamesOf(const Json& clip) {
   std::vector<std::string> names{clip["name"].get<std::string>()};
   for (std::string name : clip.value("states", Json::array())) {
-    if (name.find("{g}") != name.npos)  // asked for by gender
+    if (name.find("{g}") != name.npos)  // a state per gender
       names.insert(names.end(), {Replace(name, "{g}", "w"), Replace(name, "{g}", "m")});
     else if (name != names.front())
       names.push_back(name);
@@ -17,9 +17,9 @@ static std::vector<std::string> NamesOf(const Json& clip) {
   return names;
 }
 
-// Somebody may be left in any clip. So each loops, or leads on to one that does.
+// Requires each clip to loop or lead to one that does, so that nobody freezes.
 static void RequireNoDeadEnd(const Json& clips) {
-  std::map<std::string, std::string> next;  // of those that end
+  std::map<std::string, std::string> next;  // of clips that end
   std::set<std::string> known;
   for (auto& clip : clips) {
     const std::string name = clip["name"];

@@ -1,11 +1,11 @@
 #pragma once
-// Animation controllers from the "clips" of an index.json: a state for each clip, and one for each of the
-// "states" by which the game asks for it.
+// Makes animation controllers from the "clips" of an index.json: a state for each clip, and one for each of
+// the "states" that the game requests.
 #include <functional>
 #include <nlohmann/json_fwd.hpp>
 #include <string>
 
-// `modelOf` tells of a state which model's clip it plays, as "models/pets/dog_1". The first clip is the
+// `modelOf` returns the model whose clip a state plays, as "models/pets/dog_1". The first clip is the
 // default, unless `first` names another state.
 std::string ControllerOf(const nlohmann::json& clips,
                          const std::function<std::string(const std::string& state)>& modelOf,

@@ -40,7 +40,7 @@ class Dresser {
           if (mesh.attribute("name").value() == covered && !mesh.attribute("active"))
             mesh.append_attribute("active") = "false";
     }
-    if (raised > 0) {  // the shoes stand on the floor, the figure in them
+    if (raised > 0) {  // the shoes lift the figure off the floor
       auto root = body.find_child_by_attribute("name", "Bip01");
       root.remove_attribute("at");
       root.append_attribute("at") = Format("0 {0} 0", raised).c_str();

@@ -11,8 +11,7 @@
 
 namespace {
 
-// The files are right-handed; mirroring x makes them ours. Seen by a camera, triangles still go round the
-// same way.
+// glTF is right-handed, the engine left-handed: mirrors x. Seen by a camera, triangles keep their winding.
 Vector3 Mirrored(const Vector3& v) { return {-v.x, v.y, v.z}; }
 Quaternion Mirrored(const Quaternion& q) { return {q.w, q.x, -q.y, -q.z}; }
 Matrix Mirrored(const Matrix& m) {
@@ -39,7 +38,7 @@ class Reader {
     model.roots = file_.scenes.at(std::max(file_.defaultScene, 0)).nodes;
     for (auto& animation : file_.animations)
       for (auto& channel : animation.channels) model.nodes.at(channel.target_node).isAnimated = true;
-    // A single root is the model itself, unless it has something of its own to show or moves.
+    // A single root is the model itself, unless it has a mesh or is animated.
     if (model.roots.size() == 1)
       if (auto& root = model.nodes.at(model.roots[0]); !root.isAnimated && !root.mesh)
         model.roots = std::vector(root.children);
@@ -49,7 +48,7 @@ class Reader {
   }
 
  private:
-  // The numbers of an accessor as floats, `parts` for each entry; normalised ones from 0 or -1 to 1.
+  // Returns an accessor's numbers as floats, `parts` per entry; normalised ones from 0 or -1 to 1.
   std::vector<float> Numbers(int index, int parts) {
     const auto& accessor = file_.accessors.at(index);
     const auto& view = file_.bufferViews.at(accessor.bufferView);
@@ -110,7 +109,7 @@ class Reader {
     if (source.mesh >= 0) node.mesh = ReadMesh(file_.meshes.at(source.mesh), source.skin);
     if (source.camera >= 0) {
       node.fieldOfView = static_cast<float>(glm::degrees(file_.cameras.at(source.camera).perspective.yfov));
-      // Theirs look backwards.
+      // glTF's look along -Z.
       node.rotation = node.rotation * glm::angleAxis(glm::pi<float>(), Vector3(0, 1, 0));
     }
     if (source.extras.IsObject())
@@ -143,7 +142,7 @@ class Reader {
           vertex.normal[axis] = static_cast<std::int8_t>(std::lround(normal[axis] * 127));
         vertex.uv = {uvs[i * 2], uvs[i * 2 + 1]};
         vertex.color = 0;
-        for (int c = 0; c < 4; ++c) {  // linear light there; written as the eye sees it here
+        for (int c = 0; c < 4; ++c) {  // from linear colours to sRGB, except alpha
           float value = Clamp01(colors[i * 4 + c]);
           if (c < 3)
             value = value <= 0.0031308f ? value * 12.92f : 1.055f * std::pow(value, 1 / 2.4f) - 0.055f;
@@ -157,7 +156,7 @@ class Reader {
           Mesh::Weights bound;
           float sum = weights[i * 4] + weights[i * 4 + 1] + weights[i * 4 + 2] + weights[i * 4 + 3];
           int left = 255;
-          for (int k = 3; k >= 0; --k) {  // together exactly 1
+          for (int k = 3; k >= 0; --k) {  // the sum is 255
             int share = k ? static_cast<int>(std::lround(weights[i * 4 + k] / sum * 255)) : left;
             bound.joints[k] = share ? static_cast<std::uint8_t>(joints[i * 4 + k]) : 0;
             bound.weights[k] = static_cast<std::uint8_t>(share);
@@ -187,7 +186,7 @@ class Reader {
     auto& known = materials[index];
     if (known) return known;
     const auto& source = file_.materials.at(index);
-    // Places name their shaders; all that figures wear is one material, and their faces another.
+    // Materials are named like their shaders, except "palette", which figures wear.
     known = std::make_shared<Material>(source.name == "palette" ? "avatar" : source.name);
     int texture = source.pbrMetallicRoughness.baseColorTexture.index;
     if (texture >= 0) {
@@ -222,7 +221,7 @@ class Reader {
         const float* v = &values.at((i * each + each / 2) * parts);
         if (turns) {
           Quaternion q = Mirrored(Quaternion(v[3], v[0], v[1], v[2]));
-          Vector4 turned(q.x, q.y, q.z, q.w);  // of the two signs, the one nearer to the last key
+          Vector4 turned(q.x, q.y, q.z, q.w);  // of q and -q, the one nearer to the last key
           track.values.push_back(i && glm::dot(turned, track.values.back()) < 0 ? -turned : turned);
         } else {
           Vector3 moved = track.kind == AnimationClip::Kind::Scale ? Vector3(v[0], v[1], v[2])
@@ -237,7 +236,7 @@ class Reader {
     return clip;
   }
 
-  // Leaves out keys that the line between their neighbours gives as well.
+  // Removes keys that interpolation between their neighbours replaces.
   static void Thin(AnimationClip::Track& track) {
     float allowed = track.kind == AnimationClip::Kind::Rotation ? 0.0004f : 0.0002f;
     std::vector<float> times{track.times[0]};

@@ -10,7 +10,7 @@ struct ModelNode {
   Quaternion rotation{1, 0, 0, 0};
   std::shared_ptr<Mesh> mesh;
   float fieldOfView = 0;                     // of a camera
-  std::map<std::string, std::string> notes;  // what the modeller wrote beside it
+  std::map<std::string, std::string> notes;  // custom properties ("extras")
   bool isJoint = false, isAnimated = false;
   std::vector<int> children;
 };
@@ -18,8 +18,8 @@ struct ModelNode {
 struct Model {
   std::vector<ModelNode> nodes;
   std::vector<int> roots;
-  std::map<std::string, std::shared_ptr<AnimationClip>> clips;  // paths begin at the roots
+  std::map<std::string, std::shared_ptr<AnimationClip>> clips;  // paths start at `roots`
 };
 
-// `folder` is where the model's pictures are, as the game asks for them.
+// `folder` is the asset folder of the model's pictures.
 Model ReadModel(const std::string& file, const std::string& folder);

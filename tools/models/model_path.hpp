@@ -3,8 +3,8 @@
 #include <string_view>
 #include <utility>
 
-// The path by which the game asks for a model's file, without an ending. What the first minutes don't need
-// lies below an "Optional" folder: the package leaves it out, and it is fetched when it is needed.
+// Returns the path by which the game loads a model, without extension. Models not needed in the first minutes
+// are below an "Optional" folder: the package omits them, and they are downloaded when needed.
 inline std::string ModelPath(const std::string& file) {
   constexpr std::pair<std::string_view, const char*> kLater[] = {
       {"models/pets/", "Optional_1/"},

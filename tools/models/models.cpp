@@ -1,7 +1,7 @@
 // Turns the glTF files below content/models into meshes, clips and templates: "models/figure/parts/bob.glb"
 // becomes the template "models/figure/parts/bob.tmpl" with its meshes and clips in a folder of that name.
-// Those that are fetched later lie below an "Optional" folder (see `ModelPath`). What index.json says of a
-// place becomes its lights, its camera moves and its scene.
+// Models that are downloaded later are below an "Optional" folder (see `ModelPath`). A place's entry in
+// index.json becomes its lights, camera moves and scene.
 #include "engine/graphics/packed_picture.hpp"
 #include "tools/build/build.hpp"
 #include "tools/models/companions.hpp"
@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr std::string_view kRecipe = "models 3";  // another text builds all anew
+constexpr std::string_view kRecipe = "models 3";  // changing it rebuilds all
 
 class TreeWriter {
  public:
@@ -32,7 +32,7 @@ class TreeWriter {
  private:
   void Add(int index, int depth, bool moves) {
     const ModelNode& node = model.nodes[static_cast<std::size_t>(index)];
-    if (wearable && node.isJoint) return;  // parts are bound to the figure that wears them
+    if (wearable && node.isJoint) return;  // parts use the joints of their wearer
     moves |= node.isAnimated;
     std::string indent(static_cast<std::size_t>(depth) * 2, ' ');
     std::string_view kind = "object";
@@ -42,7 +42,7 @@ class TreeWriter {
       fields = Format(" mesh=\"{0}/{1}.mesh\"", path, node.name);
       if (scenery && !moves) fields += " fixed=\"true\"";
     } else if (node.fieldOfView > 0) {
-      kind = "Camera";  // a mark that tells where cameras go
+      kind = "Camera";  // only marks where cameras go
       fields = Format(" fieldOfView=\"{0}\" enabled=\"false\"", node.fieldOfView);
     }
     text += Format("{0}<{1} name=\"{2}\"{3}", indent, kind, node.name, fields);

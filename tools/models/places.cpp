@@ -11,7 +11,7 @@ Vector3 ToVector(const Json& numbers) {
 }
 std::string Text(const Vector3& v) { return Format("{0} {1} {2}", v.x, v.y, v.z); }
 
-// A camera move through some poses: one smooth line, slow at its ends.
+// A camera move through some poses: a smooth curve, slow at its ends.
 AnimationClip Move(const Json& keys) {
   AnimationClip clip;
   clip.length = keys.back()["time"].get<float>();
@@ -128,14 +128,14 @@ std::string Places::Objects() const {
   return scene["marks"].contains("golden") ? "" : Light(scene["light"], "light");
 }
 
-// The fields of a scene's controller are named like the marks: `positions` takes positions_0, positions_1 and
-// so on.
+// Fills a scene controller's fields from marks of the same name: `positions` takes positions_0, positions_1
+// and so on.
 std::string Places::Controller(const Model& model, const Json& scene) const {
   auto* controller = reflect::ClassInfo::Find("SceneController");
   if (!controller) return {};
   std::map<std::string, std::string> paths;
   for (int root : model.roots) FindPaths(model, root, "", paths);
-  // A place whose anchor's stage moves has the clips for it, and plays them on its root.
+  // A place with a moving anchor's stage has clips for it, played on its root.
   std::string text =
       model.clips.contains("zhubo01")
           ? "<Animator controller=\"Motion/anchor.controller\"/><SceneController m_anchorAnim=\".\""
@@ -178,7 +178,7 @@ void Places::WriteScenes(const Model& model) const {
 
 void Places::WriteShots(const std::string& scene, const Json& shots, const std::string& suffix) const {
   std::string states, first;
-  std::vector<std::string> running;  // the numbered ones follow each other while a match goes on
+  std::vector<std::string> running;  // numbered shots, which loop during a match
   for (auto& [name, keys] : shots.items())
     if (name.size() > 4 && name[name.size() - 4] == '_' &&
         std::isdigit(static_cast<unsigned char>(name.back())))

@@ -4,20 +4,19 @@
 #include "tools/build/build.hpp"
 #include "tools/models/gltf.hpp"
 
-// What content/models/places/index.json says of the game's places, as parts of their templates, camera moves
-// and scenes.
+// Turns content/models/places/index.json into parts of the places' templates, camera moves and scenes.
 class Places {
  public:
   explicit Places(Build& build);
 
-  void Select(const std::string& file);                 // the model that the next questions are about
-  std::string Stamp() const;                            // changes when it has to be built anew
+  void Select(const std::string& file);                 // chooses the model for the next calls
+  std::string Stamp() const;                            // changes when a rebuild is needed
   std::string Components(const ModelNode& node) const;  // lights, colliders, notes
-  std::string Objects() const;                          // more of them
-  void MarkLoops(Model& model) const;                   // of its clips; each must be known to loop or to end
-  void WriteScenes(const Model& model) const;           // the scenes that the place serves
+  std::string Objects() const;                          // extra light
+  void MarkLoops(Model& model) const;                   // whether its clips loop; throws for unlisted ones
+  void WriteScenes(const Model& model) const;           // all scenes that use the model
 
-  // Stages show the golden hour; dusk, its light and the show-time sky are switched on by the game.
+  // Stages start at golden hour; the game switches on dusk, its light and the show-time sky.
   static bool StartsHidden(std::string_view node);
 
  private:
@@ -28,5 +27,5 @@ class Places {
   Build& build;
   nlohmann::json index;
   std::vector<std::pair<std::string, const nlohmann::json*>> scenes;  // of the selected model
-  std::map<std::string, std::string> ends;                            // of its clips: "loops" or "ends"
+  std::map<std::string, std::string> ends;                            // by clip: "loops" or "ends"
 };

@@ -1,4 +1,4 @@
-// Makes plain structures of the .proto files: protoc reads and checks them and hands us what it found.
+// Generates plain structs from the .proto files, as a plugin of protoc.
 #include <google/protobuf/compiler/code_generator.h>
 #include <google/protobuf/compiler/plugin.h>
 #include <google/protobuf/descriptor.h>
@@ -14,10 +14,10 @@ using namespace google::protobuf;
 
 namespace {
 
-// Our own options, as options.proto numbers them.
+// Our own options, numbered as in options.proto.
 constexpr int kSentAs = 50000, kSecret = 50001;
 constexpr const char* kForBuilder =
-    "client/config/columns.proto";  // what it says of columns stays out of the game
+    "client/config/columns.proto";  // its column rules are left out of the game
 
 std::optional<int> OptionOf(const Message& options, int number) {
   auto& unknown = options.GetReflection()->GetUnknownFields(options);
@@ -75,7 +75,7 @@ std::string TypeOf(const FieldDescriptor& field) {
   return field.is_repeated() ? "std::vector<" + ItemType(field) + ">" : ItemType(field);
 }
 
-// How a fresh message has it: required members are unset, whatever the file says.
+// The member's initial value. Required ones ignore the file's default.
 std::string StartOf(const FieldDescriptor& field) {
   if (field.is_repeated() || field.type() == FieldDescriptor::TYPE_MESSAGE ||
       field.type() == FieldDescriptor::TYPE_BYTES)
@@ -171,7 +171,7 @@ class Generator : public compiler::CodeGenerator {
     io::Printer(stream.get(), '$').PrintRaw(text);
   }
 
-  // What ENUM says in one line, but with the names in one place: half the client includes these.
+  // Like the macro ENUM, but with the names in the .cpp: half the client includes these headers.
   static std::string EnumOf(const EnumDescriptor& type) {
     std::string text = "\n" + Above(type, "") + "enum class " + type.name() + " : std::int32_t {";
     for (int i = 0; i < type.value_count(); ++i)
@@ -190,7 +190,7 @@ class Generator : public compiler::CodeGenerator {
     if (auto id = OptionOf(type.options(), kSentAs)) {
       auto* family = type.FindFieldByNumber(1)->enum_type();
       auto* message = type.FindFieldByNumber(2)->enum_type();
-      int number = *id == 900 ? 1 : *id / 100;  // the balance check travels with the game's messages
+      int number = *id == 900 ? 1 : *id / 100;  // the balance check is in the game's family
       text += "  static constexpr auto kFamily = " + family->name() +
               "::" + family->FindValueByNumber(number)->name() + ";\n";
       text += "  static constexpr auto kMessage = " + message->name() +

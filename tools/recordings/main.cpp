@@ -1,6 +1,5 @@
 // Makes the recordings that inhabitants share in the library: `build/play/recordings content/recordings
-// [NAME]`. Somebody dances or sings a real round, saves it on the result screen, and it is put into the name
-// of an inhabitant.
+// [NAME]`. Dances or sings a real round, saves it on the result screen, and makes an inhabitant its owner.
 #include <cstdio>
 #include <filesystem>
 
@@ -21,7 +20,7 @@ namespace {
 constexpr int kKaraoke = 50;
 
 struct Wanted {
-  const char *who, *file;  // whose upload goes by the file's name, which therefore stays
+  const char *who, *file;  // the owner; the file, whose name identifies the upload
   int mode, song, diff, stage;
 };
 const Wanted kWanted[] = {
@@ -49,7 +48,7 @@ void Sing(LiveGame& game, int song) {
   game.WaitFor("DanceResultWindow", kLongestSong);
 }
 
-// In the file there is nothing left of who has made it.
+// Replaces the player `maker` by `owner` everywhere.
 void GiveTo(Session& owner, int maker, GameRecorder& recorder) {
   Qm::RoomInfoRecord& info = *recorder.roomInfo;
   auto rename = [&](int& usersn) {
@@ -80,7 +79,7 @@ bool Make(const Wanted& wanted, const std::string& folder) {
   Session* owner = nullptr;
   game.server.Do([&] {
     owner = &Server::Inhabitants::Named(game.server, wanted.who);
-    Server::Inhabitants::Take(*owner);  // nobody dances with himself
+    Server::Inhabitants::Take(*owner);  // keeps him out of the round
   });
   if (wanted.mode == kKaraoke)
     Sing(game, wanted.song);

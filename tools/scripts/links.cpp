@@ -14,9 +14,9 @@
 
 namespace {
 
-// Scripts and templates without what authors have put aside there. Lines stay where they are.
+// Removes the comments of scripts and templates, but keeps the line numbers.
 std::string WithoutComments(std::string text) {
-  char quote = 0;  // of the words around `at`: what looks like a comment there is none
+  char quote = 0;  // of the string around `at`, which holds no comment
   for (std::size_t at = 0; at < text.size(); ++at) {
     if (quote) {
       if (text[at] == '\\')
@@ -40,7 +40,7 @@ std::string WithoutComments(std::string text) {
   return text;
 }
 
-// Calls `found` with each name that the pattern's one group finds, and its line.
+// Calls `found` with each match of the pattern's only group, and its line.
 void EachName(const std::string& text, const std::regex& pattern,
               const std::function<void(std::string, int)>& found) {
   for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match)
@@ -62,7 +62,7 @@ std::vector<Row> RowsOf(const Build& build, const std::string& table,
   return rows;
 }
 
-// How a mistake in what a script says begins. Scripts call themselves "Lua.your_town.presents".
+// Returns the error prefix for a place in a script, as "Lua.your_town.presents:12".
 std::string PlaceIn(const Build& build, const std::string& place) {
   const auto colon = place.rfind(':');
   for (auto& file : build.Files("scripts", ".lua")) {
@@ -81,7 +81,7 @@ std::string PlaceOfValue(const Build& build, const char* name) {
       build, Script::Run(Format("return GlobalConfig.Place '{0}' or ''", name), "place").To<std::string>());
 }
 
-// What no single column can say.
+// Checks across columns.
 void RowsAreWhole(const Build& build) {
   RowsOf<Qm::BadgeInfo>(build, "server/badge", [&](auto& badge) {
     const std::string picture = Format("art/icons/Texture/pic_bgditu{0}.svg", badge.pos - 1);
@@ -103,7 +103,7 @@ void RowsAreWhole(const Build& build) {
     }
     return "";
   });
-  std::map<int, int> tasks;  // of each day, but for its great prize, which counts them
+  std::map<int, int> tasks;  // per day, without its main prize, which counts them
   for (auto& task : RowsOf<Qm::SevenDays>(build, "server/sevenday"))
     tasks[task.day] += task.taskdirectid != 0;
   RowsOf<Qm::SevenDays>(build, "server/sevenday", [&](auto& task) {
@@ -114,7 +114,7 @@ void RowsAreWhole(const Build& build) {
   });
 }
 
-// The game and the server read these tables by their names.
+// The game and the server load these tables by name.
 void TablesAreThere(const Build& build) {
   auto require = [&](const char* folder, const std::string& name) {
     Build::Require(build.content / "tables" / folder / (name + ".table"));
@@ -122,10 +122,10 @@ void TablesAreThere(const Build& build) {
   auto& tables = DataManager::Instance();
   for (auto& table : tables._dataLoaders) require("client", Replace(table->getTypeName(), "Qm.", ""));
   for (auto& [name, known] : tables._serverDataLoaders) require("server", name);
-  for (auto* name : {"drawprize", "giftcode"}) require("server", name);  // which only the server reads
+  for (auto* name : {"drawprize", "giftcode"}) require("server", name);  // read by the server only
 }
 
-// Things and scripts ask for these rows.
+// Items and scripts refer to these rows.
 void HaveTheirRows(const Build& build) {
   const auto pets = RowsOf<Qm::PetDetail>(build, "server/petinfo");
   for (auto& item : ItemDataManager::Instance().All())
@@ -142,7 +142,7 @@ void HaveTheirRows(const Build& build) {
           Format("'{0}' of GlobalConfig is {1}, but dancesong.table has no such 'id'", first, song));
 }
 
-// Else the baby would never come home from it.
+// Without a gift, the baby never comes home.
 void TasksOfBabiesBringThings(const std::set<int>& things) {
   const int count = Script::Run("return #BabyTasks", "babies").To<int>();
   for (int id = 1; id <= count; ++id) {
@@ -160,7 +160,7 @@ void TasksOfBabiesBringThings(const std::set<int>& things) {
   }
 }
 
-// Else nobody gets the festival's present, or what a battle or a wedding brings.
+// Checks that the items given at festivals, battles and weddings exist.
 void WhatIsGivenIsThere(const Build& build, const std::set<int>& things) {
   for (auto* gift : {"HOLIDAY_GIFT_ID", "FAMILY_MATCH_SENIOR_GIFT", "FAMILY_MATCH_ORDINARY_GIFT",
                      "WEDDING_GIFT_COUPLE", "WEDDING_GIFT_OTHERS"})
@@ -171,7 +171,7 @@ void WhatIsGivenIsThere(const Build& build, const std::set<int>& things) {
           Format("'{0}' of GlobalConfig is {1}, but there is no such thing", gift, code));
 }
 
-// Else it would end in dots for all who arrive.
+// Throws if the notice would be cut off.
 void NoticeHasRoom(const Build& build) {
   const auto notice =
       Script::Run("return Texts.languages.en.server_notice or ''", "notice").To<std::string>();
@@ -179,7 +179,7 @@ void NoticeHasRoom(const Build& build) {
   const Template box(ReadTemplate(file.string(), Build::ReadText(file)));
   auto* board = box.root->Need("Mask/Background/Board/Label")->Need<Label>();
   board->SetText(notice);
-  board->UpdateWidgetText();  // with letters as small as they have become
+  board->UpdateWidgetText();  // shrinks the text to fit
   std::string whole;
   WidgetText::Wrap(notice, whole, true);
   if (board->ProcessedText() != whole)
@@ -187,7 +187,7 @@ void NoticeHasRoom(const Build& build) {
         "Texts.languages.en.server_notice is too long: its board has room for four short lines");
 }
 
-// What features know by its name they also show and sell.
+// Checks that items exist which the code names.
 void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
   static const std::regex kNamed(R"re(\b(?:ItemID(?:\.|::)|(?=ITEMCODE_))(\w+))re");
   for (auto [folder, suffix] : {std::pair("scripts", ".lua"), std::pair("../client", ".cpp")})
@@ -205,8 +205,7 @@ void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
 
 bool IsTheTowns(const Item& item) { return item.ID >= 800'000 && item.ID < 900'000; }
 
-// Else people take one for the other. The colours of a thing are one group, and some stand there under
-// several codes.
+// Finds different items that look alike. Colours of an item share its group, and some have several codes.
 class Looks {
  public:
   std::string FaultOf(const Item& item) {
@@ -217,7 +216,7 @@ class Looks {
         Format("'Avatar' and 'Quality' of {0} are {1} and {2}, and so are those of {3}: give it others",
                item.Name, item.Avatar, item.Quality, other.Name);
     if (!IsTheTowns(item) && !IsTheTowns(other)) return fault;
-    LogWarning(fault);  // a town that has it must start after an upgrade, too
+    LogWarning(fault);  // only warns: towns that have it must still start
     return "";
   }
 
@@ -237,10 +236,10 @@ std::string FaultOf(const Build& build, const Item& item, const std::set<int>& t
     return Format("'SubItemNums' of {0} needs a number for each of its 'SubItems'", item.Name);
   const auto effect = Format("effects/{0}.prefab", item.EffectItem);
   if (item.EffectItem && !isThere(effect)) return lacks("EffectItem", effect);
-  const auto model = Format("world/Avatar/{0}.prefab", item.Avatar);  // it also stands in the world
+  const auto model = Format("world/Avatar/{0}.prefab", item.Avatar);  // also shown in the world
   if (item.Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_QICHONG) && !isThere(model))
     return lacks("Avatar", model);
-  if (item.Site == static_cast<int>(RolePart::Face)) return "";  // the figure shows them
+  if (item.Site == static_cast<int>(RolePart::Face)) return "";  // drawn on the figure
   if (item.Avatar.empty()) return "";
   if (!std::filesystem::exists(build.output / Format("assets/UI/LD/ShopPreview/{0}.png", item.Avatar)))
     return lacks("Avatar", Format("art/icons/ShopPreview/{0}.svg", item.Avatar));
@@ -267,8 +266,8 @@ void Links::OfThings(const Build& build, const std::set<int>& things) {
       throw std::runtime_error(PlaceOf(build, *item) + fault);
 }
 
-// A misspelt global reads as nil, and a forgotten `local` makes one. The scripts have run, so all others are
-// known.
+// Finds misspelt globals, which read as nil, and forgotten `local`s. The scripts have run, so all others
+// exist.
 void Links::OfGlobals(const Build& build) {
   const std::string known = Script::Run(
                                 "local names = {} for name in pairs(_G) do table.insert(names, name) end "
@@ -343,7 +342,7 @@ void Links::OfWindows(const Build& build) {
       [](const std::string& name) { return Message::Create(name) != nullptr; }, "message");
   std::map<std::string, const reflect::EnumNames*> enumerations;
   for (auto* one : reflect::AllEnums()) enumerations[one->name] = one;
-  const auto isMember = [&](const std::string& name) {  // or something else with a dot
+  const auto isMember = [&](const std::string& name) {  // or no enum at all
     const auto dot = name.rfind('.');
     const auto found = enumerations.find(name.substr(0, dot));
     return found == enumerations.end() || std::ranges::any_of(found->second->members, [&](auto& one) {
@@ -351,9 +350,9 @@ void Links::OfWindows(const Build& build) {
            });
   };
   check("scripts", ".lua", R"re(((?:\bQm\.)?\b[A-Z]\w*\.\w+))re", isMember, "member");
-  // Events, and the tabs of the own page.
+  // Events, and tabs of the own page.
   check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
   check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");
   check("scripts", ".lua", R"re(\bname = '\w+', about = '(\w+)')re", hasText, "text");
-  check("scripts", ".lua", R"re(\btext = '([^=]+)', minutes = )re", hasText, "text");  // tasks for babies
+  check("scripts", ".lua", R"re(\btext = '([^=]+)', minutes = )re", hasText, "text");  // baby tasks
 }

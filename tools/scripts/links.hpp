@@ -1,6 +1,6 @@
 #pragma once
-// What authors name must be there before anything is released: things, pictures, texts and templates. Each
-// throws an error that begins with the place of the name. The scripts run meanwhile.
+// Checks before a release that items, pictures, texts and templates exist which authors name. Each throws an
+// error that begins with the place of the name. Needs running scripts.
 #include <set>
 
 #include "tools/build/build.hpp"
@@ -10,6 +10,6 @@ namespace Links {
 void OfTables(const Build& build, const std::set<int>& things);
 void OfThings(const Build& build, const std::set<int>& things);
 void OfGlobals(const Build& build);
-void OfWindows(const Build& build);  // and of all that shows texts
+void OfWindows(const Build& build);  // and of names in scripts
 
 }  // namespace Links

@@ -1,5 +1,5 @@
-// content/scripts becomes the archive of the package: every file under "Lua/", and "Lua/All.lua", which
-// requires them in the order of their paths, so that a new file needs no line anywhere.
+// Packs content/scripts into the package's archive: every file under "Lua/", and "Lua/All.lua", which
+// requires them sorted by path, so that a new file needs no entry anywhere.
 #include "client/core/lua_manager.hpp"
 #include "client/core/rc4.hpp"
 #include "engine/base/text.hpp"
@@ -18,7 +18,7 @@ void PackScripts(Build& build) {
   for (auto& file : files) {
     const std::string path =
         file.lexically_relative(build.content / "scripts").replace_extension().generic_string();
-    const std::string name = Replace(path, "/", ".");  // hosts call theirs "Mia's town.v2", too
+    const std::string name = Replace(path, "/", ".");  // folders may be called "Mia's town.v2"
     archive.Add("Lua/" + Replace(name, ".", "/") + ".lua", Build::ReadText(file));
     if (name != "Main") all += "require [=[Lua." + name + "]=]\n";
   }

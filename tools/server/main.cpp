@@ -1,4 +1,4 @@
-// The game server as a program of its own. It runs until it is stopped.
+// The game server as a program. Runs until it is stopped.
 #include <sys/resource.h>
 
 #include <csignal>
@@ -38,7 +38,7 @@ struct Choices {
   std::string feedbackKey{FeedbackForm::kUsualKey};
 };
 
-// Throws what is wrong with them.
+// Throws for invalid options.
 Choices Read(std::span<char*> words) {
   constexpr int kLastPort = 65535;
   Choices choices;
@@ -74,12 +74,11 @@ Choices Read(std::span<char*> words) {
   if (choices.guide != "on" && choices.guide != "off") throw std::invalid_argument("--guide is on or off.");
   choices.server.tables = choices.server.content + "/tables";
   auto& address = choices.server.address;
-  if (address == "localhost" || address.starts_with("127.")) address = "127.0.0.1";  // lets nobody else in
+  if (address == "localhost" || address.starts_with("127.")) address = "127.0.0.1";  // local clients only
   return choices;
 }
 
-// Each line and each transfer takes a file handle, and the usual limit is far below the highest that there
-// is.
+// Raises the limit of open files, which each connection and transfer needs, from its low default.
 void AllowManyFiles() {
   rlimit files{};
   if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;

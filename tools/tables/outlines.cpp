@@ -1,5 +1,5 @@
-// The server judges no notes, but must know how much each chart asks for, and when: for grades, and for the
-// inhabitants who dance to it.
+// Outlines each chart for the server, which judges no notes but needs their number and times: for grades, and
+// for dancing inhabitants.
 #include "client/config/rows/outlines.hpp"
 
 #include "client/model/records/recordings.hpp"
@@ -22,7 +22,7 @@ int Milliseconds(const DanceSongData& song, int line) {
   return static_cast<int>(static_cast<float>(line + 1) * song.StickTime() * 1000);
 }
 
-// Steps follow each other evenly; a show time lies between two rounds of them, and behind the last.
+// Steps are evenly spaced; a show time lies between two rounds of them, and after the last.
 void OutlineSteps(ChartOutline& chart, const DanceSongData& song, std::string_view file) {
   constexpr int kHead = 4, kFirstStep = 96, kToNextStep = 64, kToNextRound = 160, kToShow = 8;
   auto steps = ReadRows(Qm::DanceStep::Table(), file.substr(kHead));
@@ -61,8 +61,8 @@ void OutlineNotes(ChartOutline& chart, const DanceSongData& song, const NotesInf
     if (pause->IsShowTime()) chart.shows.push_back(Milliseconds(song, pause->StartLine()));
 }
 
-// The game reads the tempo off the song's row (a lesson stops at each note, whatever its tempo), and has four
-// keys; the drum has one for all its notes.
+// Throws for a wrong tempo or key. The game takes the tempo from the song's row (except in a lesson). Falling
+// notes have four keys, other modes one.
 void RequirePlayable(const NotesInfo& notes, const DanceSongData& song, int mode, float tempo) {
   using enum DanceKeyIndex;
   if (song.ID() != DanceSongData::kLesson && tempo && std::abs(tempo - static_cast<float>(song.BPM())) >= 1)
@@ -90,7 +90,7 @@ void Outline(ChartOutline& chart, DanceSongData& song, const std::string& file) 
   OutlineNotes(chart, song, *notes);
 }
 
-// Throws for what its row promises and nobody has made.
+// Throws if a file is missing that the row needs.
 void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOutlines& all) {
   DanceSongData song(info);
   const auto songs = build.content / "songs";
@@ -99,7 +99,7 @@ void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOut
       throw std::runtime_error(Format("'{0}' needs {1}, which is not there", info.name,
                                       file.lexically_relative(build.content.parent_path()).generic_string()));
   };
-  if (info.id < 10'000) throw std::runtime_error("a song's id has five digits");  // less is background music
+  if (info.id < 10'000) throw std::runtime_error("a song's id has five digits");  // lower: background music
   if (info.bpm < 1 || info.meter < 1) throw std::runtime_error("a song needs its 'bpm' and 'meter'");
   for (auto mode : Split(info.model, '#'))
     if (mode.size() != 1 || mode[0] < '1' || mode[0] > '4')

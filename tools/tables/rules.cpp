@@ -20,14 +20,14 @@ namespace {
 namespace pb = google::protobuf;
 using Qm::BIGTYPE, Qm::ColumnRules, Qm::TableRules;
 
-// Where the rules stand
+// Reading the rules
 
 struct RowRules {
   TableRules table;
   std::map<std::string, ColumnRules> columns;
 };
 
-// The library can write down the file that says what options are, wherever its package has put it.
+// Serves descriptor.proto from the library itself, wherever its package has installed it.
 class ProtoFiles : public pb::compiler::DiskSourceTree {
  public:
   pb::io::ZeroCopyInputStream* Open(const std::string& name) override {
@@ -47,9 +47,9 @@ R RulesIn(const pb::Message& options, int number) {
   return *Message::Read<R>(bytes);
 }
 
-// By the rows' type.
+// By row type.
 std::map<std::string, RowRules> ReadRules(const Build& build) {
-  constexpr int kColumn = 50010, kTable = 50011;  // as columns.proto numbers them
+  constexpr int kColumn = 50010, kTable = 50011;  // numbered as in columns.proto
   const auto root = build.content.parent_path();
   ProtoFiles files;
   files.MapPath("", root.empty() ? "." : root.string());
@@ -76,7 +76,7 @@ struct Table {
   TableText text;
 };
 
-// What stands in a cell, of which a list has several. Kinds go by their numbers.
+// Returns a cell's values, several for a list. Enums are numbers.
 std::vector<std::string> Entries(const MessageMember& member, Message& row) {
   const auto one = [&](const void* place) {
     return member.wire == Wire::Text    ? *static_cast<const std::string*>(place)
@@ -96,7 +96,7 @@ double NumberOf(const std::string& entry) { return ToNumber<double>(entry).value
 
 bool IsThere(const std::string& entry) { return !entry.empty() && entry != "0"; }
 
-// What columns name
+// Referenced data
 
 bool IsMoney(const Item& thing) {
   using enum BIGTYPE;
@@ -116,10 +116,10 @@ class World {
     for (auto& thing : ItemDataManager::Instance().All()) things[std::to_string(thing->ID)] = thing;
     for (auto& file : std::filesystem::directory_iterator(build.output / "assets/UI"))
       if (file.path().extension() == ".atlas") pictures.merge(NamesIn(file.path(), "sprite"));
-    gestures = NamesIn(build.output / "assets/models/figure/male.controller", "state");  // she has the same
+    gestures = NamesIn(build.output / "assets/models/figure/male.controller", "state");  // same as female
   }
 
-  // What is missing, or nothing.
+  // What is missing, or "".
   std::string Missing(const std::string& kind, const std::string& entry) const {
     if (kind == "thing" || kind == "keepsake" || kind == "clothes") {
       const auto thing = things.find(entry);
@@ -160,10 +160,10 @@ class World {
 
   const Item& Thing(const std::string& code) const { return *things.at(code); }
 
-  std::map<std::string, Table> tables;  // by the names of their files
+  std::map<std::string, Table> tables;  // by file name
 
  private:
-  // Of all elements of that kind.
+  // Names of all such elements.
   static std::set<std::string> NamesIn(const Build::Path& file, const char* element) {
     const std::string text = Build::Read(file);
     const std::regex pattern(Format("<{0} name=\"([^\"]+)\"", element));
@@ -193,7 +193,7 @@ class World {
   std::set<std::string> pictures, gestures;
 };
 
-// One table against its rules
+// Checking one table
 
 class Checker {
  public:
@@ -316,9 +316,9 @@ class Checker {
   std::size_t row = 0;
 };
 
-// Tables of numbers are what fills one level after the other.
+// Tables of numbers hold the sizes of successive levels.
 void CheckLevels(const Build& build, const Table& table) {
-  constexpr int kMost = 10'000'000;  // so that their sum is a number, too
+  constexpr int kMost = 10'000'000;  // so that their sum fits an int
   if (table.text.numbers.empty())
     throw std::runtime_error(build.Place(table.file, 0) + "it needs a number at least");
   for (std::size_t i = 0; i < table.text.numbers.size(); ++i)
@@ -340,7 +340,7 @@ std::vector<Build::Path> Rules::Sources(const Build& build) {
 void Rules::Check(const Build& build) {
   const auto rules = ReadRules(build);
   const World world(build);
-  for (auto& [name, table] : world.tables)  // others have rows for levels
+  for (auto& [name, table] : world.tables)  // first, as rows name levels
     if (!table.text.type) CheckLevels(build, table);
   for (auto& [name, table] : world.tables)
     if (table.text.type) Checker(build, world, table, rules.at(table.text.type->name)).Run();

@@ -1,12 +1,11 @@
 #pragma once
-// What the columns of tables may hold stands where they are declared, in client/config/rows, in the words of
-// client/config/columns.proto. Whoever edits a table that breaks it is told the file, the line and the
-// column.
+// The rules for columns of tables are declared with them in client/config/rows, by the options of
+// client/config/columns.proto. An error names the file, the line and the column.
 #include "tools/build/build.hpp"
 
 namespace Rules {
 
-std::vector<Build::Path> Sources(const Build& build);  // where they stand
-void Check(const Build& build);                        // every table. The scripts run meanwhile
+std::vector<Build::Path> Sources(const Build& build);  // with the rules
+void Check(const Build& build);                        // all tables; needs running scripts
 
 }  // namespace Rules

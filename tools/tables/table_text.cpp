@@ -7,7 +7,7 @@
 
 namespace {
 
-// Parted by two blanks or more, or by tabs; what stands in quotes stays together.
+// Splits at two or more blanks, or at tabs; quoted text stays together.
 std::vector<std::string> Cells(std::string_view line) {
   std::vector<std::string> cells;
   std::size_t at = 0;
@@ -145,7 +145,7 @@ class Reader {
     start = number;
   }
 
-  void Finish() {  // the row at hand is whole
+  void Finish() {  // stores the current row
     block = false;
     if (!row) return;
     std::string key;

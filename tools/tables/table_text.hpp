@@ -12,22 +12,22 @@
 //   # Where a room can be.
 //   table Qm.SceneInfo by id
 //
-//   id  name           model    jurisdiction     members, parted by two blanks or more,
+//   id  name           model    jurisdiction     members, separated by two or more blanks,
 //   1   Harbour Stage  Harbour  0                then a line for each row
 //
-//   [2]                                          wide rows stand in blocks, under their key
+//   [2]                                          wide rows are blocks, under their key
 //   name = Roof Garden
 //   start, end = 31, 46                          several members in one line
 //
-// What a row leaves out is 0 or empty. A text with blanks at its ends, or an empty one between others, stands
-// in quotes. `table int32` holds numbers alone.
+// Omitted members are 0 or empty. Quotes are needed for a text with blanks at its ends, or an empty one
+// between others. `table int32` holds numbers alone.
 struct TableText {
-  const MemberTable* type = nullptr;  // none for numbers
+  const MemberTable* type = nullptr;  // null for numbers
   std::vector<std::shared_ptr<Message>> rows;
-  std::vector<int> lines;  // where each row or number begins
+  std::vector<int> lines;  // of each row or number
   std::vector<int> numbers;
 
   // Throws an error that begins with the place: "scene.table:12: ...".
   static TableText Read(std::string_view text, const std::string& name);
-  std::string Encode() const;  // as the game reads it: member 1 for each row
+  std::string Encode() const;  // in the game's format: member 1 for each row
 };

@@ -1,6 +1,5 @@
-// content/tables becomes the archive of tables in the package, and the files that the server hands out:
-// client/ClientConfig.table is the rows' type, server/scene.table the name under which the client registers
-// it.
+// Packs content/tables into the package's archive of tables, and into the server's files:
+// client/ClientConfig.table is named after the rows' type, server/scene.table as the client registers it.
 #include "client/core/lua_manager.hpp"
 #include "client/core/rc4.hpp"
 #include "client/protocol/members.hpp"
@@ -35,7 +34,7 @@ void PackTables(Build& build) {
 
 void WriteServerTables(Build& build) {
   auto files = build.Files("tables/server", ".table");
-  // Players choose from them, and the server judges; the last tells how a song sounds that nobody has mixed.
+  // Client tables that the server needs to check players' choices; the last has the default sound mix.
   for (const char* name : {"RedBag", "SceneWaiting", "VideoSoundSet"})
     files.push_back(build.content / "tables/client" / (std::string(name) + ".table"));
   for (auto& file : files)
@@ -43,7 +42,7 @@ void WriteServerTables(Build& build) {
       build.Release("tables/" + file.stem().string() + ".bytes", ReadTable(build, file).Encode());
 }
 
-// What the rows of songs say about the music is what the music was made with.
+// Checks the songs' rows against the values that the music was made with.
 void CheckSongs(Build& build) {
   const auto index = build.content / "songs/index.json";
   Json::Array songs;

@@ -1,4 +1,4 @@
-// tour PICTURES: all that follows the first evening (tools/journey/journeys.hpp), once each; without pictures
+// tour PICTURES: all that follows the first evening (tools/journey/journeys.hpp), once each; without PICTURES
 // it is a test (cmake/parts.cmake). The server runs in the same process, so that Juno gets rich, engaged and
 // married within a minute.
 #include "client/common.hpp"
@@ -49,7 +49,7 @@ struct Tour : LiveGame {
       kofi = Server::Players::Find(server, "Kofimbo");
     });
   }
-  // What she has won comes as soon as she is free, and she reads it first.
+  // Closes the reward windows, which open as soon as she is free.
   void ReadWinnings() {
     for (const std::string window : {"RoleLevelUpWindow", "CommonRewardWindow"}) {
       Until("the gifts", [&] { return !Sees("HeartGiftWindow"); });
@@ -103,7 +103,7 @@ struct Tour : LiveGame {
 
   void Talk() {
     ChatSender::Send(ChatChannel::Channel, 0, "Good evening, everybody!", 0);
-    Seconds(10);  // some answer
+    Seconds(10);  // for answers
     Open("ChatWindow", {ChatChannel::Channel});
     Look("chat");
     UIManager::CloseWindow("ChatWindow");
@@ -155,7 +155,7 @@ struct Tour : LiveGame {
     LoversTreeMgr::Ins().FreeOpenLoversTree();
     Look("lovers_tree");
     WeddingDay::OpenGarden(*this);
-    Seconds(20);  // the town gathers, and some offer their help
+    Seconds(20);  // inhabitants gather, and some offer help
     WeddingDay::Begin(*this);
     for (auto [picture, seconds] :
          {std::pair("wedding", 9), std::pair("kiss", 41), std::pair("fireworks", 15)}) {

@@ -1,6 +1,6 @@
 // Makes the tutorials' recordings: `build/play/tutorials content/tutorials [NAME]`. The perfect player dances
-// a real round of each mode with three inhabitants. It prints when and where the first notes were hit, which
-// is what the cues in content/scripts/config/dance_movie.lua go by.
+// a real round of each mode with three inhabitants. Prints when and where the first notes were hit, for the
+// cues in content/scripts/config/dance_movie.lua.
 #include <cstdio>
 #include <filesystem>
 #include <ranges>
@@ -14,7 +14,7 @@ namespace {
 constexpr int kSong = 20023, kFirstGirlsFace = 1500, kHitsTold = 14;
 const std::vector<std::string> kNames{"dance", "music", "taigu", "paopao"};  // of the modes 1 to 4
 
-// A tutorial puts the partners' clothes on these bodies.
+// Matches the bodies to the tutorial's clothes.
 void FitToPartners(Qm::RoomInfoRecord& info) {
   std::size_t slot = 1;
   for (auto partner : DataManager::Instance()._Partner->GetUnits()) {

@@ -52,7 +52,7 @@ int main(int count, char** arguments) try {
     camera->farClip = 1000;
     camera->clear = CameraClear::Color;
     camera->background = {0.29f, 0.11f, 0.21f, 1};
-  } else {  // the whole model, from before it
+  } else {  // the whole model, from the front
     camera->node->SetPosition({0.6f, 1.2f, 3.4f});
     camera->node->LookAt({0, 0.75f, 0});
   }

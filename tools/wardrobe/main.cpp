@@ -1,9 +1,9 @@
-// wardrobe FOLDER [MODEL...]: takes the picture of everything that an avatar can wear, and of rides, pets and
-// toys, for shops, bags and the making of an avatar. Run it from the project's root after a part has changed:
+// wardrobe FOLDER [MODEL...]: renders pictures of everything that an avatar can wear, and of rides, pets and
+// toys, for shops, bags and the avatar maker. Run it from the project's root after a part has changed:
 //
 //   build/play/wardrobe content/art/icons/ShopPreview
 //
-// A wearable is taken in the palette's first row; its dyes (client/pieces/item_picture.hpp) go to kDyes.
+// A wearable is rendered in the palette's first row; its dyes (client/pieces/item_picture.hpp) go to kDyes.
 #include <cstdio>
 
 #include "client/core/lua_manager.hpp"
@@ -37,10 +37,10 @@ View ViewOf(const std::string& part) {
   return {0.55f, 2.4f, 14};
 }
 
-struct Prop {  // what is shown by itself
+struct Prop {  // shown without a figure
   std::string name, path;
   float size = 1;
-  std::string babyPart = {};  // on the model, which is a baby then
+  std::string babyPart = {};  // if the model is a baby
 };
 std::vector<Prop> Props() {
   const std::string pieces = "models/places/pieces/";
@@ -61,7 +61,7 @@ std::vector<Prop> Props() {
   return props;
 }
 
-// A baby's part is shown in the colour that it was made with, and with the head if it is hair.
+// Loads a prop. A baby's part has its original colour, and hair comes with the head.
 Node* Stand(const Prop& prop) {
   Node* shown = PrefabManager::Load(prop.path);
   if (prop.babyPart.empty()) return shown;
@@ -78,7 +78,7 @@ Node* Stand(const Prop& prop) {
   return shown;
 }
 
-// What stands before black and before white tells colour and opacity.
+// Computes colour and opacity from shots on black and on white.
 Picture Cut(const Picture& black, const Picture& white) {
   Picture cut(black.width, black.height);
   for (std::size_t i = 0; i < cut.pixels.size(); i += 4) {
@@ -93,7 +93,7 @@ Picture Cut(const Picture& black, const Picture& white) {
   return cut;
 }
 
-// The square around what can be seen in `outline`, with a little room.
+// Crops to the visible part of `outline`, as a square with a margin.
 Picture Framed(const Picture& picture, const Picture& outline) {
   int left = picture.width, right = 0, top = picture.height, bottom = 0;
   for (int y = 0; y < picture.height; ++y)
@@ -123,9 +123,9 @@ Picture Shot(Camera& camera) {
   return Cut(shots[0], shots[1]);
 }
 
-// A palette that is black but for some columns, which are alike in all rows.
+// A palette that is black except for some columns, the same in all rows.
 std::shared_ptr<Texture> Probe(const std::map<int, Vector3>& columns) {
-  constexpr int kColumns = 16, kFullDye = 128;  // leaves room for light that brightens
+  constexpr int kColumns = 16, kFullDye = 128;  // headroom for bright light
   Picture row(kColumns, 1);
   for (int x = 0; x < kColumns; ++x) row.At(x, 0)[3] = 255;
   for (auto& [x, colour] : columns)
@@ -135,8 +135,8 @@ std::shared_ptr<Texture> Probe(const std::map<int, Vector3>& columns) {
   return probe;
 }
 
-// At the left what the three colours of cloth add to each pixel, at the right hair and skin. The deep and
-// light columns are mixed from these (content/models/figure/source/palette.py).
+// Left half: what the three colours of cloth add to each pixel; right half: hair and skin. The deep and light
+// columns are mixed from these (content/models/figure/source/palette.py).
 Picture Dyes(Camera& camera, Node& figure, const Picture& outline) {
   auto paint = [&](std::shared_ptr<Texture> palette) {
     for (auto* mesh : figure.AllInChildren<SkinnedMesh>())
@@ -214,13 +214,13 @@ int main(int count, char** words) try {
               "wardrobe");
   auto wear = Script::Global("wear").To<std::shared_ptr<ScriptFunction>>();
   auto show = Script::Global("show").To<std::shared_ptr<ScriptFunction>>();
-  auto* light = (new Node("Light"))->Add<Light>();  // an even, white one, without haze
+  auto* light = (new Node("Light"))->Add<Light>();  // even and white, without haze
   light->sun = {1, 1, 1, 1};
   light->sunStrength = 0.75f;
   light->above = light->below = {0.9f, 0.9f, 0.9f, 1};
   light->hazeMost = light->shadowStrength = 0;
   auto isWanted = [&](const std::string& name) {
-    if (Files::Read(Files::Join(words[1], name + ".svg"))) return false;  // somebody has drawn it
+    if (Files::Read(Files::Join(words[1], name + ".svg"))) return false;  // drawn by hand
     return count == 2 || std::find(words + 2, words + count, name) != words + count;
   };
   int things = Script::Run("return #Wearables", "wardrobe").To<int>();
@@ -229,10 +229,10 @@ int main(int count, char** words) try {
                     .To<std::string>();
     if (!isWanted(name)) continue;
     auto part = (*wear)(i).To<std::string>();
-    World::Frame(0);  // what was worn before is gone then
+    World::Frame(0);  // removes the last part worn
     (*show)(part);
     View view = ViewOf(part);
-    if (name == "flag") view.turn -= 70;  // from the front its cloth is a line
+    if (name == "flag") view.turn -= 70;  // seen edge-on from the front
     float angle = glm::radians(view.turn);
     camera->node->SetPosition(
         {std::sin(angle) * view.distance, view.height + 0.12f, std::cos(angle) * view.distance});
@@ -253,7 +253,7 @@ int main(int count, char** words) try {
   }
   std::printf("%d things\n", things);
   std::fflush(stdout);
-  std::_Exit(0);  // nothing here needs an orderly end
+  std::_Exit(0);  // skips the cleanup
 } catch (const std::exception& error) {
   std::fprintf(stderr, "%s\n", error.what());
   return 1;

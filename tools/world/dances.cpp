@@ -1,5 +1,5 @@
-// What avatars dance to each song: clips of eight beats, laid on the song's sections, the calm ones first.
-// The songs share one controller with all clips that a match asks for.
+// Lays out the avatars' dance to each song: clips of eight beats by the song's sections, the calm ones first.
+// All songs share one controller with the clips of a match.
 #include <nlohmann/json.hpp>
 
 #include "tools/build/build.hpp"
@@ -10,7 +10,7 @@ namespace {
 using Json = nlohmann::json;
 
 constexpr double kClipBeats = 8, kClipTempo = 120;
-constexpr int kCommon = 10000;  // for songs that nobody has laid a dance on
+constexpr int kCommon = 10000;  // for songs without a dance of their own
 
 const std::map<std::string, std::vector<std::string>> kMoods{
     {"calm", {"dance_01_sway", "dance_02_bounce", "dance_03_wave"}},
@@ -25,7 +25,7 @@ std::string MoodOf(const std::string& section) {
   return section == "show" ? "show" : "moving";
 }
 
-// Begin, clip, where it is entered, duration, speed.
+// Start, clip, offset in it, duration, speed.
 std::string Dance(double tempo, double offset, double seconds,
                   const std::map<double, std::string>& sections) {
   const double length = kClipBeats * 60 / tempo;
@@ -34,14 +34,14 @@ std::string Dance(double tempo, double offset, double seconds,
   for (double begin = offset; begin + length / 2 < seconds; begin += length, ++count) {
     auto section = sections.upper_bound(begin + 0.05);
     auto& clips = kMoods.at(section == sections.begin() ? "calm" : MoodOf(std::prev(section)->second));
-    // Two in a row are the same, as dancers do it.
+    // Plays each clip twice, as dancers do.
     text += Format("{0:0.####}\n{1}\n0\n{2:0.####}\n{3:0.####}\n-----\n", begin,
                    clips[static_cast<std::size_t>(count / 2) % clips.size()], length, tempo / kClipTempo);
   }
   return text;
 }
 
-// Boys and girls share it: what is asked for by gender is that body's clip, the rest fits both.
+// Both bodies share it: states with a gender play that body's clip, the others fit both.
 std::string Controller(const Json& clips) {
   auto bodyOf = [](const std::string& state) {
     return state.starts_with("m_") ? "models/figure/body_male" : "models/figure/body_female";

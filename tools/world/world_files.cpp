@@ -1,4 +1,4 @@
-// What lies below content/world goes where it says: Avatar/Role.prefab is asked for under that name.
+// Copies content/world as it is: Avatar/Role.prefab is loaded under that name.
 #include "tools/build/build.hpp"
 
 static void CopyWorldFiles(Build& build) {

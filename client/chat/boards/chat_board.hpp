@@ -7,8 +7,8 @@
 class Button;
 class Sprite;
 
-// What the boards at the lower left share: a list of several channels, the way to the chat window, the mark
-// of unread private lines, and slides from one layout to another. The overlay opens and closes them.
+// Base of the boards at the lower left: a list of several channels, a button for the chat window, the mark of
+// unread private messages, and animated layout changes. The overlay opens and closes them.
 class ChatBoard : public TalkWindow {
  public:
   ChatBoard() : TalkWindow("small_chat_window/BottomLeft/") {}
@@ -32,7 +32,7 @@ class ChatBoard : public TalkWindow {
   float _movespeed = 1000;
 
  protected:
-  // A thing that a slide moves up, or makes higher, by so much.
+  // A widget that a slide moves up or makes higher.
   struct Move {
     std::string path;
     float up = 0, higher = 0;
@@ -41,9 +41,9 @@ class ChatBoard : public TalkWindow {
   std::shared_ptr<ChatInfo::ChatListUI> MakeList(const std::string& board,
                                                  std::shared_ptr<ChatInfo::ChatItemManagerBase> items);
   void Slide(const std::vector<Move>& moves, float seconds, MethodCallback1 then = nullptr);
-  void ShowWay(bool up);  // which of the two buttons
+  void ShowWay(bool up);  // up or down button
 
-  std::vector<ChatChannel> channels;  // that the list shows
+  std::vector<ChatChannel> channels;  // shown in the list
 
  private:
   struct Leg {

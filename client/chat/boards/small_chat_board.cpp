@@ -1,4 +1,4 @@
-// The boards of the square and of the couple's house. They only show; the player writes in the chat window.
+// The boards of the square and of the couple's house. Read-only; the player writes in the chat window.
 #include "client/chat/boards/chat_board.hpp"
 #include "client/protocol/messages/chat.hpp"
 
@@ -8,7 +8,7 @@ class SmallChatBoard : public ChatBoard {
   void OnOpen(Args pars) override;
   void onLeaveDalabaRes(const Bytes& ms);
   void onChatCoupleHouseRes(const Bytes& ms);
-  void onDaLaBaHengFuRes(const Bytes& ms);  // for the scripts to fill and to register
+  void onDaLaBaHengFuRes(const Bytes& ms);  // implemented and registered by scripts
   void beginMoveUp(bool recalcanimtime);    // false: at once
   void beginMoveDown(bool recalcanimtime);
   void OnUpClick();

@@ -14,7 +14,7 @@ constexpr int kOpensAfterTheSong = 9169;
 constexpr float kLeastHeight = 2;  // of a widget
 constexpr float kMiniDrop = 24;    // of the buttons, when no plate lies below them
 
-// Of the lower list, which is always there: what all around are to read.
+// For the lower, always visible list: messages to everyone nearby.
 ChatMessages LinesAround(int after) {
   return ChatManager::Instance().GetAllChatMessageList(after, 0, {ChatChannel::Room, ChatChannel::Area});
 }

@@ -121,7 +121,7 @@ void TalkWindow::BindInput() {
   ShowDraft();
 }
 
-// The same line stands in the windows that follow each other when a song begins and ends.
+// Windows that replace each other around a song share this draft.
 static std::string Line() { return ChatManager::DraftOf(ChatChannel::Room, 0); }
 
 void TalkWindow::ShowDraft() {
@@ -141,7 +141,7 @@ void TalkWindow::WriteOn(InputField* line) {
 
 void TalkWindow::SendMultiInputOnChange() {
   SCRIPTED(TalkWindow, SendMultiInputOnChange);
-  Label* measure = Child(Format("{0}/LabelContent", kLine)).Need<Label>();  // it knows the faces
+  Label* measure = Child(Format("{0}/LabelContent", kLine)).Need<Label>();  // it can draw faces
   sendmultiInput->SetValue(
       ChatManager::Shortened(sendmultiInput->Value(), measure, Helper::GetGlobalConfig("CHAT_MAX_NUM")));
   Drafts::Instance().Keep(Line(), sendmultiInput->Value());
@@ -152,10 +152,10 @@ void TalkWindow::OnSendMultiSendButtonClick() {
   const std::string words = sendmultiInput->Value();
   sendmultiInput->SetValue("");
   if (!Trim(words).empty()) ChatManager::Instance().SendChatRoomReq(words, ChatMessage::kText);
-  ShowDraft();  // with what has come back
+  ShowDraft();  // restores returned text
 }
 
-// The manager tells of a ban, and the chat window of every refusal.
+// The chat manager shows bans, an open chat window all errors.
 void TalkWindow::TellOfRefusal(const Bytes& ms) {
   using enum ret_error_code;
   const auto code = Message::Read<CS_PacketChatRoomRes>(ms)->res;
@@ -205,7 +205,7 @@ void TalkWindow::OnMultiSoundRecordPress(Node* button, bool press) {
 }
 
 void TalkWindow::BeginRecording() {
-  if (!multisoundpress) return;  // the permission came after the finger had left
+  if (!multisoundpress) return;  // released before the permission came
   soundRecordTag = true;
   UIManager::OpenWindow("ChatRecordWindow", {ChatChannel::Room, 0});
 }

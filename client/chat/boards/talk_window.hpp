@@ -3,14 +3,14 @@
 
 class InputField;
 
-// What all windows with a board of the chat share: they hear of each new line, and lead to the chat window.
-// Those in a room have a line to write and a button to speak, too, below "Chat_Input".
+// Base of all windows with a chat board: they handle new messages, and open the chat window. Those in a room
+// also have a text input and a voice button below "Chat_Input".
 class TalkWindow : public ListWindow {
  public:
   void OnInit() override;
 
-  virtual void OnNewChatReach();  // the manager has kept the line by then
-  virtual void setRedIcon();      // whether a private line waits
+  virtual void OnNewChatReach();  // runs after the manager has stored it
+  virtual void setRedIcon();      // marks unread private lines
   virtual void onBgClick();
   virtual void onBg1Click();
   void onXiaoLaBaRes(const Bytes& ms);
@@ -23,8 +23,8 @@ class TalkWindow : public ListWindow {
   void RedIconReSet(Args pars);
   void onSoundNotice(Args pars);
 
-  void StartWriting();                    // for a button that says so: the keyboard comes with it
-  static void WriteOn(InputField* line);  // after Return the caret stays there, since who chats writes on
+  void StartWriting();                    // for a button; also opens the keyboard
+  static void WriteOn(InputField* line);  // keeps the focus after Return, for the next message
   void SendMultiInputOnChange();
   void OnSendMultiSendButtonClick();
   void OnExpressionButtonClick();
@@ -37,14 +37,14 @@ class TalkWindow : public ListWindow {
   Ref<Node> sendmultiarea, sendmultitxt, sendmultisound;
   Ref<InputField> sendmultiInput;
   bool multisoundpress = false;  // the button is held
-  bool soundRecordTag = false;   // and has opened the recording window
+  bool soundRecordTag = false;   // the recording window is open
 
  protected:
   explicit TalkWindow(std::string corner) : corner(std::move(corner)) {}
   Node& Child(const std::string& path) override { return *GetChild(corner + path); }
   void BindInput();
   void ShowDraft();
-  void ReleaseTalk();  // the button goes from under the finger
+  void ReleaseTalk();  // releases a button that disappears
 
   static constexpr const char* kLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElement";
   static constexpr const char* kSystemLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElementSys";
@@ -52,5 +52,5 @@ class TalkWindow : public ListWindow {
  private:
   void BeginRecording();
   void TellOfRefusal(const Bytes& ms);
-  const std::string corner;  // the path before all others
+  const std::string corner;  // prefix of all paths
 };

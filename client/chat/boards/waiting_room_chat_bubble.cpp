@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kWidestWords = 348, kDepths = 10000;
 constexpr float kBesideHead = 20, kSkinWider = 64;
-constexpr Vector3 kAboveFace{0, 0.365f, 0};  // off the neighbour's, and two lines fit above each other
+constexpr Vector3 kAboveFace{0, 0.365f, 0};  // clear of neighbours, with room for two lines
 
 }  // namespace
 
@@ -44,12 +44,12 @@ void ChatBubble::BindRole(Role* role) {
 void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
   SCRIPTED(ChatBubble, setData, chatmsg, maxwidth, right);
   if (!_role) return;
-  BindRole(_role.get());  // it may have changed its body or its place since
+  BindRole(_role.get());  // body or position may have changed
   _chat = chatmsg;
   _curtype = std::fmod(_role->node->Angles().y + 360, 360.0f) > 180;
   _root->Need<Widget>()->SetDepth(chatmsg->idx % kDepths);  // the newest in front
   Show(true);
-  aside.reset();  // it begins in its place
+  aside.reset();  // starts in place
   if (const auto name = _role->NameBoard()) name->Introduce();
   _lab->SetWidth(maxwidth);
   const float width = Fill();
@@ -75,7 +75,7 @@ bool ChatBubble::HasRoom(float width, bool right) const {
   return x <= 0 || x + width <= InterfaceRoot::Size().x / 2;
 }
 
-// Whose words they are would be hard to tell.
+// It would be unclear who is speaking.
 bool ChatBubble::IsOverAnother(float width, bool right) const {
   return std::ranges::any_of(neighbours, [&](float other) {
     const float away = (right ? other : -other) - Beside(right);
@@ -89,8 +89,8 @@ float ChatBubble::Beside(bool right) const {
   return (right ? head : -head) + kBesideHead;
 }
 
-// Off the window's own parts, faces, and what others have said since. The longer a line, the farther it may
-// go over its speaker's head; away from it, or down among feet, it would seem to be somebody else's.
+// Avoids the window's parts, faces and newer bubbles. Longer lines may move farther over their speaker's
+// head; away from it, or near feet, they would seem to be another player's.
 void ChatBubble::FindPlace(FreePlaces& places) {
   constexpr float kNear = 120, kSpeed = 20;
   if (!_root->IsActive()) return way.reset(), aside.reset();
@@ -98,7 +98,7 @@ void ChatBubble::FindPlace(FreePlaces& places) {
   if (const auto face = Face()) places.keptClear = Rect{screen.x, screen.y, screen.width, face->y - screen.y};
   way = places.WayFor(home, home.width + kNear, way);
   if (way && (_curtype ? way->x : -way->x) > kNear) way.reset();
-  const Vector2 step = way.value_or(places.Inwards(home));  // before others, if need be, but on the screen
+  const Vector2 step = way.value_or(places.Inwards(home));  // may cover others, but stays on screen
   places.Take(FreePlaces::Moved(home, step));
   aside = Lerp(aside.value_or(Vector3(step, 0)), Vector3(step, 0), std::min(Time::Frame() * kSpeed, 1.0f));
   _root->SetLocalPosition(_root->LocalPosition() + *aside);
@@ -121,7 +121,7 @@ void ChatBubble::UpdateMousePos() {
   _root->SetActive(_isShow && face && FreePlaces::Meet(*face, InterfaceRoot::FullRect()));
 }
 
-// Of a point over the head bone; none behind the camera.
+// A point near the head bone; none behind the camera.
 std::optional<Vector2> ChatBubble::PlaceOf(Vector3 fromBone, const Node& space) const {
   const auto interface = InterfaceCamera::For(_root.get());
   if (!_mousebone || !_cam || !interface) return {};

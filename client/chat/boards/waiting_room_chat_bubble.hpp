@@ -10,19 +10,19 @@ class Camera;
 class ChatCellBgs;
 class Role;
 
-// What one avatar has said last, beside its head for a few seconds.
+// An avatar's last message, shown beside its head for some seconds.
 class ChatBubble : public Object {
  public:
   explicit ChatBubble(Node* root);
   void BindRole(Role* role);
-  void setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right);  // `right` means nothing
+  void setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right);  // `right` is ignored
   void Show(bool s);
   void UpdateMousePos();
   void Update(float t);
   void Destroy();
   void FindPlace(FreePlaces& places);
-  std::optional<Rect> Face() const;  // among the bubbles
-  std::vector<float> neighbours;     // heads, from left to right among the bubbles
+  std::optional<Rect> Face() const;  // in bubble space
+  std::vector<float> neighbours;     // x positions of other heads, in bubble space
 
   float _useTime = 0, _lifeTime = 4;
   bool _isShow = false;
@@ -36,13 +36,13 @@ class ChatBubble : public Object {
   Ref<Camera> _cam;
 
  private:
-  float Fill();  // with what is said; its width
+  float Fill();  // fills in text; returns width
   bool HasRoom(float width, bool right) const, IsOverAnother(float width, bool right) const;
-  float Beside(bool right) const;  // how far from the middle it would begin, to that side
+  float Beside(bool right) const;  // its start's distance from the middle, on that side
   std::optional<Vector2> PlaceOf(Vector3 fromBone, const Node& space) const;
-  Ref<Widget> cover;             // as large as the skin: names keep out of it
+  Ref<Widget> cover;             // sized like the skin; names avoid it
   std::optional<Vector2> way;    // from beside the head to a free place
-  std::optional<Vector3> aside;  // how much of it is done
+  std::optional<Vector3> aside;  // progress along `way`
 };
 
 // The bubbles of a room or a house. It opens with the first avatar and closes with the last.

@@ -14,8 +14,8 @@
 
 using namespace Qm;
 
-// Writes a banner for everybody's screen, paid with an item of the bag or with its price. Opened with [the
-// item to begin with, a callback for when one is sent and more are left].
+// Sends a banner to all screens, for an item from the bag or its price. Opened with [first item, a callback
+// for when a banner was sent and more items are left].
 class BannerWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -46,7 +46,7 @@ class BannerWindow : public UIWindow {
   int shownPrice = 0;
 };
 
-// Shows one item and takes a short text for it, which the script that opened it reads.
+// Shows one item and takes a short text for it, which the opening script reads.
 class BrocastBannerWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -138,7 +138,7 @@ void BannerWindow::OnSendMsg() {
   const auto item = ItemDataManager::Instance().GetItem(iUseId);
   const auto offer = ShopDataManager::Instance().GetItemByItemId(iUseId);
   const auto name = item ? item->Name : "";
-  // What is for sale no more the server refuses.
+  // The server refuses withdrawn items.
   const bool isOwn = BagDataManager::Instance().GetItemNum(iUseId) > 0 || !offer->Sale;
   shownPrice = isOwn ? 0 : offer->Cost;
   if (isOwn) {
@@ -172,7 +172,7 @@ void BannerWindow::RequestSendBannerMsg() {
 
 void BannerWindow::Hear(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
-  if (!answer->sourcesn)  // made up, or a refusal
+  if (!answer->sourcesn)  // simulated, or refused
     std::tie(answer->sourcesn, answer->itemcode) = std::pair(RoleManager::Instance().UID(), iUseId);
   OnHenFuRes(Bytes(answer->Encode()));
 }
@@ -181,7 +181,7 @@ void BannerWindow::OnHenFuRes(const Bytes& ms) {
   SCRIPTED(BannerWindow, OnHenFuRes, ms);
   auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
   if (answer->res == ret_error_code::ERROR_CHAT_NOTICE) return;
-  const bool isOwn = payment.End();  // else it was opened anew since, and holds other words
+  const bool isOwn = payment.End();  // else the window was reopened with other text
   if (answer->res == ret_error_code::ERROR_CHAT_BANTALK) {
     const auto until = Date::Local(Time::Utc() + std::int64_t{answer->remainsec} * 1000)
                            .Text(Helper::GetLanguage(kDateAndTime));

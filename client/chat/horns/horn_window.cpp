@@ -22,13 +22,13 @@ class HornWindow : public UIWindow {
   void SendShopBuyReq(int count);
   void onItemShopBuyRes(const Bytes& ms);
   void OnCloseClick();
-  static void OnCharge(bool yes);  // static, since the window has gone when the player answers
+  static void OnCharge(bool yes);  // static: the window is closed by then
 
   int itemcode = 0;
-  int buycnt = 0;  // horns of the purchase on its way
+  int buycnt = 0;  // horns in the pending purchase
 
  private:
-  ShopDataManager::Entry Offer() const;  // none when it is not for sale
+  ShopDataManager::Entry Offer() const;  // none if not for sale
   Purchase purchase;
 };
 
@@ -114,13 +114,13 @@ void HornWindow::onItemShopBuyRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketItemShopBuyRes>(ms);
   const bool isGranted = purchase.IsGranted(ms);
   if (purchase.IsOnItsWay()) return;             // another window's
-  if (!isGranted && !answer->shopbatch) return;  // the request was lost: she may try again
+  if (!isGranted && !answer->shopbatch) return;  // request lost: may be retried
   if (isGranted) {
     GameNetHandler::Instance().GetSelfUserInfoReq();
     TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kHornsBought), buycnt));
     AliCollection::Instance().Pop(kReport);
   } else if (buycnt && answer->res == ret_error_code::ERROR_SHOP_BUY_NO_MONEY) {
-    TopUI::Instance().HideTip();  // the catalogue's, which says the same
+    TopUI::Instance().HideTip();  // the shop's tip says the same
     Box::Ask("horn_shop", kAskToTopUp, &HornWindow::OnCharge);
   }
   OnCloseClick();

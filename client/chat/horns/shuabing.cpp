@@ -2,7 +2,7 @@
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 
-// Counts how often one item comes in a row, and fades when it stops coming. See ChatManager::NewShuaPing.
+// Counts repeated items in a row, and fades out after the last. See ChatManager::NewShuaPing.
 class Shuabing : public UIWindow {
  public:
   void OnInit() override;
@@ -41,7 +41,7 @@ void Shuabing::Refresh() {
   ItemPicture::Show(GetChildComponent<Image>("Sprite/Texture"), ItemCell::ThingOf(itemid));
   GetChildComponent<Label>("Sprite/Label")->SetText(Format("×{0}", itemnum));
   auto bg = GetChild("Sprite");
-  Tween::Stop(bg);  // who gives on keeps it open
+  Tween::Stop(bg);  // repeats keep it open
   bg->Need<Widget>()->SetAlpha(1);
   Tween::Fade(bg, 0, kFadeSeconds).After(kLegibleSeconds).Then([this] {
     Qm::UIManager::CloseWindow(Name());

@@ -29,7 +29,7 @@ std::string WordsOf(const ChatMessage& message) {
   return message.IsVoice() ? Helper::GetLanguage("horn_voice") : message.content;
 }
 
-// While a dialog covers it, its time stands still, as long as it is news.
+// The time pauses while a dialog covers it, for up to a minute.
 Routine BeRead(float seconds) {
   constexpr float kIsNews = 60;
   for (float age = 0; seconds > 0 && age < kIsNews; age += Time::Frame()) {

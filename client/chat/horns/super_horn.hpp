@@ -1,5 +1,5 @@
 #pragma once
-// A big horn is seen for some seconds above whatever the player does. Both forms are parts of the overlay.
+// Shows a big horn for some seconds over everything else. Both forms are parts of the overlay.
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/chat/chat_message.hpp"
 #include "client/net/ears.hpp"
@@ -19,7 +19,7 @@ class SuperHorn : public LuaBehaviour, public Ears {
   void AppReset(Args pars);
   std::string GetContent();
   Routine AutoHide();
-  void SetisHide(bool hide);  // what comes meanwhile is dropped
+  void SetisHide(bool hide);  // drops horns meanwhile
   void Start() override;
   void OnEnable() override;
 
@@ -34,7 +34,7 @@ class SuperHorn : public LuaBehaviour, public Ears {
   void Show(ChatMessage::Ptr message);
 };
 
-// The sender's face and his bubble; a tap opens the chat.
+// The sender's face and bubble; a tap opens the chat.
 class SuperHorn2 : public LuaBehaviour, public Ears {
  public:
   static inline Ref<SuperHorn2> ins;

@@ -1,6 +1,6 @@
 #pragma once
-// The skins of bubbles. A skin is the template UI/LD/ChatPreview/ID; its place is its tail, at the lower
-// left, or at the lower right when it is flipped.
+// Skins of chat bubbles. A skin is the template UI/LD/ChatPreview/ID; its origin is its tail: lower left, or
+// lower right if flipped.
 #include <map>
 
 #include "client/core/lua_behaviour.hpp"
@@ -13,8 +13,8 @@ class Template;
 class ChatCellBg : public LuaBehaviour {
  public:
   void reset();
-  void SetDimensions(int w, int h, Vector3 offset);  // at least what its borders need
-  void setLabel(Node* lab);                          // is put on the rectangle's corner near the tail
+  void SetDimensions(int w, int h, Vector3 offset);  // at least the borders' size
+  void setLabel(Node* lab);                          // placed at the rectangle's corner near the tail
   void SetDepth(int depth);
   void SetFlip(bool flip);
 
@@ -26,7 +26,7 @@ class ChatCellBg : public LuaBehaviour {
   Ref<Node> _label;
 };
 
-// Shows one skin at a time, and keeps those that it has shown.
+// Shows one skin at a time, and caches the others.
 class ChatCellBgs : public LuaBehaviour {
  public:
   static constexpr int kNone = -1;
@@ -36,9 +36,9 @@ class ChatCellBgs : public LuaBehaviour {
   void setShow(int id, bool show);
   void setLabel(Node* lab);
   void SetFlip(bool flip);
-  // Both at once, for content whose place is its upper left corner.
+  // Both calls, for content with its origin at the upper left.
   void Surround(Node* content, int id, Vector2 size);
-  Rect BoundsIn(const Node* space) const;  // of the skin that is shown, without its leaves and ears
+  Rect BoundsIn(const Node* space) const;  // of the visible skin, without decorations
 
   bool _flip = false;
   int _depth = 0, _curshowid = kNone;

@@ -17,7 +17,7 @@ void ChatChannelPop::Start() {
   if (_animfinish) ShowHeight(_minheight);
 }
 
-// Its routine ends when it is hidden.
+// Hiding it stops its routine.
 void ChatChannelPop::OnDisable() {
   LuaBehaviour::OnDisable();
   _isopen = false;

@@ -2,8 +2,8 @@
 #include "client/core/lua_behaviour.hpp"
 #include "engine/widgets/label.hpp"
 
-// A choice of texts on a board that grows upwards. The board's pivot is its bottom, it carries the touch box
-// and this component, and the label of the choice is its child.
+// A drop-down list that opens upwards. The board's pivot is its bottom; it has the touch box and this
+// component, and the selection's label as a child.
 class ChatChannelPop : public LuaBehaviour {
  public:
   std::string value() const { return _selectitem; }

@@ -71,7 +71,7 @@ void ChatItemBase::Destroy() {
   if (bShow) chatItemManager->DestroyChatItem(GetSlot());
 }
 
-// Items that no list holds are kept for a change of the channel, up to a limit.
+// Caches unused items for channel changes, up to a limit.
 ChatItemManagerBase::Item ChatItemManagerBase::Keep(Item item, const ChatMessage::Ptr& chat, Node* original) {
   constexpr std::size_t kSpareItems = 1500;
   if (chatItemList.size() >= sweepAt) {
@@ -106,6 +106,6 @@ Node* ChatItemManagerBase::GetInstantiate(ChatItemBase* item) {
   Node* copy = donor->root.get();
   donor->SetRootEmpty();
   std::erase(hidelist, donor->GetSlot());
-  Unseen::Renew(copy);  // a finger may still rest on the line that has gone
+  Unseen::Renew(copy);  // a finger may still touch the old line
   return copy;
 }

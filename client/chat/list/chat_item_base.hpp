@@ -9,7 +9,7 @@ namespace ChatInfo {
 
 class ChatItemManagerBase;
 
-// A line of a list. It is measured on its template, and has a copy of that only while it is near the view.
+// One message in a list. It is measured with its template, and has widgets only near the view.
 class ChatItemBase : public Object {
  public:
   explicit ChatItemBase(ChatItemManagerBase* manager);
@@ -24,19 +24,19 @@ class ChatItemBase : public Object {
   void SetData(ChatMessage::Ptr info, Node* original);
   void AddToBorad(Node* content, int top);
   void InitUI();
-  void OnceSetUI();  // fills `root`, unless it is
-  void Renew();      // what it shows has changed
+  void OnceSetUI();  // fills `root` once
+  void Renew();      // after its content changed
   void Destroy();
 
   Ref<ChatItemManagerBase> chatItemManager;
   int height = 300;
   Held<ChatMessage> chatInfo;
   Ref<Node> root, lineTemplate, parent;
-  int h = 0;  // from the content's top to its own
+  int h = 0;  // offset from the content's top
   bool bShow = false, onceSetUI = false;
 };
 
-// Makes one item for each message, and hands the copies of hidden items to those that come into view.
+// Creates one item per message, and recycles the widgets of hidden items.
 class ChatItemManagerBase : public Object {
  public:
   using Item = std::shared_ptr<ChatItemBase>;
@@ -46,7 +46,7 @@ class ChatItemManagerBase : public Object {
   virtual Node* GetInstantiate(ChatItemBase* item);
 
   std::map<int, Item> chatItemList;  // by the message's number
-  std::vector<int> hidelist;         // hidden items that still have a copy
+  std::vector<int> hidelist;         // hidden items still with widgets
 
  protected:
   template <class Kind>

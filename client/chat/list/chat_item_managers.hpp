@@ -1,10 +1,10 @@
 #pragma once
-// Which kind of line a message gets, on which template.
+// Choose the item class and template for a message.
 #include "client/chat/list/chat_item_base.hpp"
 
 namespace ChatInfo {
 
-// Of the chat window; the templates are those of the piece UI/chat/board.
+// For the chat window, with templates from UI/chat/board.
 class ChatItemManager : public ChatItemManagerBase {
  public:
   void SetTemplet(Node* left, Node* right, Node* sys, Node* oth);
@@ -14,7 +14,7 @@ class ChatItemManager : public ChatItemManagerBase {
   Ref<Node> lefttemplet, righttemplet, othertmplet, systemplet;
 };
 
-// Of the boards; the templates are those of the piece UI/chat/small_board.
+// For the boards, with templates from UI/chat/small_board.
 class ChatItemManagerHall : public ChatItemManagerBase {
  public:
   void SetTemplet(Node* item, Node* sys);
@@ -23,7 +23,7 @@ class ChatItemManagerHall : public ChatItemManagerBase {
   Ref<Node> itemtemplet, systemplet;
 };
 
-// Of a room's own list.
+// For a room's list.
 class ChatItemManagerRoom : public ChatItemManagerBase {
  public:
   void SetTemplet(Node* item, Node* other, Node* sys);

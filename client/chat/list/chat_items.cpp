@@ -84,10 +84,10 @@ bool ChatItemNamed::JudgeTipRight(OnIntChange fun, int sn) {
 
 void ChatItemNamed::OpenMenu(Node* touched, int sn) {
   const auto touch = InterfaceCamera::CurrentTouch();
-  if (touch && SecondTaps::MeansNeighbour(touch->id)) return;  // another's line has just slid there
+  if (touch && SecondTaps::MeansNeighbour(touch->id)) return;  // a neighbour has just slid there
   Vector2 finger;
   if (sn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(touched, finger)) return;
-  // The menu holds its line: the board may close, or drop it, before an entry is chosen.
+  // The menu keeps its item alive: the board may close or drop it before a choice.
   const auto self = chatItemManager->chatItemList.at(GetSlot());
   std::vector<MenuButton> menu;
   auto add = [&](int text, void (ChatItemNamed::*entry)(int), bool leavesSong) {
@@ -122,7 +122,7 @@ void ChatItemNamed::OnPrivateClick(int sn) {
 
 void ChatItemNamed::OnGoLookClick(int sn) {
   SCRIPTED(ChatItemNamed, OnGoLookClick, sn);
-  if (ChatWindow::instance) return ChatWindow::instance->GoLookUser(sn);  // which makes way for the page
+  if (ChatWindow::instance) return ChatWindow::instance->GoLookUser(sn);  // closes itself for the page
   SocialSystemMgr::Ins().GoLookPlayer(sn);
 }
 
@@ -157,7 +157,7 @@ std::string ChatItemHall::GetName() {
                       "F19B14");
 }
 
-// The name is there unseen, to keep its place free: another label shows it.
+// Includes the name invisibly as a spacer: another label shows it.
 std::string ChatItemHall::GetContent() {
   SCRIPTED(ChatItemHall, GetContent);
   return Format("[00]{0}[-a] [{2}]{1}[-]", GetName(), chatInfo->content,
@@ -221,7 +221,7 @@ void ChatItemLeft::PreCalcDimension() {
 
 void ChatItemLeft::SetUI() {
   SCRIPTED(ChatItemLeft, SetUI);
-  constexpr float kWordsTop = 48, kBelowWords = 12;  // the latter as the skins have it
+  constexpr float kWordsTop = 48, kBelowWords = 12;  // kBelowWords as in the skins
   auto& chat = ChatManager::Instance();
   const auto sender = chat.SummaryOf(chatInfo->sendusersn);
   const bool isOwnWhisper = chatInfo->GetSlotSn() != chatInfo->sendusersn;

@@ -1,5 +1,5 @@
 #pragma once
-// The kinds of lines: those of the boards, and those of the chat window.
+// The item classes of the boards and of the chat window.
 #include "client/chat/list/chat_item_base.hpp"
 #include "client/core/callbacks.hpp"
 
@@ -7,11 +7,11 @@ namespace ChatInfo {
 
 bool IsSongSung();  // in the player's room, right now
 
-// A line in which a player's name opens his menu.
+// A line in which a player's name opens a menu.
 class ChatItemNamed : public ChatItemBase {
  public:
   using ChatItemBase::ChatItemBase;
-  bool JudgeTipRight(OnIntChange fun, int sn);  // not while a song is sung
+  bool JudgeTipRight(OnIntChange fun, int sn);  // false during a song
   void onNameClick(int sn);
   // The menu's entries.
   void OnAddFriendClick(int sn);
@@ -23,7 +23,7 @@ class ChatItemNamed : public ChatItemBase {
   void OpenMenu(Node* touched, int sn);
 };
 
-// A player's line on a board: the channel, the name, and behind them the words or the voice.
+// A player's line on a board: channel, name, then text or voice.
 class ChatItemHall : public ChatItemNamed {
  public:
   using ChatItemNamed::ChatItemNamed;
@@ -34,10 +34,10 @@ class ChatItemHall : public ChatItemNamed {
   std::string GetContent();
 
   int lineheight = 22;
-  bool soundbgnormal = true;  // the voice fits behind the name
+  bool soundbgnormal = true;  // the voice fits after the name
 };
 
-// The game's own line on a board.
+// A system message on a board.
 class ChatItemRoomOther : public ChatItemNamed {
  public:
   using ChatItemNamed::ChatItemNamed;
@@ -64,7 +64,7 @@ class ChatItemRight : public ChatItemLeft {
   using ChatItemLeft::ChatItemLeft;
 };
 
-// The game's own line in the window.
+// A system message in the window.
 class ChatItemOther : public ChatItemNamed {
  public:
   using ChatItemNamed::ChatItemNamed;

@@ -23,13 +23,13 @@ FIELDS(ChatListUI::SetViewCmd, h, point, time, fun);
 
 namespace {
 
-constexpr float kFollowSpeed = 500, kLongestFollow = 0.4f;  // a flood must not leave the view behind
+constexpr float kFollowSpeed = 500, kLongestFollow = 0.4f;  // keeps up with many new lines
 constexpr float kBottomAfterDrag = 200, kBottomAfterTask = 50;
-constexpr float kMargin = 60;                   // lines so near the view have widgets
-constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // moves all the others
-constexpr int kBehind = -1;                     // where a command is queued
+constexpr float kMargin = 60;                   // distance for having widgets
+constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // shifts all others
+constexpr int kBehind = -1;                     // queue position: the end
 
-// Where in its height a widget has that point: 0 at the bottom, 1 at the top.
+// The pivot's relative height: 0 at the bottom, 1 at the top.
 float ShareOf(Pivot point) { return point <= Pivot::TopRight ? 1 : point == Pivot::Center ? 0.5f : 0; }
 
 }  // namespace
@@ -55,7 +55,7 @@ void ChatListUI::Init(Node* board) {
   Fit();
 }
 
-// Geometry. The content's top lies at the view's top while the panel has not moved.
+// Geometry. Unscrolled, the content's top is at the view's top.
 
 void ChatListUI::Fit() {
   const Vector2 size = parent->LocalSize();
@@ -108,7 +108,7 @@ void ChatListUI::StayWithLines(int lower) {
   if (curtask) curtask->beginpos.scrolled += shift, curtask->endpos.scrolled += shift;
 }
 
-// Lines that are out of view keep their widgets, too.
+// Includes hidden lines, which may keep widgets.
 void ChatListUI::ShowNewName(int player) {
   for (auto& [slot, item] : chatItemManager->chatItemList)
     if (const auto& line = *item->chatInfo; line.sendusersn == player || line.recvusersn == player)
@@ -162,7 +162,7 @@ void ChatListUI::CheckAllChatState() {
   if (scrollviewismove && shownumlimitprogress > 0 && CalcCurShowNumLimitProgress() < shownumlimitprogress)
     SetShowNumLimitProgress(shownumlimitprogress);
   const float top = Scrolled() - kMargin, bottom = Scrolled() + ViewHeight() + kMargin;
-  for (bool show : {false, true})  // those that go leave their widgets to those that come
+  for (bool show : {false, true})  // hide first, so that widgets can be recycled
     for (auto& item : chatItemList) {
       const bool isNear =
           static_cast<float>(item->h + item->height) > top && static_cast<float>(item->h) < bottom;
@@ -170,7 +170,7 @@ void ChatListUI::CheckAllChatState() {
     }
 }
 
-// The reader's finger
+// Dragging
 
 void ChatListUI::SetShowNumLimit(int num) {
   SCRIPTED(ChatListUI, SetShowNumLimit, num);
@@ -249,7 +249,7 @@ void ChatListUI::ScrollViewgoMoveButtonSlow() {
 
 void ChatListUI::SetViewSize(float h, Pivot point, float time) {
   SCRIPTED(ChatListUI, SetViewSize, h, point, time);
-  if (curtask && !curtask->Resizes()) curtask.reset();  // the board around it does not wait
+  if (curtask && !curtask->Resizes()) curtask.reset();  // the board does not wait for it
   tasklist.insert(
       std::ranges::find(tasklist, follow),
       std::make_shared<SetViewCmd>(h, point, time, SetViewCmd::Resize{this, &ChatListUI::SetViewSizeExcu}));
@@ -281,7 +281,7 @@ void ChatListUI::RunningTask(bool flag) {
   if (tasklist.empty()) return;
   const Command next = tasklist.front();
   tasklist.pop_front();
-  curtask = ChatTask{};  // who moves nothing has its frame, too
+  curtask = ChatTask{};  // instant steps take a frame, too
   next->excu();
 }
 
@@ -298,7 +298,7 @@ void ChatListUI::SetViewSizeExcu(float h, Pivot point, float time) {
   const auto end = std::make_shared<UIPosInfo>(Geometry());
   end->boardh += h;
   end->boardy += h * (ShareOf(parent->GetPivot()) - ShareOf(point));
-  end->scrolled -= h;  // the lines stay with the lower edge
+  end->scrolled -= h;  // keeps lines at the lower edge
   AddTask(std::make_shared<UIPosInfo>(Geometry()), end, time, nullptr, {this, &ChatListUI::SetViewTick},
           nullptr);
 }
@@ -316,7 +316,7 @@ void ChatListUI::AlignTime() {
 void ChatListUI::TaskUpdate(Value time) {
   SCRIPTED(ChatListUI, TaskUpdate, time);
   if (!curtask) return;
-  const auto kept = shared_from_this();  // a callback may open the board anew
+  const auto kept = shared_from_this();  // a callback may reopen the board
   changeViewTick += time.To<float>();
   const auto [from, to, seconds, tick, end, moves] = *curtask;
   const Vector3 before = chatWidget->node->Position();

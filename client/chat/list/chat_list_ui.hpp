@@ -8,14 +8,13 @@
 
 namespace ChatInfo {
 
-class CHATCMD : public Object {  // waits for its turn in a chat's list
+class CHATCMD : public Object {  // a queued command of a chat list
  public:
   virtual void excu() {}
 };
 
-// The lines of a chat, oldest first, on a board (the piece UI/chat/list). It follows the newest line while
-// the reader is at the bottom, and keeps the newest ChatManager::kKeptLines. Movements run one after the
-// other, ticked by the host.
+// A chat's lines, oldest first, on a board (UI/chat/list). Follows new lines while scrolled to the bottom,
+// and keeps the newest ChatManager::kKeptLines. Movements run one at a time, ticked by the host.
 class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI> {
  public:
   ChatListUI(std::shared_ptr<ChatItemManagerBase> manager, ChatWindowUpdate* up);
@@ -24,14 +23,14 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void SwitchChatChannel(ChatMessages list);  // lifts the limit
   void AddChatItem(ChatMessages list);
   void AddChatItem(ChatMessage::Ptr info);
-  void ShowNewName(int player);  // above his lines, and those to him
+  void ShowNewName(int player);  // in lines from and to the player
   int NewestIdx() const { return chatItemList.empty() ? 0 : chatItemList.back()->GetSlot(); }
-  void SetShowNumLimit(int num);  // how many lines a reader may drag back; -1: all
-  void ScrollViewgoBottom();      // at once; movements that wait are dropped
+  void SetShowNumLimit(int num);  // how many lines back one can scroll; -1: all
+  void ScrollViewgoBottom();      // at once; drops pending movements
   void ScrollViewgoTop();
-  void PrivateScrollViewgoBottom();  // behind those that wait
+  void PrivateScrollViewgoBottom();  // after pending ones
   void ScrollViewgoMoveButtonSlow();
-  void SetViewSize(float h, Pivot point, float time);  // higher by h; that edge stays
+  void SetViewSize(float h, Pivot point, float time);  // adds h; edge `point` stays
   bool ScrollViewisBottom(float dis);
   void CheckAllChatState();  // only the lines in and near the view have widgets
   bool CheckNeedShow(ChatItemBase* item);
@@ -44,7 +43,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void Update(Value time);
   void TaskUpdate(Value time);
   void ClearTask();
-  void ScrollViewgoMoveButtonSlowExcu();  // these two begin a movement whose turn has come
+  void ScrollViewgoMoveButtonSlowExcu();  // these two start a queued movement
   void SetViewSizeExcu(float h, Pivot point, float time);
 
   class SimpleCmd : public CHATCMD {  // for steps of scripts, too
@@ -64,18 +63,18 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
     float time;
     Resize fun;
   };
-  struct UIPosInfo {  // where the board and its lines stand
+  struct UIPosInfo {  // position of the board and its lines
     float boardy = 0, boardh = 0, scrolled = 0;
   };
   using Command = std::shared_ptr<CHATCMD>;
   using Place = std::shared_ptr<UIPosInfo>;
-  void AddTask(Command c, int pos);  // -1: behind all others; else before them
-  // Moves at once, from one place to the other. Without places it only calls; each callback may be none.
+  void AddTask(Command c, int pos);  // -1: append; else prepend
+  // Starts moving at once. Without positions, only runs the callbacks, each of which may be none.
   void AddTask(Place beginpos, Place endpos, float time, MethodCallback1 beginfun, MethodCallback1 tickfun,
                MethodCallback1 endfun);
-  void RunningTask(bool flag);  // the next command, or none any more; true: unless one is moving
-  void SetViewTick();           // at each step of a new height
-  void AlignTime();             // this movement begins with the time that the last one had left
+  void RunningTask(bool flag);  // starts the next command, if any; true: only if idle
+  void SetViewTick();           // at each step of a resize
+  void AlignTime();             // starts with the time left over from the last movement
 
   Held<ChatItemManagerBase> chatItemManager;
   Ref<Node> chatBorad, root;
@@ -84,8 +83,8 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   Ref<Panel> chatPanel;
   int totalheight = 0;
   std::vector<std::shared_ptr<ChatItemBase>> chatItemList;
-  bool scrollviewismove = false;            // the reader drags
-  bool inbottom = true, likebottom = true;  // new lines scroll into view; and do so without measuring
+  bool scrollviewismove = false;            // being dragged
+  bool inbottom = true, likebottom = true;  // follows new lines; `likebottom` skips measuring
   int shownumlimit = -1;
   float shownumlimitprogress = 0;
 
@@ -106,12 +105,12 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void Fit();
   void Append(const ChatMessages& list);
   void DropOldest();
-  void StayWithLines(int lower);  // what is read lies lower by that now
+  void StayWithLines(int lower);  // keeps the visible lines in view
   void Tick(void (ChatListUI::*step)(Value), bool on);
 
   Host chatWindowUpdate;
   std::deque<Command> tasklist;
-  Command follow;  // it waits once at the most
+  Command follow;  // queued at most once
   std::optional<ChatTask> curtask;
   float changeViewTick = 0, changeViewLastTick = 0;
 };

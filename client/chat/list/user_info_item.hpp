@@ -9,7 +9,7 @@ namespace ChatInfo {
 class UserInfoItem : public Object {
  public:
   explicit UserInfoItem(Node* root);
-  void SetData(int sn, MethodCallback2 selfun, MethodCallback2 delfun, bool chosen);  // both get the number
+  void SetData(int sn, MethodCallback2 selfun, MethodCallback2 delfun, bool chosen);  // both get `sn`
   int usersn() const { return root && root->IsActive() ? _usersn : 0; }
   void setState(bool chosen);
   void setRedIcon();
@@ -28,7 +28,7 @@ class UserInfoItem : public Object {
 
 }  // namespace ChatInfo
 
-// A player to be invited. It is the scripts' to use.
+// A player to be invited. Used by scripts.
 class ChatInviteUserInfo : public UserInfo {
  public:
   void SetData(std::shared_ptr<RoleData> data) override;

@@ -3,14 +3,14 @@
 
 class Label;
 
-// Makes a line of the chat answer taps: a name in its label calls back with the player's number, and a tap
-// beside it opens the chat window.
+// Makes a chat line tappable: a name in its label calls back with the player's number, and a tap beside it
+// opens the chat window.
 class UserNameLabelClick : public LuaBehaviour {
  public:
   static void AddListener(Node* go, Label* lab, OnIntChange fun);
   static void AddListener(Component* beside, Label* lab, OnIntChange fun);  // on its node
   static std::string FixUserName(int id, std::string colorname);            // as a link
-  static void OpenChat(Args pars = {});  // unless it is open, or a song is being sung
+  static void OpenChat(Args pars = {});                                     // unless open, or during a song
   void OnClick() override;
 
   Ref<Node> _root;

@@ -60,7 +60,7 @@ void ChatGoods::Buy(int id) {
 
 void ChatGoods::NoteBought(const ChatSettingInfo& row) {
   auto& all = RoleManager::Instance().SelfData()->PenInfo;
-  if (std::ranges::count(all, row.id, &PenInfo::itemcode)) return;  // the server's own word came first
+  if (std::ranges::count(all, row.id, &PenInfo::itemcode)) return;  // already sent by the server
   auto bought = all.emplace_back(std::make_shared<PenInfo>());
   bought->itemcode = row.id;
   bought->type = static_cast<PENBG_TYPE>(row.type);

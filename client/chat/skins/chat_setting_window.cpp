@@ -8,7 +8,7 @@
 
 using namespace Qm;
 
-// Picks the bubble around the player's lines, and sells those that he lacks.
+// Selects the player's chat bubble, and sells missing ones.
 class ChatSettingWindow : public UIWindow {
  public:
   using Row = std::shared_ptr<ChatSettingInfo>;
@@ -46,7 +46,7 @@ void ChatSettingWindow::OnInit() {
   OnTap("Mask/Background/ButtonClose", [this] { UIManager::CloseWindow(Name()); });
   Listen<CS_PacketSetPaoPaoRes>({this, &ChatSettingWindow::onSetPaoPaoRes});
   Listen<CS_PacketBuyPenRes>({this, &ChatSettingWindow::onBuyPenRes});
-  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // it names what is the player's
+  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // it lists owned skins
     for (auto& [id, element] : skinList) SetSkinUI(id);
   });
 }
@@ -131,7 +131,7 @@ void ChatSettingWindow::SendBuyPenReq(int id) {
   ChatGoods::Buy(id);
 }
 
-// The chat manager tells of a refusal.
+// The chat manager shows errors.
 void ChatSettingWindow::onSetPaoPaoRes(const Bytes& ms) {
   SCRIPTED(ChatSettingWindow, onSetPaoPaoRes, ms);
   if (Message::Read<CS_PacketSetPaoPaoRes>(ms)->res == ret_error_code::ERROR_NONE)

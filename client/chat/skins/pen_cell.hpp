@@ -4,8 +4,8 @@
 #include "engine/base/held.hpp"
 #include "engine/objects/node.hpp"
 
-// One colour pen in a picker, on a copy of the piece content/ui/chat/pen.tmpl. A tap calls back with its id,
-// or offers it for sale; the picker hears of the purchase, and resets its cells.
+// One colour pen in a picker, on a copy of content/ui/chat/pen.tmpl. A tap calls back with its id, or offers
+// to buy it; the picker handles the purchase and resets its cells.
 class PenCell : public Object {
  public:
   PenCell() = default;

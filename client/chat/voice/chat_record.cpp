@@ -24,7 +24,7 @@ namespace {
 
 constexpr int kNotKept = 9010;
 
-// Tenths of a microsecond since 1601, and never the same twice.
+// Unique time stamp in units of 100 ns since 1601.
 std::int64_t FileTime() {
   constexpr std::int64_t kAt1970 = 116'444'736'000'000'000, kInAMillisecond = 10'000;
   static std::int64_t last = 0;
@@ -38,7 +38,7 @@ void Upload(const std::string& file, Value with, MediaPost::Finished finished) {
   upload->upMediaFileToWWW = UpMediaFileToWWW::UpMediaFile(upload->url, upload->form(), finished, upload);
 }
 
-// So that the sender's own line plays without a download. Gives the MD5.
+// Lets own messages play without a download. Returns the MD5.
 std::string KeepUnderMd5(const std::string& file) {
   const auto md5 = Helper::GetFileMd5(file);
   Guarded("the copy of a voice message",
@@ -100,7 +100,7 @@ void ChatRecord::end() {
   wantsToRecord = false;
   _cliptime = _lastpos = 0;
   if (!std::exchange(_isrecording, false)) return;
-  // A microphone that does not record has filled the clip, or has never delivered.
+  // If the microphone has stopped, the clip is full, or it never delivered.
   if (Microphone::IsRecording())
     _lastpos = Microphone::Position();
   else if (_curclip && Time::Real() - recordingSince >= _maxtime - 1)
@@ -123,7 +123,7 @@ ChatRecord::Job ChatRecord::TakeRecording() {
   return job;
 }
 
-// `then` follows after a failure too, and finds no file.
+// `then` also runs after a failure, and finds no file.
 void ChatRecord::Save(Job job, std::function<void()> then) {
   _thread.RunOnThread([this, job, then] {
     Guarded("the saving of a voice message", [&] {
@@ -190,7 +190,7 @@ void ChatRecord::MineFileUpFinish(Value upload, bool ok, std::string info, Keys 
 
 void ChatRecord::sendmsg(Job job) {
   SCRIPTED(ChatRecord, sendmsg, job);
-  const bool isAnother = job->speaker != RoleManager::Instance().UID();  // who has signed in meanwhile
+  const bool isAnother = job->speaker != RoleManager::Instance().UID();  // the account has changed
   if (job->_channel == ChatChannel::Channel || isAnother) return;
   ChatSender::Send(job->_channel, job->_sn, VoiceContent{job->_url, job->_md5, job->file.seconds}.Text(),
                    ChatMessage::kVoice);

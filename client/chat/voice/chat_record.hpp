@@ -8,16 +8,16 @@
 
 class AudioClip;
 
-// The first parameter of MH_Chat, MA_SOUND. Those below PlayEdge carry the play id; File2WWW carries whether
-// it went well and then work id, address and MD5.
+// The first parameter of MH_Chat, MA_SOUND. Those below PlayEdge carry the play id; File2WWW carries its
+// success, then work id, URL and MD5.
 ENUM(ChatSoundEventType, BeginPlayHost, FinishPlayHost, CancelPlayHost, PlayEdge, BeginRecord, FinishRecord,
      CancelRecord, Record2File, RecordEdge, CloseWindow, Terminate, WindowEdge, File2WWW, PushFileEdge);
 
-// Records, uploads and sends voice messages (chat_record.cpp), and fetches and plays those of others
-// (chat_record_playback.cpp). A thread of its own codes the sound.
+// Records, uploads and sends voice messages (chat_record.cpp), and downloads and plays received ones
+// (chat_record_playback.cpp). A worker thread codes the sound.
 class ChatRecord : public Singleton<ChatRecord>, public Ears {
  public:
-  struct RecDataInfo {  // one file's job; while the worker has it, nobody else does
+  struct RecDataInfo {  // one file's job; used by one thread at a time
     VoiceFile file;
     std::vector<float> _data;
     ChatChannel _channel{};
@@ -33,26 +33,26 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
   void Update(float t);
 
   // Recording
-  void IsValid(MethodCallback1 callback);  // runs it when the microphone works; else the player is told
+  void IsValid(MethodCallback1 callback);  // if the microphone works; else the player is told
   void begin();
   void beginfuncall();
-  void end();  // Record2File follows, unless it was under a second
+  void end();  // raises Record2File, unless under a second
   void save2file();
   void save2fileandsend(ChatChannel channel, int sn);
-  void pushfile2www(std::string filepath, int workid);  // File2WWW follows
+  void pushfile2www(std::string filepath, int workid);  // raises File2WWW
   void pushfile2www(Job job);
   void MineFileUpFinish(Value upload, bool ok, std::string info, Keys keys);
   void FileUpFinish(Value upload, bool ok, std::string info, Keys keys);
   void sendmsg(Job job);
   int maxtime() const { return _maxtime; }
-  std::string lastrecordfilepath() const;  // empty when there is no such file
+  std::string lastrecordfilepath() const;  // empty if it does not exist
   int lastrecordtime() const { return _cliptime; }
   int workid() const { return _workid; }
 
   // Playing
   void playrec(std::shared_ptr<ChatMessage> chatinfo);
   void playrec(std::string url, std::string md5);
-  void playrec(std::string md5);  // the path of a file of this device
+  void playrec(std::string md5);  // `md5` is a local file path
   void playlocalfile(Job job);
   void playclip(Job job);
   void StopPlayChat();
@@ -62,7 +62,7 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
   std::string curplaymd5() const { return _curplaymd5; }
   float PlaylastTime() const;
 
-  // While a song is sung, callers refuse all voice work.
+  // During a song, callers refuse all voice actions.
   void ktvbegin();
   void ktvend();
   bool IsRefuseWork() const { return _refuse; }
@@ -81,7 +81,7 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
   Job NewRequest(std::string path);
 
   Held<AudioClip> _curclip;
-  bool wantsToRecord = false;  // the permission may come after the finger has left
+  bool wantsToRecord = false;  // the permission may come after the release
   double recordingSince = 0;
   int requests = 0;
   OneThread _thread;

@@ -1,4 +1,4 @@
-// Voice messages are fetched into the cache, decoded on the worker, and played in place of all other sound.
+// Downloads voice messages to the cache, decodes them on the worker, and plays them with all else muted.
 #include "client/chat/voice/chat_record.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/resources/downloader.hpp"
@@ -105,7 +105,7 @@ void ChatRecord::playclip(Job job) {
 
 void ChatRecord::StopPlayChat() {
   SCRIPTED(ChatRecord, StopPlayChat);
-  ++requests;  // what is still on its way is not wanted any more
+  ++requests;  // cancels pending requests
   _isPlaying = false;
   _isPlayFinish = true;
   if (const auto speaker = Speaker()) speaker->Stop();

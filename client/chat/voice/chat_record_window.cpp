@@ -7,10 +7,10 @@
 
 constexpr int kTooShort = 2292;
 
-// Records for as long as somebody holds a record button, then offers the message to hear, drop or send.
-// Opened with [channel, partner], or with a callback that takes the voice content in place of the chat.
+// Records while a record button is held, then offers to play, discard or send the message. Opened with
+// [channel, partner], or with a callback that gets the voice content instead of the chat.
 //
-// Each frame it raises MH_TickBeat, MA_SOUND with a list of bool; whoever holds a button adds true.
+// Each frame it raises MH_TickBeat, MA_SOUND with a list of bool, to which held buttons add true.
 class ChatRecordWindow : public UIWindow {
  public:
   enum class RecordType { Normal, Custom };  // for a chat channel, or for `_customcallfun`
@@ -68,7 +68,7 @@ void ChatRecordWindow::OnInit() {
   OnTap("bg/replay/ButtonNO", {this, &ChatRecordWindow::onNoClick});
   OnTap("bg/replay/ButtonOK", {this, &ChatRecordWindow::onOkClick});
   Listen(MH_Chat, MA_SOUND, {this, &ChatRecordWindow::onSoundNotice});
-  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { CloseSelf(); });  // it would lie over the notes
+  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { CloseSelf(); });  // it would cover the notes
 }
 
 void ChatRecordWindow::OnOpen(Args pars) {
@@ -94,12 +94,12 @@ void ChatRecordWindow::OnOpen(Args pars) {
 
 bool ChatRecordWindow::OnUpdate(float seconds) {
   SCRIPTED(ChatRecordWindow, OnUpdate, seconds);
-  // Without a line the saved file would never be announced, and nothing could be sent.
+  // Closes if disconnected: the recording could not be sent.
   if (_needclose || !Client::Instance().tcpClient->IsConnected()) return CloseSelf(), true;
   if (!_nowrecording) return false;
   _curtime += seconds;
   _timebar->SetValue(_curtime / _totaltime);
-  constexpr float kLag = 0.1f;  // of the microphone, which ends by itself when its clip is full
+  constexpr float kLag = 0.1f;  // the microphone stops by itself when its clip is full
   if (_curtime > _totaltime + kLag)
     ChatRecord::Tell(FinishRecord);
   else if (!IsHeld())
@@ -141,8 +141,7 @@ void ChatRecordWindow::onSoundNotice(Args pars) {
     CloseSelf();
   } else if (event == File2WWW && !pars.Get<bool>(1)) {
     _okButton->SetIsEnabled(true);
-    if (_recordType == RecordType::Custom && !_nowrecording)
-      CloseSelf();  // it has no button to try again with
+    if (_recordType == RecordType::Custom && !_nowrecording) CloseSelf();  // no retry button here
   } else if (event == File2WWW && pars.Get<int>(2) == _workid) {
     sendMsg(pars.Get<std::string>(3), pars.Get<std::string>(4));
   }
@@ -179,7 +178,7 @@ void ChatRecordWindow::onNoClick() {
 
 void ChatRecordWindow::onOkClick() {
   SCRIPTED(ChatRecordWindow, onOkClick);
-  _okButton->SetIsEnabled(false);  // until the upload has failed
+  _okButton->SetIsEnabled(false);  // re-enabled if it fails
   ChatRecord::Instance().pushfile2www(_recordfilepath, _workid);
 }
 

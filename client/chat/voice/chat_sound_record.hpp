@@ -3,8 +3,7 @@
 #include "client/net/ears.hpp"
 #include "engine/base/held.hpp"
 
-// A voice message to tap: its length, and a speaker that moves while it plays. See
-// content/ui/chat/voice.tmpl.
+// A tappable voice message: its length, and a speaker animated while playing. See content/ui/chat/voice.tmpl.
 class SoundElement : public LuaBehaviour, public Ears {
  public:
   static void Animate(SpriteAnimation* speaker, bool moves);
@@ -24,7 +23,7 @@ class SoundElement : public LuaBehaviour, public Ears {
   void Show(bool plays);
 };
 
-// That of a chat line, with a mark until it has been heard.
+// For a chat message, with a mark until it was played.
 class ChatSoundRecord : public SoundElement {
  public:
   void SetChat(std::shared_ptr<ChatMessage> chatinfo);
@@ -36,7 +35,7 @@ class ChatSoundRecord : public SoundElement {
   Held<ChatMessage> _chatinfo;
 };
 
-// That of any other voice content. Without an address `_md5` is the path of a file.
+// For other voice content. Without a URL, `_md5` is a file path.
 class SingleSoundRecord : public SoundElement {
  public:
   static bool IsVoice(std::string content);

@@ -1,12 +1,12 @@
 #pragma once
-// A voice message as a file, and as the content of a chat line. Both come from other players.
+// A voice message as a file, and as the content of a chat line. Both are untrusted input.
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-// Little-endian: whether it is AAC (one byte), seconds (float), rate, channels; then the sound. What is kept
-// is always one channel; `channels` is how many are played. Any thread.
+// Little-endian: AAC flag (one byte), seconds (float), rate, channels; then the sound. Stored sound is always
+// mono; `channels` is for playback. Thread-safe.
 struct VoiceFile {
   static constexpr int kRate = 44100;
   static constexpr std::int64_t kLargest = 2 << 20;
@@ -16,7 +16,7 @@ struct VoiceFile {
   int rate = kRate, channels = 2;
   std::string payload;
 
-  static std::optional<VoiceFile> Read(std::string_view bytes);  // none when the header makes no sense
+  static std::optional<VoiceFile> Read(std::string_view bytes);  // none for an invalid header
   std::string Bytes() const;
   void Encode(const std::vector<float>& samples);
   std::vector<float> Decode() const;  // interleaved
@@ -29,5 +29,5 @@ struct VoiceContent {
 
   static std::optional<VoiceContent> Read(std::string_view text);  // none without those three keys
   std::string Text() const;
-  bool IsPlayable() const;  // a web address, and an MD5 that can name a file
+  bool IsPlayable() const;  // has a web URL and a valid MD5
 };

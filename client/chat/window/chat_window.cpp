@@ -33,7 +33,7 @@ constexpr int kNoLimit = -1;
 struct TabRow {
   const char* toggle;
   ChatChannelType channels;
-  int mostLines = kNoLimit;  // that one may scroll through
+  int mostLines = kNoLimit;  // scroll limit
 };
 
 using enum ChatChannel;
@@ -113,7 +113,7 @@ void ChatWindow::OnOpen(Args pars) {
   CreatePrivateChatNameList(false);
   InitReSelectBtnValue();
   OnChannelSwitchButtonClick(channelButton.at(tab).get());
-  // Whoever whispers writes at once; a phone's keyboard would cover what was said before.
+  // For private chats, focuses the input; a phone's keyboard would cover the messages.
   if (tab == kPrivate && !Device::IsPhone())
     if (const auto line = GetActiveInput()) line->SetFocus(true);
   AskWhileOpen::Now(Root, {this, &ChatWindow::SendMessage});
@@ -166,7 +166,7 @@ void ChatWindow::OnChannelSwitchButtonClick(Node* button) {
 }
 void ChatWindow::OnTestAddSuper(Node* button) { SCRIPTED(ChatWindow, OnTestAddSuper, button); }
 
-// These stay out of the scripts: a line that Lua has seen lives until its next collection.
+// Not scriptable: lines passed to Lua would live until its next garbage collection.
 static ChatMessages LinesAfter(ChatWindow& window, int slot) {
   const bool isPrivate = window.channelselidx == ChatWindow::kPrivate;
   const int partner = isPrivate ? window.privateChatSelectUserId : 0;
@@ -198,7 +198,7 @@ void ChatWindow::TryResetBorad() {
   ReadWhispers();
 }
 
-// A whisper that stands on the board of all channels has been read there.
+// Private messages shown on the tab of all channels count as read.
 void ChatWindow::ReadWhispers() {
   if (channelselidx != kAll) return;
   const auto shown =
@@ -259,7 +259,7 @@ void ChatWindow::CheckSetting() {
   SetSkin(ChatManager::Instance().SkinID());
 }
 
-// The name lies on a dark pad, where the ink of most skins could not be read.
+// Ignores the skin's text colour, unreadable on the label's dark pad.
 void ChatWindow::SetSkin(int id) {
   SCRIPTED(ChatWindow, SetSkin, id);
   auto row = ChatManager::GetChatSettingInfoByID(id);
@@ -304,7 +304,7 @@ void ChatWindow::GoLookUser(int sn) {
 
 void ChatWindow::RememberTab() {
   SCRIPTED(ChatWindow, RememberTab);
-  // Not a whisper: else a line for everybody would go to one person.
+  // Except private: a public message would go to one player.
   const int tab = channelselidx == kPrivate ? kAll : channelselidx;
   ChatManager::Instance().defaultchannelselidx = ChatChannelType(ReConvertTochannel(tab));
   ChatManager::Instance().defaultprivateusersn = privateChatSelectUserId;

@@ -11,9 +11,9 @@ class ChatListUI;
 class UserInfoItem;
 }  // namespace ChatInfo
 
-// The whole chat on one screen: six tabs over one board, the partners of private talks, and the inputs. The
-// chat manager keeps the lines. Opened with [], [channel] or [Private, partner]; what a tab shows and how a
-// line is sent stands in content/scripts/chat/window.lua and window_input.lua.
+// The full chat: six tabs over one board, the partners of private chats, and the inputs. The chat manager
+// owns the messages. Opened with [], [channel] or [Private, partner]; tabs and sending are in
+// content/scripts/chat/window.lua and window_input.lua.
 class ChatWindow : public ListWindow {
  public:
   enum Tab { kAll, kBigHorn, kLobby, kPrivate, kRoom, kGuild, kTabs };
@@ -46,7 +46,7 @@ class ChatWindow : public ListWindow {
   void OnTestAddSuper(Node* button);
   void GoLookUser(int sn);
 
-  // What it hears: chat_window_answers.cpp
+  // Handlers: chat_window_answers.cpp
   void onXiaoLaBaRes(const Bytes& ms);
   void onDaLaBaRes(const Bytes& ms);
   void onChatGuildRes(const Bytes& ms);
@@ -132,13 +132,13 @@ class ChatWindow : public ListWindow {
   int privateChatSelectUserId = 0;
   std::map<int, bool> userOnlineList;
   float animDuration = 0.25f, alphaDuration = 0.3f;
-  bool isbusy = false;    // tabs and partners are changing places
+  bool isbusy = false;    // swapping tabs and partners
   int leftdoorstate = 0;  // 1: the partners are shown
 
   Ref<ChatChannelPop> reselectBtn;
   std::string selectchatchannel;  // the title of the channel to send on
   std::string editsendcontent;
-  Ref<Node> sendsamplearea, sendmultiarea, sendmultitxt, sendmultisound;  // the first is the horn's
+  Ref<Node> sendsamplearea, sendmultiarea, sendmultitxt, sendmultisound;  // the first is for horns
   Ref<InputField> sendsampleInput, sendmultiInput, inputLabaText, sendLabaCount;
   Ref<Label> sendsampleNumLabel, leftLabaCount;
   Ref<Node> layerAutoLaba, btnStartAutoLaba, btnStopAutoLaba;

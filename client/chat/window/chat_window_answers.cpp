@@ -1,5 +1,4 @@
-// What the chat window does when the server or the game tells of something. The chat manager has kept a line
-// by then.
+// The chat window's handlers of server messages and events. They run after the chat manager's.
 #include "client/chat/list/chat_list_ui.hpp"
 #include "client/chat/voice/chat_record.hpp"
 #include "client/chat/window/chat_window.hpp"
@@ -39,7 +38,7 @@ void ChatWindow::Hear() {
   Listen(MH_Chat, MA_AutoLabaStop, {this, &ChatWindow::OnAutoLabaStop});
 }
 
-// The chat manager explains a ban and a level that is too low.
+// The chat manager shows bans and missing levels.
 template <class Answer>
 void ChatWindow::HearLine(const Bytes& ms, ChatChannel channel, int horn) {
   auto answer = Message::Read<Answer>(ms);
@@ -90,7 +89,7 @@ void ChatWindow::onChatPrivateRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onChatPrivateRes, ms);
   auto answer = Message::Read<CS_PacketChatPrivateRes>(ms);
   if (answer->res == ERROR_CHAT_BANTALK) return;
-  OnNewChatReach({});  // also after a refusal: a line to somebody who is away is kept for him
+  OnNewChatReach({});  // even if refused: messages to offline players are stored
   NewPrivateChatRecv();
   if (answer->res == ERROR_CHAT_NOTICE) {
     setPrivateChatRedIcon();
@@ -119,7 +118,7 @@ void ChatWindow::OnGuildMemberRes(const Bytes& ms) {
   SetChatBoardExtUI();
 }
 
-// The relations' manager has told of a success, and of every refusal.
+// SocialSystemMgr adds the friend.
 void ChatWindow::onAddFriendRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onAddFriendRes, ms);
   auto answer = Message::Read<CS_PacketFriendAddRes>(ms);
@@ -127,7 +126,7 @@ void ChatWindow::onAddFriendRes(const Bytes& ms) {
     UpdateUserStateByChat(answer->usersn, answer->info->status != USER_STATUS::USER_STATUS_OFFLINE);
 }
 
-// The relations' manager opens the page that was asked for; the chat would lie over it.
+// SocialSystemMgr opens the requested page; the chat would cover it.
 void ChatWindow::onUserInfoRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onUserInfoRes, ms);
   auto answer = Message::Read<CS_PacketUserinfoDetailRes>(ms);
@@ -158,7 +157,7 @@ void ChatWindow::cusMsgReach(Args pars) {
   OnNewChatReach({});
   NewPrivateChatRecv();
   setRedIcon();
-  InitInputContent();  // words that nobody got are back
+  InitInputContent();  // restores undelivered text
 }
 
 void ChatWindow::ShowNewName(Args player) {

@@ -1,4 +1,4 @@
-// The lower row of the chat window: the channel to send on, the inputs, talking, and the automatic horn.
+// The lower row of the chat window: target channel, inputs, voice, and the automatic horn.
 #include "client/chat/boards/talk_window.hpp"
 #include "client/chat/chat_sender.hpp"
 #include "client/chat/list/chat_channel_pop.hpp"
@@ -32,7 +32,7 @@ void ChatWindow::BuildInputs() {
     auto input = GetChildComponent<InputField>(path);
     input->onChange.Set(changed);
     if (!submitted) return input;
-    input->onSubmit.Set([input, submitted] {  // a second Return finds the line empty, and means nothing
+    input->onSubmit.Set([input, submitted] {  // ignores Return in an empty input
       if (!Trim(input->Value()).empty()) submitted();
     });
     TalkWindow::WriteOn(input.get());
@@ -164,7 +164,7 @@ void ChatWindow::OnMultiGoTxtButtonClick(Node* button) {
 void ChatWindow::OnMultiSoundRecordPress(Node* area, bool press) {
   SCRIPTED(ChatWindow, OnMultiSoundRecordPress, area, press);
   multisoundpress = press;
-  if (!press) {  // whatever has changed since the press
+  if (!press) {  // even if the state has changed since
     if (std::exchange(soundRecordTag, false)) ChatRecord::Tell(ChatSoundEventType::CancelRecord);
     return;
   }
@@ -224,7 +224,7 @@ void ChatWindow::OnAutoLaba(Args pars) {
 
 void ChatWindow::OnAutoLabaStop(Args pars) {
   SCRIPTED(ChatWindow, OnAutoLabaStop, pars);
-  if (sendLabaCount->Value() == "0") sendLabaCount->SetValue("1");  // so many the button blows now
+  if (sendLabaCount->Value() == "0") sendLabaCount->SetValue("1");  // the count of the next start
   btnStartAutoLaba->SetActive(true);
   btnStopAutoLaba->SetActive(false);
 }

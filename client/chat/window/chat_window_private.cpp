@@ -1,4 +1,4 @@
-// The chat window's list of partners, which slides into the place of the tabs.
+// The chat window's partner list, which slides in over the tabs.
 #include "client/chat/list/user_info_item.hpp"
 #include "client/chat/window/chat_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
@@ -187,7 +187,7 @@ void ChatWindow::privateUserListOpen() {
   SCRIPTED(ChatWindow, privateUserListOpen);
   isbusy = true;
   GetChild(kPanel)->SetActive(true);
-  ShowEmpty();  // which names the way to a partner
+  ShowEmpty();  // with a hint how to add a partner
   for (auto& path : {kAdd, kHeader}) GetChild(path)->SetActive(false);
   CreatePrivateChatNameList(false);
   partners.node->SetLocalPosition(partners.begin);

@@ -2,8 +2,8 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/ui/widgets/my_ui_label.hpp"
 
-// A button for each face of the chat. Opened with a callback, which gets the characters of each one tapped;
-// a tap beside them closes it.
+// A button for each face. Opened with a callback, which gets the text code of each tapped face; a tap outside
+// closes it.
 class InputExpression : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -37,7 +37,7 @@ void InputExpression::OnOpen(Args pars) {
   const int w = button->Need<Widget>()->Width(), h = button->Need<Widget>()->Height();
   int x = 0, y = 0;
   for (auto& symbol : label->symbols->symbols) {
-    if (ChatText::Line(symbol->sequence) != symbol->sequence) continue;  // the game's own marks
+    if (ChatText::Line(symbol->sequence) != symbol->sequence) continue;  // reserved marks
     const auto frame = symbol->spriteName.find('_');
     const auto image = symbol->spriteName.substr(0, frame == 0 ? std::string::npos : frame);
     if (!atlas->Find(image)) {

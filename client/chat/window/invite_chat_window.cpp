@@ -3,7 +3,7 @@
 #include "client/ui/lists/table_view.hpp"
 #include "engine/base/held.hpp"
 
-// Picks a friend or a recent contact to talk to. Opened with a callback, which gets his Qm.FriendInfo.
+// Picks a friend or a recent contact to talk to. Opened with a callback, which gets the Qm.FriendInfo.
 class InviteChatWindow : public UIWindow {
  public:
   enum Kind { kFriends = 2, kRecent };
@@ -41,7 +41,7 @@ class InviteChatWindow::Element : public TableView::ElementBase {
     return root->Need(name)->Need<T>();
   }
   InviteChatWindow& Window() { return *extParam.Get<InviteChatWindow*>(0); }
-  Color normalColor, lightColor;  // away, and there
+  Color normalColor, lightColor;  // offline; online
 };
 
 CLASS(InviteChatWindow, UIWindow);

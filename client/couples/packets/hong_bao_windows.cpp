@@ -1,5 +1,5 @@
-// The red packets of a wedding garden: the list, the form that hands one out, and who has caught what of one.
-// The form and the shares lead back to the list.
+// The red packets of a wedding garden: the list, the form to send one, and the shares taken of one. The form
+// and the shares return to the list.
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/presentation.hpp"
 #include "client/media/media_log.hpp"
@@ -25,12 +25,12 @@ HongBaoMgr::Packet Find(int id) {
   return found == packets.end() ? nullptr : *found;
 }
 
-// Others catch meanwhile.
+// Others take shares.
 void Follow(Ref<Node> root) {
   AskWhileOpen::Often(root, [] { Packets().HongBaoInfoReq(); });
 }
 
-// Not when the party is left and takes all its windows with it.
+// Not when the room is left, which closes all its windows.
 void BackToList() {
   auto party = UIManager::GetWindow("WeddingWaitingWindow");
   if (party && party->IsOpen()) UIManager::OpenWindow(kList);
@@ -136,7 +136,7 @@ void HongBaoListWindow::onCloseClick(Node* go) {
   UIManager::CloseWindow(Name(), true);
 }
 
-// One packet, opened with its id. What is empty has a footer with the giver.
+// One packet, opened with its id. Empty ones have a footer with the sender.
 class HongBaoDetailWindow : public UIWindow {
  public:
   class HongBaoRecord : public MediaLogWindow::PraiseRecord {};  // a share
@@ -209,7 +209,7 @@ void HongBaoDetailWindow::ShowShares(bool keepsPlace) {
   GetChild(kBoard + "pinglun2")->SetActive(_empty);
   _bottom = GetChild(kBoard + "bottom");
   _bottom->SetActive(_empty);
-  // Its time was over: back to the list, as soon as whoever opens this window is done.
+  // Expired: returns to the list once this window has finished opening.
   if (!_HongbaoInfo)
     return TimerManager::Instance().AddFarmeTimer(0, [self = Ref(this)](Args) {
       if (self) self->onOKClick(nullptr);
@@ -270,7 +270,7 @@ void HongBaoDetailWindow::onOKClick(Node* go) {
 }
 MAY_BE_NONE(HongBaoDetailWindow, onOKClick, go);
 
-// Chooses a packet, and among how many it is split.
+// Selects a packet, and the number of shares.
 class HongBaoSendWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -5,12 +5,12 @@
 
 using namespace Qm;
 
-// Shows what the player's red packets held, one after the other. An opening takes the oldest that the couple
-// manager keeps; scripts add others with Tip.
+// Shows the player's received red packets, one by one. Opening takes the oldest kept by LoversTreeMgr;
+// scripts add others with Tip.
 class RecvRedPacketsTip : public UIWindow {
  public:
   struct Gain {
-    std::string name;  // who gave it
+    std::string name;  // sender
     int gain = 0;      // diamonds
   };
 
@@ -64,6 +64,6 @@ void RecvRedPacketsTip::onOKClick() {
   SCRIPTED(RecvRedPacketsTip, onOKClick);
   _cur = nullptr;
   if (_gains.empty()) return void(UIManager::CloseWindow(Name(), true));
-  SecondTaps::Ignore();  // the next one wants to be read
+  SecondTaps::Ignore();  // or a double tap skips one
   setCurGain();
 }

@@ -1,4 +1,4 @@
-// Red packets that go from hand to hand at a wedding.
+// Red packets sent to guests at a wedding.
 #include "client/core/texts.hpp"
 #include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
@@ -6,7 +6,7 @@
 
 using namespace Qm;
 
-// For the guest whose id it is opened with, or for every guest.
+// Opened with a guest's id; can also send to all guests.
 class SendRedPackets : public UIWindow {
  public:
   void OnInit() override;
@@ -17,7 +17,7 @@ class SendRedPackets : public UIWindow {
   void OnOkClick();
   void OnCloseClick();
 
-  static inline bool _value1 = false;  // the latest choice: for all, and the size
+  static inline bool _value1 = false;  // last choice: send to all, size
   static inline int _slot1 = 0;
   int _sendusersn = 0;
   Ref<Label> _nameLabel, _tipLabel;
@@ -44,7 +44,7 @@ std::vector<int> SendRedPackets::Guests() {
 
 void SendRedPackets::OnInit() {
   SCRIPTED(SendRedPackets, OnInit);
-  Listen(MH_Room, MA_Refresh, [this](Args) { onAllSelect(); });  // nobody pays for more guests than it says
+  Listen(MH_Room, MA_Refresh, [this](Args) { onAllSelect(); });  // keeps the shown price up to date
 }
 
 void SendRedPackets::OnOpen(Args pars) {

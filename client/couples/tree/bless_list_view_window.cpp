@@ -1,4 +1,4 @@
-// What others have wished the player's couple.
+// Blessings received by the player's couple.
 #include "client/media/media_log.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/protocol/messages/blessings.hpp"
@@ -12,7 +12,7 @@ using namespace Qm;
 
 using Blessing = std::shared_ptr<UserBlessInfo>;
 
-// One of them. Its list's first parameter gives the record of a row, the second deletes it.
+// One blessing. List parameters: callbacks that return a row's record, and delete it.
 class SelfBlessCell : public TableView::ElementBase {
  public:
   static std::string gethotContent(Blessing info);
@@ -33,7 +33,7 @@ class BlessListViewWindow : public UIWindow {
   void OnClose() override;
   void SendMsg();
   void onOKClick(Node* go);
-  void setBlessUI(bool save);  // whether the list stays where it is
+  void setBlessUI(bool save);  // true keeps the scroll position
   Blessing updateBlessCell(int slot);
   void BlessClick(int slot);
   void onBlessListRes(const Bytes& stream);
@@ -75,14 +75,14 @@ void SelfBlessCell::setObject(Node* o) {
   reset();
 }
 
-// The row is tied to its words.
+// Anchors depend on the text.
 void SelfBlessCell::reset() {
   SCRIPTED(SelfBlessCell, reset);
   ElementBase::reset();
   for (auto& part : _all) part->AnchorNow();
 }
 
-// The age follows the words: its label has them, too, but nobody sees them there.
+// The age follows the text: its label repeats the text, invisibly.
 void SelfBlessCell::update() {
   SCRIPTED(SelfBlessCell, update);
   auto blessing = extParam.Get<Callback<Blessing(int)>>(0)(slot);

@@ -75,7 +75,7 @@ void CoupleAvatar::sendMsg(int id) {
   Client::Send<CS_PacketCoupleInfoReq>([&](auto& request) { request.coupleid = id; });
 }
 
-// The own couple is shown by the panel that is open, as soon as the manager knows it.
+// The open panel shows the own couple, once LoversTreeMgr knows it.
 void CoupleAvatar::onCoupleInfoRes(const Bytes& ms) {
   SCRIPTED(CoupleAvatar, onCoupleInfoRes, ms);
   auto couple = Message::Read<CS_PacketCoupleInfoRes>(ms)->coupleinfo;

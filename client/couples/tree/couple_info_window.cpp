@@ -138,7 +138,7 @@ void CoupleInfoWindow::onSendReqClick() {
   }
   if (couple->couplestatus != COUPLE_STATUS_WEDDING && couple->appmarriagesn == 0) {
     AskedOnce::Ask<CS_PacketCoupleMarriageReq>([&](auto& request) { request.itemcode = couple->ringcode; });
-    couple->appmarriagesn = RoleManager::Instance().UID();  // a refusal asks for the record again
+    couple->appmarriagesn = RoleManager::Instance().UID();  // a refusal reloads the record
   }
   TreePanels::Show(TreePanels::kCourting);
 }

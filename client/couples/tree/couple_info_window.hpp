@@ -1,7 +1,7 @@
 #pragma once
 #include "client/ui/widgets/moving_panels.hpp"
 
-// The panel with the player's own couple. The scripts fill it.
+// The panel with the player's own couple. Filled by scripts.
 class CoupleInfoWindow : public MoveInterface {
  public:
   CoupleInfoWindow(Node* go, ChatInfo::ChatWindowUpdate* update);
@@ -14,7 +14,7 @@ class CoupleInfoWindow : public MoveInterface {
   void beginMoveWork() override;
   void endMoveWork() override;
   void setUI();
-  void ShowStatement(std::string words);  // those of the two, unless the player is writing others
+  void ShowStatement(std::string words);  // the couple's motto, unless the player is editing it
   void setSendReqButtonTxt();
   void setLetterNum();
   void onCoupleChange(Args pars);
@@ -25,8 +25,8 @@ class CoupleInfoWindow : public MoveInterface {
   void onSingleDogClick(Node* go);
   void GoRankWindowClick();
   void onStatementChange();
-  void onStatementSubmit();  // with Return, or when the panel goes
+  void onStatementSubmit();  // on Return, or when the panel closes
 
  private:
-  std::string shownWords;  // before the player has changed them
+  std::string shownWords;  // before the player's edits
 };

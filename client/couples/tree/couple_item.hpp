@@ -3,7 +3,7 @@
 #include "client/ui/child_window.hpp"
 #include "engine/base/held.hpp"
 
-// A couple in the wedding hall's list. Its object is named by its number there.
+// A couple in the wedding hall's list. Its node's name is its index.
 class CoupleItem : public ChildWindow {
  public:
   CoupleItem(Node* go, Vector3 pos);

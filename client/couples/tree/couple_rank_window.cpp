@@ -21,7 +21,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kOfFriends = 0, kOfAll = 1;  // whose couples a request is for
+constexpr int kOfFriends = 0, kOfAll = 1;  // request types
 constexpr int kSingle = 2482;
 const EndsWithAccount kPlace(&CoupleRankWindow::ForgetPlace);
 constexpr const char* kBoards[] = {"br/boardzhufu", "br/boardxingfu", "br/boardhaoyou"};
@@ -44,7 +44,7 @@ bool LookAlike(const CoupleRankWindow::Couple& one, const CoupleRankWindow::Coup
   return look(*one) == look(*other);
 }
 
-// The next board begins there. A tap on the chosen row changes nothing.
+// Saves the selection for the next board, if it has changed.
 template <class List>
 void Mark(List& list, int slot, int& selected, CoupleRankWindow::Place& place) {
   if (std::exchange(selected, slot) == slot) return;
@@ -116,7 +116,7 @@ void CoupleRankWindow::OnOpen() {
   SCRIPTED(CoupleRankWindow, OnOpen);
   MoveInterface::OnOpen();
   OnRefresh();
-  AskWhileOpen::Again(m_Root, [this] {  // the weddings come by themselves
+  AskWhileOpen::Again(m_Root, [this] {  // weddings are polled anyway
     onBlessSelect();
     onFriendSelect();
   });
@@ -135,7 +135,7 @@ void CoupleRankWindow::OnRefresh() {
   SCRIPTED(CoupleRankWindow, OnRefresh);
   MoveInterface::OnRefresh();
   setConfessNum();
-  // Who has a partner may write no love letters, and nobody else has a page for two.
+  // Only singles write love letters, and only couples have a page for two.
   const bool isSingle = !RoleManager::Instance().SelfData()->CoupleID;
   GetChild("br/bottom/ButtonConfess")->SetActive(isSingle);
   for (auto* part : {"br/bottom/ButtonToMyLoveTree", "br/bottom/ButtonToMyLoveTree2"})
@@ -167,7 +167,7 @@ void CoupleRankWindow::ForgetPlace() {
 
 // The boards
 
-// Those that are hidden stay active, so that their lists keep their places.
+// Hidden boards stay active, so that lists keep their scroll positions.
 void CoupleRankWindow::ShowBoard(Board shown) {
   renewed = std::nullopt;
   for (int board = 0; board < std::ssize(kBoards); ++board)
@@ -240,7 +240,7 @@ void CoupleRankWindow::setWeddingRoomSelect(Value seconds) {
   if (auto* ticking = host.get()) ticking->DettachUpdate({this, &CoupleRankWindow::setWeddingRoomSelect});
 }
 
-// The chosen row is chosen again, since its couple may be another one now.
+// Selects the row again, since its couple may have changed.
 void CoupleRankWindow::Fill(TableView::ScrollList& list, std::size_t rows, Args cells, bool save,
                             const Place& held, int selected, bool isShown) {
   const auto place = list.GetProgress();
@@ -359,8 +359,8 @@ void CoupleRankWindow::sendRoomListMsg(Value seconds) {
   _nextsendtime = Time::Real() + LoversTreeMgr::weddingRoomFreshTime;
 }
 
-// Others bless, meet and part meanwhile. The list changes once all of it is here again, page by page, however
-// slow the line is.
+// Reloads the list, as other couples change. Replaces it only once all pages have arrived, however slow the
+// connection is.
 void CoupleRankWindow::AskAnew() {
   if (renewed || isbusy() || !(showcouple || showfriend)) return;
   renewed = showcouple ? *_coupleBlessInfos : *_friendBlessInfos;
@@ -368,7 +368,7 @@ void CoupleRankWindow::AskAnew() {
   renewed->SendMsg();
 }
 
-// The chosen couple stays chosen, wherever it stands now.
+// The selected couple stays selected, at its new row.
 void CoupleRankWindow::Renew(Bag& bag, const CS_PacketBlessListRes& answer, int& selected) {
   renewed->NewPageReach(answer.couplebless, answer.page);
   if (renewed->data().size() < bag.data().size() && renewed->SendMsg()) return;
@@ -383,8 +383,7 @@ void CoupleRankWindow::Renew(Bag& bag, const CS_PacketBlessListRes& answer, int&
   ShowAnswer(answer.type == kOfAll, true);
 }
 
-// A board that comes back to a row asks until that row is there. Otherwise its first couple stands below the
-// tree.
+// To return to a saved row, a board requests pages until it is there. Otherwise selects the first couple.
 void CoupleRankWindow::onBlessListRes(const Bytes& ms) {
   SCRIPTED(CoupleRankWindow, onBlessListRes, ms);
   auto answer = Message::Read<CS_PacketBlessListRes>(ms);

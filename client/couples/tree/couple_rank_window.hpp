@@ -10,8 +10,8 @@ struct CS_PacketBlessListRes;
 struct PacketWeddingRoomInfo;
 }  // namespace Qm
 
-// The panel with all couples: the most blessed, those of friends, and the weddings that are held now. Once a
-// row has been chosen, the next board comes back to that place.
+// The panel with all couples: the most blessed, friends' couples, and current weddings. After a row was
+// selected, the next board returns to it.
 class CoupleRankWindow : public MoveInterface {
  public:
   using Couple = std::shared_ptr<Qm::CoupleBlessInfo>;
@@ -35,11 +35,11 @@ class CoupleRankWindow : public MoveInterface {
   void onBlessSelect();
   void onFriendSelect();
   void onWeddingRoomSelect();
-  void onSwitchPanel(Args pars);  // with the board's number
+  void onSwitchPanel(Args pars);  // [board number]
   void setBlessSelect(Value);     // a frame later
   void setFriendSelect(Value);
   void setWeddingRoomSelect(Value);
-  void setBlessUI(bool save);  // whether the list stays where it is
+  void setBlessUI(bool save);  // true keeps the scroll position
   void setFriendUI(bool save);
   void setWeddingRoomUI(bool save);
   Couple updateBlessCell(int slot);
@@ -82,7 +82,7 @@ class CoupleRankWindow : public MoveInterface {
 
   ChatInfo::Host host;
   Ref<Toggle> _zhufuselect, _xingfuselect, _haoyouselect;
-  std::optional<Bag> renewed;  // the shown one, while it comes anew
+  std::optional<Bag> renewed;  // the shown list while reloading
   Held<TableView::TableScrollView<BlessCell>> _blesscells;
   Held<TableView::TableScrollView<FriendCell>> _friendcells;
   Held<TableView::TableScrollView<WeddingRoomCell>> _weddingRoomcells;

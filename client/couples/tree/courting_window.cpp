@@ -22,7 +22,7 @@ constexpr const char* kStates[] = {"wait", "recheck", "create", "enter"};
 
 std::string At(const std::string& path) { return "br/" + path; }
 
-// None while nothing has been proposed, and once the two are married.
+// Returns "" before a proposal, and once married.
 const char* StateOf(const CoupleInfo& couple, std::uint32_t secondsLeft) {
   if (couple.couplestatus == COUPLE_STATUS_WEDDING) return secondsLeft ? "enter" : "create";
   if (couple.couplestatus != COUPLE_STATUS_LOVER || !couple.appmarriagesn) return "";
@@ -100,7 +100,7 @@ void CourtingWindow::beginMoveWork() {
   if (!_isenter) CoupleAvatar::selectCoupleId(0);
 }
 
-// An answer that came while the panel slid in is seen to now.
+// Handles an answer that came while the panel slid in.
 void CourtingWindow::endMoveWork() {
   SCRIPTED(CourtingWindow, endMoveWork);
   MoveInterface::endMoveWork();
@@ -149,7 +149,7 @@ void CourtingWindow::onCreateRoomClick() {
   UIManager::OpenWindow("CreateWeddinRoomWindow", {ROOMKIND::ROOMKIND_WEDDING});
 }
 
-// The partner's garden when he is in it, and otherwise the own one again.
+// Enters the partner's garden if he is in it, else reopens the own one.
 void CourtingWindow::onEnterRoomClick() {
   SCRIPTED(CourtingWindow, onEnterRoomClick);
   using enum USER_STATUS;

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/ui/widgets/moving_panels.hpp"
 
-// The panel between a proposal and the wedding: one waits for the answer, or gives it, or opens the garden.
+// The panel between a proposal and the wedding: to wait for the answer, give it, or open the garden.
 class CourtingWindow : public MoveInterface {
  public:
   CourtingWindow(Node* go, ChatInfo::ChatWindowUpdate* update);

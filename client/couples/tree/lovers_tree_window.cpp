@@ -51,7 +51,7 @@ void LoversTreeWindow::OnOpen(Args pars) {
 }
 
 TreePanels::Which LoversTreeWindow::FirstPanel(Args pars) {
-  // A window that comes back has its old parameters, and the two may have parted meanwhile.
+  // A reopened window has its old parameters, but the couple may have separated.
   const bool isSingle = RoleManager::Instance().SelfData()->CoupleID == 0;
   if (pars.size() > 1) return isSingle ? kBoard : static_cast<TreePanels::Which>(pars.Get<int>(1));
   if (pars.size()) return pars.Get<UITag>(0) == UITag::Shou && !isSingle ? kCourting : kBoard;
@@ -85,7 +85,7 @@ void LoversTreeWindow::onSwitchPanel(Args pars) {
     LetGo(leaving);
     leaving = std::exchange(_curwindow, MakePanel(next));
     const int before = std::exchange(current, next);
-    param = {UITag::ALL, next};  // whoever comes back finds it there
+    param = {UITag::ALL, next};  // reopening returns to this panel
     if (leaving) {
       for (auto* panel : {leaving.get(), _curwindow.get()})
         next > before ? panel->Normal() : panel->Reverse();

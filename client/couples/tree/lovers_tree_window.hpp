@@ -14,7 +14,7 @@ class LoversTreeWindow : public UIWindow {
   void SendCoupleReq();
   void OnCloseClick();
   void onCoupleChange(Args pars);
-  void onSwitchPanel(Args pars);  // to the panel of that number
+  void onSwitchPanel(Args pars);  // [panel number]
 
  private:
   TreePanels::Which FirstPanel(Args pars);
@@ -22,5 +22,5 @@ class LoversTreeWindow : public UIWindow {
 
   std::vector<std::unique_ptr<ChildWindow>> _childs;
   Held<MoveInterface> _curwindow, leaving;
-  int current = 0;  // the number of that panel
+  int current = 0;  // number of `_curwindow`
 };

@@ -1,4 +1,4 @@
-// The name of the couple below the lovers' tree, and the tip that the partner has come.
+// The name of the couple below the lovers' tree, and a tip that the partner is online.
 #include "client/couples/own_words.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
@@ -11,7 +11,7 @@ namespace {
 enum Language { kEmptyName = 2401, kForbiddenName = 2402, kLoverIsHere = 4231, kDarlingIsHere = 4232 };
 }  // namespace
 
-// Opened with [the couple, its name]. A tap renames the own one.
+// Opened with [couple, name]. A tap renames the own couple.
 class CoupleNameWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -76,7 +76,7 @@ void CoupleNameWindow::OnBtnClick() {
   if (_isMine) UIManager::OpenWindow("CoupleModiyNameWindow");
 }
 
-// Stays until the server has taken the new name.
+// Stays open until the server accepts the name.
 class CoupleModiyNameWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -95,11 +95,11 @@ FIELDS(CoupleModiyNameWindow, _couplenameInput);
 void CoupleModiyNameWindow::OnInit() {
   SCRIPTED(CoupleModiyNameWindow, OnInit);
   UIWindow::OnInit();
-  Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {  // the manager tells why not
+  Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {  // the manager shows errors
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{}) return;
     if (!sentName.empty() && answer->name == sentName) return OnNOClick();
-    Follow(*_couplenameInput, shownName, answer->name);  // as the partner has just called them
+    Follow(*_couplenameInput, shownName, answer->name);  // the partner's new name
   });
 }
 
@@ -133,7 +133,7 @@ void CoupleModiyNameWindow::OnNOClick() {
   UIManager::CloseWindow(Name(), true);
 }
 
-// The partner has come. It leaves by itself.
+// The partner is online. Closes by itself.
 class CoupleOnlineTip : public UIWindow {
  public:
   void OnOpen(Args pars) override;

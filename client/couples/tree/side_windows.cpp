@@ -8,8 +8,8 @@
 
 using namespace Qm;
 
-// What can be done with the couple below the tree. Opened with [the couple, whom to look at], or with nothing
-// for the own one.
+// The menu for the couple below the tree. Opened with [couple, player to view], or with nothing for the own
+// couple.
 class LoversTreeLeftMenu : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -80,7 +80,7 @@ void LoversTreeLeftMenu::OnHomeClick() {
   CoupleHouse::SendEnterCoupleHouse(true);
 }
 
-// How two become a couple, a line after the other.
+// Explains how to become a couple.
 class MarryHelpWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -128,8 +128,7 @@ void MarryHelpWindow::OnClickCloseUI() {
   UIManager::CloseWindow(Name(), true);
 }
 
-// A proposal needs more closeness. Opened with nothing when one has been tried, and with anything to learn
-// how closeness grows.
+// Tells that a proposal needs more closeness. Opened with anything, explains how closeness grows.
 class LoversTreeCloseLimitWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -168,7 +167,7 @@ void LoversTreeCloseLimitWindow::OnShopClick() {
   UIManager::OpenWindow("ShopWindow", {1});
 }
 
-// News with one button, for the scripts.
+// A message with a button, for scripts.
 class LoveTreeInfoWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -188,7 +187,7 @@ void LoveTreeInfoWindow::OnClose(Node* go) {
   UIManager::CloseWindow(Name(), true);
 }
 
-// Chooses one friend. Opened with who is told; the scripts bring the friends.
+// Selects a friend. Opened with a callback; scripts add the friends.
 class LoveLetterWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -197,7 +196,7 @@ class LoveLetterWindow : public UIWindow {
 
   Ref<DropDown> m_FriendList;
   OnIntChange m_SendCallback;
-  std::map<std::string, int> m_FriendIds;  // by their lines in the list
+  std::map<std::string, int> m_FriendIds;  // by text in the list
 };
 CLASS(LoveLetterWindow, UIWindow);
 FIELDS(LoveLetterWindow, m_FriendList, m_SendCallback, m_FriendIds);

@@ -1,8 +1,8 @@
 #pragma once
 #include "client/ui/lists/table_view.hpp"
 
-// An open wedding garden on the couples' board. Its list's parameters: the record of a row, and who hears
-// that the row has been chosen or its garden is to be entered. The scripts fill it.
+// An open wedding garden on the couples' board. List parameters: callbacks for a row's record, its selection,
+// and entering its garden. Filled by scripts.
 class WeddingRoomCell : public TableView::ElementBase {
  public:
   void setObject(Node* o) override;

@@ -118,13 +118,13 @@ void CreateWeddinRoomWindow::OnSetParams(std::shared_ptr<CS_PacketRoomCreateReq>
 
 void CreateWeddinRoomWindow::CreateRoomRes(const Bytes& ms) {
   SCRIPTED(CreateWeddinRoomWindow, CreateRoomRes, ms);
-  // The session's handler, which comes first, has shown an error.
+  // Errors have been shown by the session's handler.
   if (Message::Read<CS_PacketRoomCreateRes>(ms)->res == ret_error_code{})
     AliCollection::Instance().Pop(kReport);
   CreateRoomWindow::CreateRoomRes(ms);
 }
 
-// What is paid stays open: the tree leads into it.
+// A paid garden stays open: enter it by the tree.
 void CreateWeddinRoomWindow::HearOfLost(bool isGranted) {
   AwaitedAnswer::Say(isGranted);
   if (isGranted) UIManager::CloseWindow(Name(), true);

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/ui/ui_window.hpp"
 
-// Counts the last seconds before a wedding, and then opens it.
+// Counts down to a wedding, and then starts it.
 class WeddingBeginAnim : public UIWindow {
  public:
   struct Tick {

@@ -6,8 +6,7 @@ class Grid;
 class ScrollBar;
 class ScrollView;
 
-// The married couples of the town, below the wedding bell; the chosen one stands beside the list. The scripts
-// bring them.
+// Lists the married couples; the selected one is shown beside the list. Filled by scripts.
 class WeddingHallWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -25,7 +24,7 @@ class WeddingHallWindow : public UIWindow {
   Ref<ScrollBar> m_ScrollBar;
   Ref<Node> m_ItemPfb;
   std::vector<std::shared_ptr<CoupleItem>> m_ItemList;
-  std::vector<int> m_CoupleList;  // by their numbers
+  std::vector<int> m_CoupleList;  // couple ids
   Held<CoupleItem> m_SelectItem;
   Vector3 m_RolePos{0};  // on the screen, from 0 to 1
   float m_MiniSize = 0;

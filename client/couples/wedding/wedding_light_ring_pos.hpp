@@ -2,7 +2,7 @@
 #include "client/core/callbacks.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
 
-// A ring of light on the stage of a wedding. Who taps it wants the part that it stands for.
+// A ring of light on the stage of a wedding. A tap on it requests its part.
 class WeddingLightRingPos : public SceneInputReceiver {
  public:
   Callback<void(Node*)> _clickcallback;

@@ -44,7 +44,7 @@ void Replace(std::string& text, std::string_view mark, const std::string& by) {
     text.replace(at, mark.size(), by);
 }
 
-// Any other brace in a line is only a brace.
+// Other braces in a line stay as they are.
 std::string Line(std::string text) {
   Replace(text, "\\n", "\n");
   Replace(text, "{0}", NameOfPartner(0));
@@ -72,7 +72,7 @@ Role* MakePartner(int which, const char* controller) {
   Role* role = MakeDouble(person);
   role->RemovePart(IndependentPart::Wing);
   role->RemovePart(IndependentPart::Shoulder);
-  role->SetPosition(Vector3(0));  // the garden's origin is the couple's place, and their clips lead there
+  role->SetPosition(Vector3(0));  // their clips end at the garden's origin, the couple's place
   role->node->SetLocalAngles(Vector3(0));
   Take(*role, controller);
   role->RemoveToMuchPart(IndependentPart::Ring);
@@ -135,7 +135,7 @@ void WeddingMarchWindow::OnOpen(Args pars) {
   InitCfg();
   UIWindow::OnOpen(pars);
   _NPC = GetChild("Mask/Bottom/NPC");
-  _NPC->SetActive(false);  // whoever comes late may find a silence
+  _NPC->SetActive(false);  // late guests may join in a pause
   _LabelText = GetChildComponent<Label>("Mask/Bottom/NPC/Label");
   _LabelTitle = GetChildComponent<Label>("Mask/Bottom/NPC/Labeltitle");
   _LabelTitle->SetText(NameOf(LoversTreeMgr::Ins().GetPastorData()));
@@ -238,7 +238,7 @@ void WeddingMarchWindow::Play(const Ref<Role>& role, const Step& step) {
   if (role && step) role->PlayAnimation(step->content, kCrossFade, 0, 1, false);
 }
 
-// The entrance has a second form for whoever is not a boy.
+// The entrance has a second clip for girls.
 void WeddingMarchWindow::PlayPartner(const Ref<Role>& role, const Step& step) {
   if (!role || !step) return;
   const bool isOther =
@@ -293,7 +293,7 @@ bool WeddingMarchWindow::ShowName(Step step) {
   return true;
 }
 
-// The players whom the doubles stand for
+// The players behind the doubles
 
 void WeddingMarchWindow::EnterRoomNoticeRes(const Bytes& ms) {
   SCRIPTED(WeddingMarchWindow, EnterRoomNoticeRes, ms);
@@ -303,8 +303,8 @@ void WeddingMarchWindow::LeaveRoomNoticeRes(const Bytes& ms) {
   SCRIPTED(WeddingMarchWindow, LeaveRoomNoticeRes, ms);
 }
 
-// And no names or words over heads, as in a film. Each change in the room dresses all avatars again, and
-// brings them back.
+// Also hides names and chat bubbles, as in a film. Repeated after each change in the room, which shows all
+// avatars again.
 void WeddingMarchWindow::HideTheirOwn(Args) {
   if (!_enterfinish && IsOpen()) ShowTheirOwn(false);
 }
@@ -316,7 +316,7 @@ void WeddingMarchWindow::ShowTheirOwn(bool shown) {
     if (!role) continue;
     if (shown || IsOnStage(*room, slot)) role->SetVisible(shown);
     role->ShowName(shown, false);
-    Upstairs::ShowChatBubble(role, shown);  // they went with all windows when it began
+    Upstairs::ShowChatBubble(role, shown);  // the ceremony's start closed them
   }
 }
 
@@ -339,7 +339,7 @@ void WeddingMarchWindow::WeddingFinish(bool clean) {
   });
 }
 
-// To their places on the stage. The camera follows the player from there as it would from the origin.
+// Puts the couple back on the stage. The camera follows the player as if locked at the origin.
 void WeddingMarchWindow::ReturnCouple(bool clean) {
   const auto scene = SceneManager::Instance().CurrentController();
   for (int which : {0, 1}) {

@@ -4,19 +4,18 @@
 #include "client/world/avatar/role.hpp"
 #include "engine/base/held.hpp"
 
-// The wedding itself, which each client plays by itself. The rows of the table WeddingPlanning become six
-// chains of steps that run side by side: what is said, and what the couple, the host and the attendants do.
-// They are played by doubles, while the avatars of those players are hidden. When the talk is over, or the
-// window closes before, the garden is as it was.
+// The wedding ceremony, played by each client on its own. The rows of the table WeddingPlanning become six
+// parallel chains of steps: the speeches, and the clips of couple, host and attendants. Doubles play them,
+// while those players' avatars are hidden. At the end, or when the window closes, the garden is restored.
 class WeddingMarchWindow : public UIWindow {
  public:
   struct workplanning {
-    std::string title, content;  // who speaks; a line or an animation, "1" for a pause
+    std::string title, content;  // speaker; line or clip, "1" for a pause
     float time = 0;              // seconds
   };
   using Step = std::shared_ptr<workplanning>;
   using Steps = std::vector<Step>;
-  using TickTimeCallBack = Callback<void(Step)>;  // with the step that has ended, or none to begin
+  using TickTimeCallBack = Callback<void(Step)>;  // with the ended step, or null to begin
   struct Tick {
     Held<workplanning> _planning;
     float _time = 0, _totaltime = 0;
@@ -26,7 +25,7 @@ class WeddingMarchWindow : public UIWindow {
     void reset();
   };
 
-  // What is running: handlers add to the list that the next frame walks.
+  // Running steps: handlers add to the list for the next frame.
   std::vector<std::shared_ptr<Tick>> _Tick1, _Tick2;
   bool _uselist1 = true;
   Steps _npctalk, _maleanim, _femaleanim, _witnessanim, _bestmananim, _bestgirlanim;
@@ -48,7 +47,7 @@ class WeddingMarchWindow : public UIWindow {
   void WeddingFinish(bool clean);  // clean: the window closes before the end
   void AddTick(std::shared_ptr<Tick> tick);
   bool IsTickEmpty();
-  void IgnoreNextDelay(Args pars);  // the next frame was long for another reason
+  void IgnoreNextDelay(Args pars);  // skips the time of a long frame
   bool ShowName(Step step);
   void EnterRoomNoticeRes(const Bytes& ms);
   void LeaveRoomNoticeRes(const Bytes& ms);

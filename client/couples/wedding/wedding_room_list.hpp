@@ -7,7 +7,7 @@ namespace Qm {
 struct PacketWeddingRoomInfo;
 }
 
-// The weddings that can be visited. Whoever goes to one comes out at the lovers' tree.
+// Lists the weddings that can be visited. Leaving one returns to the lovers' tree.
 class WeddingRoomList : public ListWindow {
  public:
   using elementClick = Callback<void(int)>;  // with the row
@@ -38,7 +38,7 @@ class WeddingRoomList : public ListWindow {
   Held<TableView::TableScrollView<Element>> tableScrollView;
 };
 
-// Beside the lovers' tree while there are weddings: the way to their list.
+// Button beside the lovers' tree to the list of weddings, if any.
 class WeddingRoomListEnter : public UIWindow {
  public:
   void OnInit() override;

@@ -83,7 +83,7 @@ void WeddingRoomPlayerItem::OnClose() {
 
 // The menu
 
-// What can be done about the parts of one kind: taken back from who has one, or given while one is free.
+// Adds the entry for parts of one kind: take one back from its holder, or give one while one is free.
 void WeddingRoomPlayerItem::AddPart(std::vector<MenuButton>& menu, std::vector<WEDDING_STAFF> parts, int give,
                                     void (WeddingRoomPlayerItem::*giver)(Value)) {
   const int takeBack = give + 1;
@@ -166,7 +166,7 @@ void WeddingRoomPlayerItem::OnClickKick(Node* object) {
            [row = Ref<WeddingRoomPlayerItem>(this), asked = _usersn](bool yes) {
              const int slot = Room::CurrentRoom() ? Room::CurrentRoom()->IDSlot(asked) : -1;
              if (!yes || !row || slot < 0) return;
-             row->_slotIndex = slot;  // it may show somebody else by now
+             row->_slotIndex = slot;  // the row may show another player
              row->OnKickCallBack(yes);
            },
            {"send_out"});

@@ -7,8 +7,7 @@
 class Label;
 class Sprite;
 
-// One player in the list of a wedding room. The couple gives the parts from its menu, and may send a guest
-// out.
+// One player in the list of a wedding room. The couple gives the parts from its menu, and may kick guests.
 class WeddingRoomPlayerItem : public ChildWindow {
  public:
   using Slot = std::shared_ptr<Qm::PacketSlotUserInfo>;
@@ -28,14 +27,14 @@ class WeddingRoomPlayerItem : public ChildWindow {
   void OnLook(Value param);
   void AddFriend(Value param);
   void ToChat(Value param);
-  Slot GetUserInfoByStaff(Qm::WEDDING_STAFF staff);  // none while nobody has the part
+  Slot GetUserInfoByStaff(Qm::WEDDING_STAFF staff);  // none if the part is free
 
   Ref<Label> _name;
   Ref<Node> _redPackets, _KickBtn;
   Ref<Sprite> _icon;
   Held<Qm::PacketSlotUserInfo> _slotuserinfo;
   int _slotIndex = 0, _usersn = 0;
-  int _popid = 0;  // the menu that it has opened last; 0: none
+  int _popid = 0;  // its last opened menu; 0: none
 
  private:
   void CloseMenu();

@@ -21,7 +21,7 @@ void WeddingStage::TakeCamera(const std::string& shots) {
   camera->Lock(nullptr);
 }
 
-// To where the room's window has found the camera.
+// Restores the room's music and camera.
 void WeddingStage::GiveBack() {
   auto& sound = SoundController::Instance;
   sound->MusicAudioAccompany()->Stop();

@@ -2,7 +2,7 @@
 #include "engine/animation/animator.hpp"
 #include "engine/base/held.hpp"
 
-// Music and camera, which a wedding borrows from the room.
+// Replaces the room's music and camera for a wedding.
 class WeddingStage {
  public:
   void PlayMarch();

@@ -43,7 +43,7 @@ const std::string kPeople = "Container/TopRight/PlayersContainer", kList = kPeop
 constexpr int kRings[] = {86, 84, 84, 85, 85};  // effects, by part
 constexpr std::size_t kFirstSpot = 2;           // of the scene's weddingPositions: the couple's come before
 constexpr int kCouple = 2;
-// The list comes back when another closes.
+// The list is last: the others reopen it.
 constexpr const char* kRedPackets[] = {"HongBaoDetailWindow", "HongBaoSendWindow", "HongBaoListWindow"};
 
 int Self() { return RoleManager::Instance().UID(); }
@@ -68,7 +68,7 @@ WeddingWaitingWindow::Slot WeddingWaitingWindow::GetUserInfoByStaff(WEDDING_STAF
   return HolderOf(staff);
 }
 
-// Its life
+// Lifetime
 
 void WeddingWaitingWindow::OnInit() {
   SCRIPTED(WeddingWaitingWindow, OnInit);
@@ -220,7 +220,7 @@ void WeddingWaitingWindow::ReflashAvatar(WEDDING_STAFF staff) {
 
 // The list
 
-// The first seats, then who helps, then the other guests.
+// The first seats, then staff, then other guests.
 std::vector<int> WeddingWaitingWindow::Order() {
   auto& players = Here().Players;
   std::vector<int> order(players.size());
@@ -263,7 +263,7 @@ void WeddingWaitingWindow::OnSwitchPlayerSlot() {
   UpdateMemberList();
 }
 
-// What the room is, and whether its couple is married
+// Room and wedding state
 
 void WeddingWaitingWindow::setTopUI() {
   SCRIPTED(WeddingWaitingWindow, setTopUI);
@@ -358,7 +358,7 @@ void WeddingWaitingWindow::OnChangeRoomName(Node* button) {
   UIManager::OpenWindow("ModifyRoomName");
 }
 
-// What the server says
+// Server messages
 
 void WeddingWaitingWindow::WeddingStaffRes(const Bytes& stream) {
   SCRIPTED(WeddingWaitingWindow, WeddingStaffRes, stream);

@@ -7,9 +7,9 @@ class Role;
 class ScrollView;
 class Toggle;
 
-// Over a wedding garden before the ceremony and after it. Guests offer themselves for a part by tapping its
-// ring of light; the couple hands out the parts in the list, and begins. What is drawn, and how the guests
-// stand, belongs to content/scripts/couples/wedding_room.lua.
+// The window of a wedding garden before and after the ceremony. Guests request a part by tapping its ring of
+// light; the couple assigns parts in the list, and starts. Display and the guests' places:
+// content/scripts/couples/wedding_room.lua.
 class WeddingWaitingWindow : public RoomWindow {
  public:
   using Slot = WeddingRoomPlayerItem::Slot;
@@ -31,7 +31,7 @@ class WeddingWaitingWindow : public RoomWindow {
   void LightRingClick(Node* ring);
   void ReflashAvatar();
   void ReflashAvatar(Qm::WEDDING_STAFF staff);
-  Slot GetUserInfoByStaff(Qm::WEDDING_STAFF staff);  // none while nobody has the part
+  Slot GetUserInfoByStaff(Qm::WEDDING_STAFF staff);  // none if the part is free
 
   void UpdateMemberList();
   void OnSwitchRoleList();
@@ -59,7 +59,7 @@ class WeddingWaitingWindow : public RoomWindow {
   std::vector<Ref<Node>> _partyPos, _lightRing, _lightRingClose;  // by part
   std::vector<Ref<Role>> _Partymembers;                           // doubles, if the scripts make some
   Ref<Node> _playerList, _memberItemPfb, _hongbaoNumbg1, _hongbaoNumbg2;
-  Ref<Toggle> _danceSlot, _watchSlot;  // the couple and who helps; the other guests
+  Ref<Toggle> _danceSlot, _watchSlot;  // couple and staff; other guests
   Ref<ScrollView> _scrollView;
   Ref<Grid> _grid;
   std::vector<std::shared_ptr<WeddingRoomPlayerItem>> _MemberList;

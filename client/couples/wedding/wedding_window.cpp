@@ -22,7 +22,7 @@ bool IsPartner(const WeddingWindow& window) {
   return me == window.m_MaleID || me == window.m_FemaleID;
 }
 
-// Whoever is not there yet is the player's own partner.
+// A missing player can only be the own partner.
 std::string NameOf(unsigned id) {
   auto known = RoleManager::Instance().GetRoleData(static_cast<int>(id));
   return known ? known->Name : LoversTreeMgr::Ins().couplename();
@@ -64,7 +64,7 @@ void WeddingWindow::UpdateUI() {
   if (Root && m_Board->IsActive()) UpdateMemberList();
 }
 
-// The scripts fill it.
+// Filled by scripts.
 void WeddingWindow::UpdateMemberList() {
   SCRIPTED(WeddingWindow, UpdateMemberList);
   mGrid->Reposition();

@@ -5,8 +5,8 @@
 
 class Grid;
 
-// A wedding in a few words, danced by the couple's own avatars: the garden's rehearsal. Opened with [first
-// partner, second partner]; the scripts go from step to step.
+// The rehearsal: a short wedding with the couple's own avatars. Opened with [first partner, second partner];
+// scripts run the steps.
 class WeddingWindow : public UIWindow {
  public:
   Ref<Node> m_Waiting, m_BottonRight, m_Board, m_Controller, m_MemberInfo, m_Wedding, m_NPC;
@@ -30,7 +30,7 @@ class WeddingWindow : public UIWindow {
 
   void StartWedding();
   void OnNPCTalkFinish(int unread);  // the next line
-  void OnTemp(int unread);           // what is done between two lines
+  void OnTemp(int unread);           // actions between two lines
 
  private:
   WeddingStage stage;

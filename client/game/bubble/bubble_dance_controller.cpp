@@ -1,4 +1,4 @@
-// Which bubble a finger reaches, and what it earns there.
+// Hit tests and judgement of bubbles.
 #include "client/game/bubble/bubble_dance_controller.hpp"
 
 #include "client/game/rhythm/dance_game.hpp"
@@ -26,12 +26,12 @@ using enum NOTESTATE;
 
 namespace {
 
-// How near a finger must be, in pixels
+// Touch radii, in pixels
 constexpr float kPickReach = 150, kReleaseReach = 100, kDriftReach = 100, kPointReach = 50;
 constexpr float kLinesPerTick = 2;
 constexpr unsigned kComboStep = 50;
 
-// A desktop's window may have any size, and the bubbles grow with it: there the reaches do, too.
+// On desktops the reaches scale with the window, as the bubbles do.
 float Distance(Vector2 finger, Vector2 target) {
   return glm::distance(finger, target) * (Device::IsPhone() ? 1 : InterfaceRoot::PixelSize());
 }
@@ -73,7 +73,7 @@ Maybe<LongNote> BubbleDanceController::GetCurrentLongNote(float x, float y) {
   return Nearest(m_AllLongNotes[kOnlyKey], &LongNote::startLine, {x, y});
 }
 
-// A finger comes down, moves and lifts
+// Touches
 
 bool BubbleDanceController::CheckKeyRate(int touchid, float x, float y) {
   SCRIPTED(BubbleDanceController, CheckKeyRate, touchid, x, y);
@@ -107,7 +107,7 @@ void BubbleDanceController::Grab(LongNote& note, int touchid) {
   if (note.fingerObj2) note.fingerObj2->SetActive(false);
 }
 
-// Its finger is free again, unless that has gone on to another note.
+// Releases the note's finger, unless it already plays another note.
 void BubbleDanceController::LetGo(const LongNote& note) {
   if (m_LongNote[note.touchID].get() != &note) return;
   EndLongMoveEffect(note.touchID);
@@ -135,7 +135,7 @@ bool BubbleDanceController::CheckKeyMove(int touchid, float x, float y) {
   return true;
 }
 
-// The points count in their order, and each has an equal share of the time.
+// Points must be reached in order; each has an equal share of the time.
 void BubbleDanceController::FollowSlide(LongNote& note, Vector2 point) {
   const int next = note.judgeNum + 1, points = static_cast<int>(note.longPos.size());
   const Ref<Node> marker = next == points ? note.endObj : note.pointObjs.at(note.judgeNum);
@@ -172,7 +172,7 @@ bool BubbleDanceController::CheckKeyRelease(int touchid, float x, float y) {
   return true;
 }
 
-// What time decides
+// Judged by time
 
 void BubbleDanceController::JudgeHold(LongNote& note) {
   if (Ahead(note.endLine) <= 0) {
@@ -183,11 +183,11 @@ void BubbleDanceController::JudgeHold(LongNote& note) {
   }
   const int ticks = static_cast<int>(-Ahead(note.startLine) / kLinesPerTick);
   if (ticks <= note.judgeNum) return;
-  ++note.judgeNum;  // one a frame, so a long frame is caught up with
+  ++note.judgeNum;  // one a frame: catches up after long frames
   m_LongNote[note.touchID].get() == &note ? Score(DS_Perfect, note.noteObj) : LongNotesMissed(&note);
 }
 
-// Also when its finger was cancelled and now plays another note: else the slide would stay for good.
+// Misses a late slide, even if its finger was cancelled and plays another note by now.
 void BubbleDanceController::ExpireSlide(LongNote& note) {
   const auto share =
       std::int64_t{note.endLine - note.startLine} * (note.judgeNum + 1) / std::ssize(note.longPos);
@@ -242,7 +242,7 @@ void BubbleDanceController::UpdateCombo(DanceScore score) {
   DanceController::UpdateCombo(score);
 }
 
-// Nothing shakes: the player aims at the screen.
+// No shaking, as the player aims at bubbles.
 void BubbleDanceController::UpdateScoreComboUI(DanceScore score) {
   SCRIPTED(BubbleDanceController, UpdateScoreComboUI, score);
   if (m_ComboNum > 0 && m_ComboNum % kComboStep == 0) ReportCombo();

@@ -28,9 +28,9 @@ class BubbleDanceController : public DanceController {
   Ref<Label> m_RoundLabel;
   Ref<EffectTarget> m_ShowtimeBarEffect;
   Ref<Node> effectLayer;  // in front of the bubbles
-  Ref<Node> keyHint;      // tells a desktop's keys
+  Ref<Node> keyHint;      // keys for desktops
 
-  // What is free to be shown, and what is showing, the oldest first
+  // Pools: idle objects, and those in use, oldest first
   Objects m_FingerObjects, m_NoteObjects, m_NoteJudgeObjects, m_HoldNoteObjects, m_HoldJudgeObjects,
       m_HoldBarObjects, m_LongNoteObjects, m_LongLineObjects, m_LongPointObjects, m_LongEndObjects,
       m_LongStartObjects, m_LongJudgeObjects, m_ScoreObjects, m_ScoreObjectsInUse;
@@ -39,13 +39,13 @@ class BubbleDanceController : public DanceController {
 
   // By finger
   std::map<int, Ref<EffectTarget>> m_ShowingEffect, m_ShowingLongMoveEffect;
-  std::map<int, Ref<LongNote>> m_LongNote;  // that it plays
-  std::map<int, bool> m_TouchIdRecorded;    // from the first note that it reaches until it lifts
+  std::map<int, Ref<LongNote>> m_LongNote;  // held by it
+  std::map<int, bool> m_TouchIdRecorded;    // true from its first note until it lifts
 
   // Sections
   int m_Round = 0;                                       // breaks passed
-  std::vector<int> m_NotesNum;                           // the hits that each section has to give
-  bool m_ShowTimeRoud = false;                           // this one ends in a show time
+  std::vector<int> m_NotesNum;                           // possible hits by section
+  bool m_ShowTimeRoud = false;                           // section ends in a show time
   int m_ShowTimeNotesNum = 0, m_ShowTimeJudgeCount = 0;  // hits needed, and made
   int showTimeNum = 0;
   bool showshowtimefulleffect = false;
@@ -53,11 +53,11 @@ class BubbleDanceController : public DanceController {
   std::vector<float> rateLine{16, 8, 6, 4, 2};
   int m_PreviewLine = 16;
   Ref<Camera> m_EffectCamera;
-  Ref<Node> m_RecordPosObj;                          // turns pixels into a recording's places, and back
-  int shortcount = 0, holdcount = 0, longcount = 0;  // notes put away
+  Ref<Node> m_RecordPosObj;                          // converts pixels to recorded positions and back
+  int shortcount = 0, holdcount = 0, longcount = 0;  // finished notes
   int autotouchid = 0;
 
-  // Judging: bubble_dance_controller.cpp. The three checks tell whether the touch has acted on a note.
+  // Judging: bubble_dance_controller.cpp. The three checks return true if the touch hit a note.
   Maybe<ShortNote> GetCurrentShortNote(float x, float y);
   Maybe<LongNote> GetCurrentLongNote(float x, float y);
   bool CheckKeyRate(int touchid, float x, float y);
@@ -70,7 +70,7 @@ class BubbleDanceController : public DanceController {
   void UpdateCombo(DanceScore score) override;
   void UpdateScoreComboUI(DanceScore score) override;
 
-  // Fingers, live, recorded and automatic: bubble_touches.cpp
+  // Touches, live, recorded and automatic: bubble_touches.cpp
   void CheckInput() override;
   void OnTouch(int touchid, int phase, float x, float y);
   bool OnTouchBegin(int touchid, float x, float y);
@@ -83,13 +83,13 @@ class BubbleDanceController : public DanceController {
   Routine AutoTouchEnd(int id);
 
   // The notes on the screen: bubble_display.cpp
-  Vector3 GetNotesPos(float x, float y);  // of a place in the chart
+  Vector3 GetNotesPos(float x, float y);  // from chart coordinates
   void UpdateShortNotes(const ShortNotes& notes) override;
   void UpdateLongNotes(const LongNotes& notes, int key) override;
   void UpdateHoldNote(LongNote* note);
   void UpdateLongNote(LongNote* note);  // a slide
 
-  // Pools, effects and grades: bubble_effects.cpp. Effects take places in the world.
+  // Pools, effects and grades: bubble_effects.cpp. Effects take world positions.
   void OnAwake() override;
   void PlayShortNoteEffect(float x, float y, float z);
   void PlayHoldHitEffect(float x, float y, float z);
@@ -117,14 +117,14 @@ class BubbleDanceController : public DanceController {
   Routine UpdateGuildFingerHold(Ref<LongNote> note);
   Routine UpdateGuildFingerLong(Ref<LongNote> note);
 
-  // The base's forms, which know no places, are never reached here.
+  // The base's overloads without positions, never called here.
   using DanceController::LongNotesMissed;
   using DanceController::UpdateReplayScores;
   using DanceController::UpdateScore;
 
  private:
   static constexpr float kClosing = 8;  // lines before a note in which its ring closes
-  static constexpr float kFading = 4;   // lines that a tap takes to go
+  static constexpr float kFading = 4;   // lines of a tap's fade-out
   float Ahead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
   float Window() const { return rateLine.at(kWindow); }
   static bool IsSlide(const LongNote& note) { return !note.longPos.empty(); }
@@ -191,7 +191,7 @@ class BubbleDanceController : public DanceController {
   static Vector3 FingerOffset(const Ref<Node>& bubble);
   static void SetFingerDown(const Ref<Node>& finger, bool down);
 
-  Vector2 pointer{0};           // the mouse, as far as this frame's events have been read
+  Vector2 pointer{0};           // mouse position up to the current event
   std::set<int> keysDown;       // as fingers
-  std::map<int, double> moves;  // by finger: the real time of the last one that was looked at
+  std::map<int, double> moves;  // by finger: real time of the last handled move
 };

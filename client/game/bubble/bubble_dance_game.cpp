@@ -1,4 +1,4 @@
-// The bubbles' match and its window. Nothing else needs to name them.
+// The bubble mode's match and window, private to this file.
 #include "client/game/bubble/bubble_dance_recorder.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/game/rhythm/match_windows.hpp"
@@ -39,7 +39,7 @@ void BubbleDanceGame::LoadGameData() {
   DanceGame::LoadGameData();
 }
 
-// In the lesson nobody stumbles, and nothing is sent.
+// The lesson shows no misses, and sends no scores.
 
 void BubbleDanceGame::OnPlayerMissed(int player, bool miss) {
   SCRIPTED(BubbleDanceGame, OnPlayerMissed, player, miss);

@@ -2,11 +2,11 @@
 #include "client/model/records/dance_recorder.hpp"
 #include "engine/base/held.hpp"
 
-// Among bubbles a grade has a place. The player's own are kept in a block behind the dance's.
+// Records grades with positions. The player's own are in a block after the dance's.
 class BubbleDanceRecorder : public DanceRecorder {
  public:
   void AddBubbleDanceRate(float time, int score, float x, float y, float z);
-  Held<Qm::BubbleScoreRecords> GetBubbleDanceRate(float time);  // at most one group; it is then gone
+  Held<Qm::BubbleScoreRecords> GetBubbleDanceRate(float time);  // at most one group, removed
 
   void OnSave(ByteWriter& stream) override;
   void OnLoad(ByteReader& stream) override;

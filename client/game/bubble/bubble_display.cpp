@@ -1,10 +1,10 @@
-// A bubble's life on the screen: it pops up, its ring closes, it is held or travels, and it is put away.
+// Display of bubbles: they pop up, the ring closes, they are held or travel, and return to the pool.
 #include "client/game/bubble/bubble_dance_controller.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using enum NOTESTATE;
 
-// A progress bar that goes round.
+// A circular progress bar.
 class RingBar : public ProgressBar {
   void Show() override {
     if (auto* ring = dynamic_cast<Sprite*>(Foreground().get())) ring->SetFillAmount(Value());
@@ -15,11 +15,11 @@ CLASS(RingBar, ProgressBar);
 namespace {
 
 constexpr Vector2 kChartSize{512, 384}, kFieldSize{960, 600}, kFieldTopLeft{-480, 280};
-constexpr float kPathLead = 12;  // lines by which a path is drawn before its head
+constexpr float kPathLead = 12;  // lines by which the path leads its head
 constexpr float kLingering = 2;  // lines that a long note stays after its end
 constexpr float kSettled = 164, kRingOpen = 257, kRingClosed = 107;
 
-// What is due first lies in front. These are the layers within one note.
+// Earlier notes are in front. Layers within one note:
 enum Layer { kPath, kMarker, kBar, kBubble, kRing, kLayers };
 int Depth(int line, Layer layer) { return layer - std::clamp(line, 0, 1 << 20) * kLayers; }
 
@@ -30,7 +30,7 @@ void Turn(const Ref<Node>& object, float degrees) { object->SetLocalAngles({0, 0
 
 float Heading(Vector3 way) { return way == Vector3(0) ? -90 : glm::degrees(std::atan2(way.y, way.x)); }
 
-// It springs up too far, shrinks too far, and settles.
+// Pops up with overshoot, then settles.
 float BubbleSize(float ahead) {
   if (ahead > 12) return (ahead - 12) * -98 / 4 + 200;
   if (ahead > 10) return (ahead - 10) * 52 / 2 + 148;
@@ -47,7 +47,7 @@ Vector3 BubbleDanceController::GetNotesPos(float x, float y) {
   return Vector3(kFieldTopLeft + Vector2(x, -y) * kFieldSize / kChartSize, 0);
 }
 
-// Bubble, ring and guiding finger of any note, until it is due.
+// Updates bubble, ring and finger until the note is due.
 template <class Note>
 void BubbleDanceController::Approach(Note& note, float ahead) {
   constexpr float kSpin = 480, kFingerLead = 2;

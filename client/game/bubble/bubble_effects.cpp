@@ -1,4 +1,4 @@
-// The pools of the bubble mode, and what answers a finger: effects and the words of the grades.
+// The pools of the bubble mode, and its feedback to touches: effects and grade labels.
 #include "client/core/prefab_manager.hpp"
 #include "client/game/bubble/bubble_dance_controller.hpp"
 #include "client/game/bubble/bubble_dance_recorder.hpp"
@@ -31,7 +31,7 @@ void RetireOldest(BubbleDanceController::Effects& showing, BubbleDanceController
 
 }  // namespace
 
-// Enough of everything for an ordinary chart, so that nothing is made while the music plays.
+// Fills the pools for an ordinary chart, so that nothing is created during the music.
 void BubbleDanceController::OnAwake() {
   SCRIPTED(BubbleDanceController, OnAwake);
   constexpr int kTaps = 10, kLongNotes = 4, kLegs = 20, kFingers = 8, kGrades = 20;
@@ -189,7 +189,7 @@ void BubbleDanceController::UpdateScoreUI(DanceScore score, float x, float y, fl
   static constexpr std::array kWords{"pic_notes_miss", "pic_notes_bad", "pic_notes_cool", "pic_notes_great",
                                      "pic_notes_perfect_ju"};
   constexpr float kAbove = 100;
-  constexpr int kBehindAll = -(1 << 30);  // a word never hides the next bubble
+  constexpr int kBehindAll = -(1 << 30);  // labels never hide the next bubble
   if (auto recorder = std::dynamic_pointer_cast<BubbleDanceRecorder>(Recording()))
     recorder->AddBubbleDanceRate(m_MusicTime, static_cast<int>(score), x, y, z);
 

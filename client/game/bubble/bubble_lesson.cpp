@@ -1,5 +1,5 @@
-// The bubbles' lesson: it explains the first note of each kind and stops at every one, and a finger shows
-// what to do. Newcomers and the note tester get the fingers alone.
+// Lesson of the bubble mode: explains the first note of each kind, stops at each note, and shows a guiding
+// finger. Newcomers and the note tester get only the finger.
 #include "client/game/bubble/bubble_dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/game/rhythm/guide_finger.hpp"
@@ -9,7 +9,7 @@ using GuideFinger::kQuick, GuideFinger::kSlow;
 
 namespace {
 
-// Rows of the table DanceGuide. The match shows the first; the last is left to the scripts.
+// Rows of the table DanceGuide. The match shows the first; the last is for scripts.
 enum Page {
   Bubble_Guide_Start = 1,
   Bubble_Guide_Good_1,
@@ -78,7 +78,7 @@ Routine BubbleDanceController::Blink(Ref<Node> bubble, Ref<Node> ring) {
   m_isSmallPaulse = false;
 }
 
-// At a note
+// Stopping
 
 bool BubbleDanceController::Stops(int line, NOTESTATE state, const Ref<Node>& finger) {
   if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
@@ -104,7 +104,7 @@ void BubbleDanceController::GoOn() {
     StopRoutine(name);
 }
 
-// When one is over
+// After a note
 
 void BubbleDanceController::Praise(const ShortNote&) {
   if (shortcount != kTapsToLearn) return;
@@ -139,7 +139,7 @@ Node* BubbleDanceController::TakeFinger(const Ref<Node>& bubble) {
   const Vector3 offset = FingerOffset(bubble);
   finger->SetLocalPosition(bubble->LocalPosition() + offset);
   finger->Need<Sprite>()->SetFlip(offset.x < 0 ? Flip::Horizontally : Flip::Nothing);
-  finger->Need<Sprite>()->SetAlpha(1);  // it may have been a slide's pale one
+  finger->Need<Sprite>()->SetAlpha(1);  // reset from a slide's pale finger
   finger->SetActive(!IsLesson());
   return finger;
 }

@@ -1,4 +1,4 @@
-// Breaks part a bubble chart into sections. In one that ends in a show time, the hits fill a bar.
+// Breaks divide a bubble chart into sections. In those before a show time, hits fill a bar.
 #include "client/game/bubble/bubble_dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/songs/dance_song_data.hpp"
@@ -42,7 +42,7 @@ void BubbleDanceController::CountHit() {
   SoundController::Instance->PlaySoundEffect(kOverflowSound);
 }
 
-// The lesson's song and the newcomer's.
+// True for lesson and newcomer songs.
 bool BubbleDanceController::HasOneShowTime() const {
   const auto song = m_Game->m_SongData->ID();
   return song == DanceSongData::kLesson || song == DanceSongData::kLesson + 1;
@@ -76,7 +76,7 @@ void BubbleDanceController::OnShowTime() {
   m_ShowtimeBarEffect->HideEffect();
 }
 
-// The last second of a break tells what comes.
+// Announces the next section for a second.
 Routine BubbleDanceController::OnBreak(std::shared_ptr<BreakNote> breaknote) {
   SCRIPTED_ROUTINE(BubbleDanceController, OnBreak, breaknote);
   co_await Seconds(static_cast<float>(breaknote->endLine - breaknote->startLine) / m_LinePerSecond -

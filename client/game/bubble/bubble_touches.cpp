@@ -1,5 +1,4 @@
-// Where the fingers among the bubbles come from: the screen, a desktop's keys, a recording, or the game
-// itself.
+// Input of the bubble mode: touches, a desktop's keys, a recording, or automatic play.
 #include "client/game/bubble/bubble_dance_controller.hpp"
 #include "client/game/bubble/bubble_dance_recorder.hpp"
 #include "client/game/rhythm/dance_game.hpp"
@@ -13,14 +12,14 @@ using enum NOTESTATE;
 
 namespace {
 
-constexpr int kKeys[] = {'Z', 'Y', 'X', 'C'};  // Z and Y trade places on many keyboards
+constexpr int kKeys[] = {'Z', 'Y', 'X', 'C'};  // Z and Y are swapped on many keyboards
 int FingerOfKey(int key) { return -key; }
 
 }  // namespace
 
 // Live
 
-// By events, not by where the fingers are now: in a long frame a finger may have passed a point of its slide.
+// Reads events, not just current positions: in a long frame a finger may have passed a point of its slide.
 void BubbleDanceController::CheckInput() {
   SCRIPTED(BubbleDanceController, CheckInput);
   if (m_IsReplay) return;
@@ -41,7 +40,7 @@ void BubbleDanceController::TakeTouch(const InputEvent& event) {
   OnTouch(event.code, static_cast<int>(event.phase), event.position.x, event.position.y);
 }
 
-// A key is a finger at the mouse pointer: one hand aims, the other keeps the beat.
+// A key acts as a finger at the mouse: one hand aims, the other keeps the beat.
 void BubbleDanceController::TakeKey(const InputEvent& event) {
   if (std::ranges::count(kKeys, event.code) == 0 || event.repeats) return;
   const int finger = FingerOfKey(event.code);
@@ -58,8 +57,8 @@ void BubbleDanceController::TakePointer(const InputEvent& event) {
 void BubbleDanceController::Move(int finger, const InputEvent& event, bool isLast) {
   constexpr double kOften = 1.0 / 60;  // a mouse may report a thousand times a second
   if (!isLast && event.time - moves[finger] < kOften) return;
-  // A mouse is on its way to the next bubble before its button is up. It must not pick up a slide there,
-  // only to drop it.
+  // A mouse may move to the next bubble before its button is up. There it must not grab a slide, only to drop
+  // it.
   const bool isMouse = keysDown.contains(finger) || !Device::IsPhone();
   if (isMouse && m_TouchIdRecorded[finger] && !m_LongNote[finger]) return;
   moves[finger] = event.time;
@@ -67,7 +66,7 @@ void BubbleDanceController::Move(int finger, const InputEvent& event, bool isLas
   OnTouch(finger, static_cast<int>(TouchPhase::Moved), event.position.x, event.position.y);
 }
 
-// Of any finger
+// Any finger
 
 void BubbleDanceController::OnTouch(int touchid, int phase, float x, float y) {
   SCRIPTED(BubbleDanceController, OnTouch, touchid, phase, x, y);
@@ -77,7 +76,7 @@ void BubbleDanceController::OnTouch(int touchid, int phase, float x, float y) {
       OnTouchBegin(touchid, x, y);
       break;
     case TouchPhase::Moved:
-    case TouchPhase::Cancelled:  // not the player's doing, so it drops no note
+    case TouchPhase::Cancelled:  // not the player's doing: drops no note
       OnTouchMove(touchid, x, y);
       break;
     case TouchPhase::Ended:
@@ -119,7 +118,7 @@ bool BubbleDanceController::OnTouchEnd(int touchid, float x, float y) {
   return CheckKeyRelease(touchid, x, y);
 }
 
-// Recorded. Places are kept in the controller's space, so that any screen can play them back.
+// Recorded. Positions are in the controller's space, to fit any screen.
 
 void BubbleDanceController::RecordKey(int touchId, int state, float x, float y) {
   SCRIPTED(BubbleDanceController, RecordKey, touchId, state, x, y);
@@ -136,7 +135,7 @@ void BubbleDanceController::RecordKey(int touchId, int state, float x, float y) 
   recorder->AddSelfHitTouch(m_MusicTime, touch);
 }
 
-// The touches only move what is seen; all that counts comes from the grades.
+// Touches only drive the display; scores come from the recorded grades.
 void BubbleDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(BubbleDanceController, Replay, recorder);
   if (auto* bubbles = dynamic_cast<BubbleDanceRecorder*>(recorder.get()))
@@ -152,8 +151,7 @@ void BubbleDanceController::UpdateReplayScores(std::shared_ptr<Qm::BubbleScoreRe
   if (!record) return;
   for (auto& grade : record->score) {
     const auto score = static_cast<DanceScore>(grade->score);
-    if (score < DanceScore::DS_Miss || score > DanceScore::DS_Perfect)
-      continue;  // files come from others, too
+    if (score < DanceScore::DS_Miss || score > DanceScore::DS_Perfect) continue;  // do not trust the file
     UpdateScoreUI(score, grade->x, grade->y, grade->z);
     UpdateCombo(score);
     m_Game->OnGetScore(score);

@@ -49,7 +49,7 @@ void ClassicDanceGame::OnUpdateGame(float tick) {
   if (m_GameState == STATE_WAITING) {
     if (!reached(0)) return;
     m_GameState = STATE_READYGO;
-    ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Show);  // a lesson's film begins
+    ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Show);  // starts a lesson's film
   } else if (m_ReadyGoState == STATE_NONE && reached(2)) {
     m_Ready->SetActive(false);
     Count(STATE_3, nullptr, m_Spirt3, kCountSound);
@@ -105,7 +105,7 @@ void ClassicDanceGame::OnPlayerMissed(int player, bool miss) {
     dancer->PlayIsMissed(miss);
 }
 
-// All dancers tap at about the same time: the ranking moves once, when their scores are in.
+// Updates the ranking once for all scores of a step, which arrive at about the same time.
 void ClassicDanceGame::GetScore(int id, int score, int rank) {
   SCRIPTED(ClassicDanceGame, GetScore, id, score, rank);
   m_preUserScore[id] = score;

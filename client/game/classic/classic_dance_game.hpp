@@ -11,11 +11,11 @@ class ClassicDanceGame : public DanceGame {
   enum CouplePart { kSolo = 1, kBoysTime = 2, kGirlsTime = 3, kCoupleDance = 10, kCouplePose = 11 };
 
   Ref<Node> m_BoysTime, m_GirlsTime;                     // banners, from the template
-  std::vector<unsigned> baseScores{20, 30, 40, 50, 60};  // the scripts' own
+  std::vector<unsigned> baseScores{20, 30, 40, 50, 60};  // for scripts
   GameState m_GameState = GameState::STATE_WAITING;
   ReadyGoState m_ReadyGoState = ReadyGoState::STATE_NONE;
-  std::map<int, bool> m_preUseMiss;   // by dancer: his latest step
-  std::map<int, int> m_preUserScore;  // by dancer: on its way to the ranking
+  std::map<int, bool> m_preUseMiss;   // by dancer: last was a miss
+  std::map<int, int> m_preUserScore;  // by dancer: not yet ranked
 
   void SetRecorder() override;
   void OnAwake() override;
@@ -29,7 +29,7 @@ class ClassicDanceGame : public DanceGame {
   Routine HideGo();
 
   // couple_parts.cpp
-  int GetCurrentStep();  // how many are judged
+  int GetCurrentStep();  // judged steps
   int GetCurrentCouplePart();
   void ChangeCouplePart();
   Routine OnBoysTime();

@@ -1,11 +1,11 @@
-// The classic mode without a player's fingers: from a recording, or by itself.
+// The classic mode without input: playback of a recording, and automatic play.
 #include "client/game/classic/classics_dance_controller.hpp"
 #include "engine/widgets/widgets.hpp"
 
 void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(ClassicsDanceController, Replay, recorder);
   DanceController::Replay(recorder);
-  // A long frame may hold a row, the keys that answered it, and the next row.
+  // Sorted by time: a long frame may hold a row, its keys, and the next row.
   std::multimap<float, std::function<void()>> events;
   while (auto due = recorder->GetSelfHitKeys(m_MusicTime))
     events.emplace(due->time, [this, due] {
@@ -21,8 +21,8 @@ void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   for (auto& [time, happen] : events) happen();
 }
 
-// A tap at the last moment may find its step missed already, as the frames fall otherwise now. It must not
-// take the next one, or the playback would be a step ahead for the rest of the song.
+// A last-moment tap may find its step already missed, as frame times differ now. It must not hit the next
+// one, or the playback would stay a step ahead for the rest of the song.
 void ClassicsDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record) {
   SCRIPTED(ClassicsDanceController, UpdateHitKeys, record);
   for (int value : record->values) {

@@ -4,14 +4,13 @@
 class DanceSongData;
 class Label;
 
-// A ball runs along it once in each bar of the music, and passes the mark on the beat of a step. The run goes
-// from where the template puts the ball to the same place on the other side; the mark belongs at three
-// quarters.
+// A ball crosses the bar once per bar of music, and passes the mark on the beat of a step. It runs from its
+// place in the template to the mirrored one; the mark must be at three quarters.
 class ClassicsDanceBeatBar : public LuaBehaviour {
  public:
   // From the template
   Ref<Node> m_MoveBall, m_PerfectCenter, m_root;
-  Ref<Node> m_HitBall;  // stays for a moment where the ball was hit
+  Ref<Node> m_HitBall;  // shows briefly where the ball was hit
   Ref<Label> m_LabelRound;
 
   Vector3 m_StartPos{0}, m_EndPos{0}, m_PerfectPos{0};

@@ -29,7 +29,7 @@ using enum DanceScore;
 namespace {
 
 constexpr int kLinesPerBar = 32, kBarsPerStep = 2, kBarsBetweenRounds = 3;
-constexpr int kTooLate = 8;  // lines behind a step's own
+constexpr int kTooLate = 8;  // lines after a step's own
 constexpr float kPressSeconds = 0.3f, kJudgementSeconds = 0.7f;
 constexpr unsigned kJudgementSounds[] = {2029, 2030, 2031, 2032, 2032};  // by DanceScore
 constexpr unsigned kComboToShow = 5;
@@ -68,7 +68,7 @@ Held<ClassicsDanceRecoder> ClassicsDanceController::Recording() const {
 void ClassicsDanceController::PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata,
                                            int diff, DanceGame* game, float speedRate) {
   SCRIPTED(ClassicsDanceController, PrepareDatas, mode, songdata, diff, game, speedRate);
-  // It finds no notes.
+  // Loads no notes.
   DanceController::PrepareDatas(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC, songdata, diff, game, 1);
   m_WaitBeat = songdata->WaitBeat();
   m_BeatBar->Init(songdata);
@@ -135,7 +135,7 @@ int ClassicsDanceController::GetJudgeLine() {
   return bars * kLinesPerBar;
 }
 
-// "1|3|2" gives 0, 2, 1. What is no number is left out.
+// Parses "1|3|2" as 0, 2, 1, skipping invalid keys.
 std::vector<int> ClassicsDanceController::GetKeys() {
   SCRIPTED(ClassicsDanceController, GetKeys);
   std::vector<int> keys;
@@ -171,7 +171,7 @@ void ClassicsDanceController::OnStartMusic() {
 
 void ClassicsDanceController::CheckInput() {
   SCRIPTED(ClassicsDanceController, CheckInput);
-}  // the buttons tell
+}  // see OnNoteKey
 
 void ClassicsDanceController::OnLateUpdate() {
   SCRIPTED(ClassicsDanceController, OnLateUpdate);
@@ -182,7 +182,7 @@ void ClassicsDanceController::OnLateUpdate() {
   Teach();
 }
 
-// Fingers
+// Input
 
 bool ClassicsDanceController::TakesTouches() const {
   return !m_IsReplay && m_JudgeLine >= 0 && HasStep() && (!IsLesson() || m_isPause);

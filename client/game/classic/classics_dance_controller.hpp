@@ -8,7 +8,7 @@ class EffectTarget;
 class Grid;
 class Sprite;
 
-// The last digit of a coded key. Its tens tell who of a couple enters it: 0 both, else the Gender.
+// The last digit of a coded key. The tens say which partner enters it: 0 both, else the Gender.
 ENUM(ClassicDanceKey, CDK_Key1, CDK_Key2, CDK_Key3, CDK_key4, CDK_key5);
 
 // The classic mode: a song is a few rounds of steps. For each step the player enters a row of keys, and then
@@ -22,23 +22,23 @@ class ClassicsDanceController : public DanceController {
   Ref<ClassicsDanceBeatBar> m_BeatBar;
   Ref<Button> m_ButtonBeat;
   Ref<EffectTarget> m_BeatEffect;
-  std::vector<Ref<Button>> m_ControlButtons;  // these three by the button's number
+  std::vector<Ref<Button>> m_ControlButtons;  // three lists by button number
   std::vector<Ref<EffectTarget>> m_ControlEffect;
-  std::vector<std::string> m_NoteSpriteName;  // "1" behind it: waiting, "2": entered
+  std::vector<std::string> m_NoteSpriteName;  // suffix "1": waiting, "2": entered
   Ref<Label> m_RoundLabel;
-  Ref<Sprite> m_RoundFinishSprite;                           // in its place, at a round's last step
-  Ref<Sprite> m_RoundFinishScore150, m_RoundFinishScore120;  // after that step: a perfect hit, another
+  Ref<Sprite> m_RoundFinishSprite;                           // replaces the label at the last step
+  Ref<Sprite> m_RoundFinishScore150, m_RoundFinishScore120;  // after that step: perfect, other hit
   Ref<Sprite> m_NotesBackground, m_NotesBackCover;
   std::vector<Ref<Sprite>> m_NotesSpriteLight;
   Ref<Node> m_NotePfb;
   Ref<Grid> m_NotesGrid;
   Ref<Sprite> m_Finger;
   std::vector<Ref<EffectTarget>> m_ScoreEffects;  // by DanceScore
-  Ref<Node> m_Rules;                              // on the screen until the player has got them
+  Ref<Node> m_Rules;                              // shown until the first hits
 
   // The chart
   std::map<int, std::vector<std::string>> m_StepData;  // by round, from 1
-  std::map<int, int> m_RoundSection;                   // bars of the music
+  std::map<int, int> m_RoundSection;                   // length in bars
   std::vector<int> m_StepCouplePart, m_StepCoupleDance;
   int m_WaitBeat = 0;
 
@@ -46,7 +46,7 @@ class ClassicsDanceController : public DanceController {
   int m_Round = 0, m_CurNoteNum = 0;  // from 1, once the music runs
   int m_CurrentNoteLine = 0;
   std::vector<int> m_TargetKeys;              // coded
-  std::vector<std::vector<int>> m_ClickKeys;  // the numbers of each button that was pressed for it
+  std::vector<std::vector<int>> m_ClickKeys;  // numbers of each pressed button
   bool m_ShowNotes = false, showfingle = false;
   int showTimeNum = 0;
   std::vector<float> rateLine{12.5f, 8, 4.5f, 2, 1};
@@ -57,13 +57,12 @@ class ClassicsDanceController : public DanceController {
   Ref<Sprite> beatcenter;
 
   void OnAwake() override;
-  void PrepareDatas(
-      Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata, int diff, DanceGame* game,
-      float speedRate) override;  // a step file that cannot be read is logged, and there are no steps
+  void PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata, int diff, DanceGame* game,
+                    float speedRate) override;  // throws DamagedChart if the step file cannot be read
   void OnStartMusic() override;
   void CheckInput() override;
   void OnLateUpdate() override;
-  bool IsLastRound(int num) override;  // there is no such round
+  bool IsLastRound(int num) override;  // past the last round
   int getCouplePart(int step) override;
   int getCoupleDance(int step) override;
   int GetJudgeLine();  // of the step
@@ -84,10 +83,10 @@ class ClassicsDanceController : public DanceController {
   // key_row.cpp
   void SetTargetKeys(std::vector<int> keys);
   void ShowNotes(bool shownotes);
-  int GetNextKey();       // its button's number; -1 when the player's part of the row is entered
-  bool CheckInputKeys();  // a wrong key takes all back
+  int GetNextKey();       // button number; -1 once the player's part of the row is entered
+  bool CheckInputKeys();  // a wrong key resets the row
 
-  // Without a player: classic_playback.cpp
+  // Without input: classic_playback.cpp
   void Replay(std::shared_ptr<DanceRecorder> recorder) override;
   void UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record);
   void UpdateGameKeys(std::shared_ptr<Qm::DanceIntRecords> record);

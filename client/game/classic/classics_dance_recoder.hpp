@@ -8,7 +8,7 @@ class ClassicsDanceRecoder : public DanceRecorder {
   using Steps = std::vector<std::shared_ptr<Qm::DanceStep>>;
   enum Tag { kRow = 1, kStepLabel = 5 };  // of a display event
   static constexpr int kRowHidden = 0, kRowShown = 100;
-  static constexpr int kLastStep = 100;  // in the place of a step's number
+  static constexpr int kLastStep = 100;  // instead of a step's number
 
   void AddDanceStep(std::shared_ptr<Qm::DanceStep> step);
   void AddGameKeys(float time, int key);

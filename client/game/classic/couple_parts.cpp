@@ -32,7 +32,7 @@ int ClassicDanceGame::GetCurrentCouplePart() {
   return step == 0 ? kSolo : m_Controller->getCouplePart(step - 1);
 }
 
-// Who is ahead of the step on the stage is counted when that catches up.
+// Results for later steps are counted when the stage reaches them.
 void ClassicDanceGame::OnCoupleStep(int player, bool miss) {
   const int step = GetCurrentStep();
   if (step != m_CurrentCoupleStep) return BeginCoupleStep(step);
@@ -105,15 +105,15 @@ void ClassicDanceGame::ChangeCouplePart() {
   }
 }
 
-// Leads around the partner, who comes the other way.
+// Walks around the partner, who comes the other way.
 void ClassicDanceGame::WalkBehind(Role* role, Node* mark, Vector3 front) {
-  constexpr float kBow = 0.9f;  // its middle is half as far away from the straight line
+  constexpr float kBow = 0.9f;  // the curve's middle is half as far off the line
   const Vector3 from = role->node->Position(), to = mark->Position() + Vector3(0, role->mShoesHeight, 0);
   Tween::MoveAlong(role->node, {from, (from + to) / 2.0f - front * kBow, to}, kMoveSeconds, false)
       .With(Ease::OutQuad);
 }
 
-// Each couple has two marks: the first for who dances, the second for who looks on.
+// Each couple has two marks: the first for the soloist, the second for the partner.
 void ClassicDanceGame::TakeTurns(Gender soloist) {
   const Marks& marks = Stage()->positionsCoupleSingle;
   for (auto& dancer : TeamDancers()) {

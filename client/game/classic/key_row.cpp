@@ -1,4 +1,4 @@
-// The row of a step's keys: what it asks for, how far it is entered, and how it looks.
+// The key row of a step: its target keys, the entered ones, and its display.
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/game/classic/classics_dance_beat_bar.hpp"
@@ -45,13 +45,13 @@ bool ClassicsDanceController::IsOwn(int key) const {
 
 void ClassicsDanceController::SetTargetKeys(std::vector<int> keys) {
   SCRIPTED(ClassicsDanceController, SetTargetKeys, keys);
-  // Charts and recordings come from other people, too: no key without its button and its place in the row.
+  // Charts and recordings may be invalid: drop keys without a button or a place in the row.
   std::erase_if(keys, [&](int key) { return key < 0 || ButtonOf(key) >= std::ssize(m_ControlButtons); });
   keys.resize(std::min(keys.size(), m_NotesList.size()));
   m_TargetKeys = std::move(keys);
   ResetRow();
   const bool shared = !std::ranges::all_of(m_TargetKeys, [&](int key) { return IsOwn(key); });
-  m_NotesBackground->node->Need("Partner")->SetActive(shared && !m_Rules->Active());  // they have one place
+  m_NotesBackground->node->Need("Partner")->SetActive(shared && !m_Rules->Active());  // share one place
   const float further = static_cast<float>(m_TargetKeys.size()) - 1;
   m_NotesBackground->SetWidth(static_cast<int>(m_BackgroundMinWidth + m_GridWidth * std::max(further, 0.0f)));
   m_NotesBackCover->SetWidth(m_NotesBackground->Width());
@@ -91,7 +91,7 @@ bool ClassicsDanceController::CheckInputKeys() {
   return true;
 }
 
-// Coming and going
+// Show and hide
 
 void ClassicsDanceController::ToggleRow() {
   if (IsWithin(kRowLead) == m_ShowNotes) return;
@@ -140,7 +140,7 @@ void ClassicsDanceController::ShowStepNumber(int number) {
     m_RoundLabel->SetText(Format(Helper::GetLanguage(kRoundText), number));
 }
 
-// Every beat lights the row in a colour of its own; that of the tap is white, and the mark swells.
+// Lights the row in another colour on each beat: white on the tap's, where the mark also swells.
 void ClassicsDanceController::Pulse() {
   constexpr float kBeat = kLinesPerBeat, kHalfBeat = kBeat / 2, kDim = 0.5f, kMarkWidth = 80;
   constexpr int kBeatsPerBar = 4, kLeadIn = 10;  // keeps the remainders above 0 before the first line

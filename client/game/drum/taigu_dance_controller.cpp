@@ -37,7 +37,7 @@ constexpr NoteKind kKinds[] = {{1, 2042, false},         {2, 2044, false},  {3, 
                                {4, 2043, false},         {5, 2045, false},  {6, 2048, true},
                                {kRollNote, 2042, false}, {17, 2044, false}, {18, 2042, false}};
 
-// Other people's charts use other numbers, too: those look and sound like the plain note of their hands.
+// Unknown numbers in charts from outside look and sound like the plain note of their hands.
 const NoteKind& KindOf(int number) {
   auto* known = std::ranges::find(kKinds, number, &NoteKind::number);
   return known != std::end(kKinds) ? *known : kKinds[((number & 3) + 3) % 4];
@@ -72,11 +72,11 @@ void TaiguDanceController::OnPrepareDatas() {
   const int rank = m_IsTest ? kUsualRank : Helper::GetGlobalConfig("TAIKO_HIT_RANK");
   const int strokes = IsLesson() ? 5 : static_cast<int>(m_Bpm) / (rank < 1 ? kUsualRank : rank);
   m_IncreaseProgress = 1 / static_cast<float>(std::max(strokes, 1));
-  if (m_IsReplay)  // the hands are the recording's
+  if (m_IsReplay)  // the recording plays
     for (auto& button : {m_LeftBtn, m_RightBtn}) Listener::Get(button.get())->SetEnabled(false);
 }
 
-// The lane. Notes are shown only while they are near it, and what is due first lies in front.
+// The lane. Notes are shown only near the target, the earliest in front.
 
 Node* TaiguDanceController::MakePart(const std::vector<Ref<Node>>& originals, int noteNum, int depth) {
   Node* part =
@@ -148,7 +148,7 @@ void TaiguDanceController::UpdateLongNote(LongNote* note) {
     AutoPress(note->noteNum, static_cast<float>(note->endLine - note->startLine) / m_LinePerSecond);
 }
 
-// The head of a note that is held stays on the target, and its bar runs into it.
+// The head of a held note stays on the target, and its bar shrinks into it.
 void TaiguDanceController::PlaceLong(LongNote& note) {
   if (!note._setVisible) return;
   const float end = Ahead(note.endLine), perLine = speed * m_SpeedRate;
@@ -179,7 +179,7 @@ void TaiguDanceController::BeginRoll(LongNote& note) {
   m_InMadly = true;
   m_ComboMadly = 0;
   m_MadlyHitProgress = 0;
-  DanceController::UpdateScoreComboUI(DS_TaiguHit);  // word and combo make room for the panel
+  DanceController::UpdateScoreComboUI(DS_TaiguHit);  // hides grade and combo for the panel
   m_MadlyHits->SetActive(true);
   m_MadlyHitComb->SetText(Helper::GetLanguage(kNoHits));
   m_MadlyHitAnim->Play("ScoreBeat");
@@ -229,7 +229,7 @@ void TaiguDanceController::OnDelayShowTime() {
   SCRIPTED(TaiguDanceController, OnDelayShowTime);
   ++showTimeNum;
   node->SetActive(false);
-  m_PressTag = 0;  // hidden drums hear of no hand that lets go
+  m_PressTag = 0;  // hidden drums get no release events
   ReportShowTime(showTimeNum, m_MadlyHitProgress == 1, showTimeNum == 2 || ShowTimes() == 1);
   CallLater("OnShowTimeFinish", kShowSeconds);
 }
@@ -391,7 +391,7 @@ void TaiguDanceController::CheckLongKeyPressed() {
   UpdateScore(DS_Perfect);
 }
 
-// For scripts that want a hand that lets go noticed at once, not at the next tick.
+// For scripts that need a release noticed at once, not at the next tick.
 void TaiguDanceController::CheckLongNote() {
   SCRIPTED(TaiguDanceController, CheckLongNote);
   LongNote* note = m_CurrentLongNotes.at(kOnlyKey).get();

@@ -49,7 +49,7 @@ class TaiguDanceController : public DanceController {
   void PressRightKey();
   void ReleaseLeftKey();
   void ReleaseRightKey();
-  bool CheckKeyRate();  // whether the press has hit something
+  bool CheckKeyRate();  // true if the press hit a note
   DanceScore GetScore(float Line) override;
   void CheckLongKeyPressed() override;
   void CheckLongNote();

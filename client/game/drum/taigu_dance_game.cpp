@@ -1,4 +1,4 @@
-// The drum's match, its recorder and its window. Nothing else needs to name them.
+// The drum's match, recorder and window, private to this file.
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/model/records/dance_recorder.hpp"

@@ -47,13 +47,13 @@ void DanceKey::Start() {
   m_BoomHit = OverPanel::AddEffect(kHitEffect);
 }
 
-// The window outlives the panel when the player leaves in the middle of a hold.
+// The window may outlive the panel, and would keep the effect of a hold.
 void DanceKey::OnDestroy() {
   LuaBehaviour::OnDestroy();
   if (m_PressEffect) Destroy(m_PressEffect->node);
 }
 
-// Where the key is now: the screen may have changed its shape.
+// Recomputes the place, as the screen may have been resized.
 void DanceKey::Show(EffectTarget& effect, float seconds) {
   m_EffectPos = OverPanel::Place(node);
   effect.node->SetPosition(m_EffectPos);

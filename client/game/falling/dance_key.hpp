@@ -5,8 +5,8 @@
 class Camera;
 class EffectTarget;
 
-// The panel of the falling notes leans back before a camera of its own; effects and the lesson's finger lie
-// flat over it, in the match's window.
+// The panel of the falling notes is tilted, with its own camera; effects and the lesson's finger lie flat
+// over it, in the match's window.
 namespace OverPanel {
 Camera* FlatCamera();
 Vector2 OnScreen(const Node* onPanel);

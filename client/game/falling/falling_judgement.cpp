@@ -1,4 +1,4 @@
-// What a finger that lands on a key, lifts, or slides over it does to the falling notes.
+// Judges the falling notes when a finger presses, releases or slides over a key.
 #include "client/game/falling/vos_dance_controller.hpp"
 #include "client/world/sound/sound_controller.hpp"
 
@@ -37,7 +37,7 @@ void VosDanceController::MoveInKey(int touchId, DanceKey* key) {
   HideFinger();
 }
 
-// A keyboard cannot slide. The key under the arrow takes the note over, also while the first is still down.
+// Keyboards cannot slide: the key under the arrow takes over the note, even while the first is still down.
 void VosDanceController::TakeOverSlide(int keyId) {
   for (int from = 0; from < kDanceKeys; ++from) {
     const LongNote* held = m_CurrentLongNotes[from].get();
@@ -65,7 +65,7 @@ bool VosDanceController::CheckKeyRate(int key) {
     tap->notestate = NOTESTATE_JUDGED;
     return true;
   }
-  if (CheckKeyMoveIn(key)) return true;  // a chain may be pressed on as well as slid on
+  if (CheckKeyMoveIn(key)) return true;  // slides may also be continued by pressing
   LongNote* head = GetCurrentLongNote(key, 0);
   if (!head) return false;
   SetCurrentLongNote(head);
@@ -121,7 +121,7 @@ void VosDanceController::LongNotesMissed(LongNote* note, int keyId) {
   DanceController::LongNotesMissed(note, keyId);
 }
 
-// The keys. A chart from outside may have notes in lanes that have none.
+// The keys. Charts from outside may have notes in lanes without a key.
 
 Maybe<DanceKey> VosDanceController::GetKey(int keyIndex) {
   SCRIPTED(VosDanceController, GetKey, keyIndex);

@@ -33,7 +33,7 @@ void VosDanceController::GoOn() {
 }
 
 void VosDanceController::TeachTap(ShortNote& note) {
-  ShowTap(note);  // the finger goes by its object
+  ShowTap(note);  // the finger needs its object
   if (m_isPause) StartRoutine("UpdateGuildFingerShort", &note);
   if (shortcount++ == 0) ShowGuide(Vos_Guide_Short);
 }

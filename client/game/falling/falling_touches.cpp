@@ -1,4 +1,4 @@
-// From fingers to the keys of the falling notes: those on the screen, and those of a recording.
+// Maps fingers to keys of the falling notes, live and from a recording.
 #include "client/game/falling/vos_dance_controller.hpp"
 #include "client/model/records/dance_recorder.hpp"
 #include "client/world/scene/avatar_cameras.hpp"

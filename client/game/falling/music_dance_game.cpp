@@ -39,10 +39,10 @@ void MusicDanceGame::LoadGameData() {
 
 void MusicDanceGame::OnUpdateGame(float tick) {
   DanceGame::OnUpdateGame(tick);
-  FitPanel();  // a desktop's window may change its shape
+  FitPanel();  // desktop windows may be resized
 }
 
-// The panel's camera goes by the screen's height: on a tablet the outer keys would be cut off.
+// The panel's camera fits the screen's height, so narrow screens would cut off the outer keys.
 void MusicDanceGame::FitPanel() {
   if (panel) panel->SetLocalScale({std::min(InterfaceRoot::kHeight / InterfaceRoot::Size().y, 1.0f), 1, 1});
 }

@@ -38,6 +38,6 @@ void StageLift::Lift() {
 
 void StageLift::Lower() {
   if (!camera) return;
-  if (camera->fieldOfView == widened) camera->fieldOfView = own;  // else somebody has chosen another view
+  if (camera->fieldOfView == widened) camera->fieldOfView = own;  // unless changed by others
   camera->viewport.height = 1;
 }

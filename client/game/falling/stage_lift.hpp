@@ -5,7 +5,7 @@
 // lanes, not behind the notes. The camera's own moves go on as in every mode.
 class StageLift : public Component {
  public:
-  float middle = 0.5f;  // where the middle of the view goes, as a share of the screen's height
+  float middle = 0.5f;  // height of the view's middle, as a share of the screen
   float zoom = 1;
   float seconds = 1;  // to get there
 

@@ -27,7 +27,7 @@ constexpr float kCurveDepth = 400;  // below the keys, where a note would come t
 constexpr int kRings = 8, kTaps = 50, kHeads = 5, kBombs = 10;
 constexpr unsigned kGreatCombo = 100, kComboSound = 2057, kAllComboSound = 2055;
 
-// Of the automatic player: its finger, and the place of that finger's key in m_Keys.
+// Returns the automatic player's finger, also the index of its key in m_Keys.
 int AutoFinger(DanceKeyIndex key) {
   return key == DKI_Left2 ? 1 : key == DKI_Right1 ? 2 : key == DKI_Right2 ? 3 : 0;
 }
@@ -61,9 +61,9 @@ void VosDanceController::OnPrepareDatas() {
   m_Finger = dynamic_cast<MusicDanceGame&>(*m_Game).m_Finger;
 }
 
-// Where things are
+// Positions
 
-// Notes slow down as they come nearer, which makes up for some of the panel's perspective.
+// Notes slow down towards the keys, to compensate for some of the panel's perspective.
 float VosDanceController::Curve(float ahead) const {
   const float pace = speed * SpeedRate(), reach = 2 * kCurveDepth / pace;
   return 0.5f * (pace / reach) * (reach + ahead) * (reach + ahead) - kCurveDepth;
@@ -129,7 +129,7 @@ Node* VosDanceController::CreateLongLine(Vector3 p1, Vector3 p2) {
   return line;
 }
 
-// Taps and bombs take their objects when they come into sight.
+// Taps and bombs get pooled objects when they come into view.
 
 void VosDanceController::CreateShortNote(ShortNote* note) {
   SCRIPTED(VosDanceController, CreateShortNote, note);
@@ -172,8 +172,8 @@ void VosDanceController::ShowTap(ShortNote& note) {
   ReleaseKey(finger, m_Keys.at(finger).get());
 }
 
-// Holds and slides are built with the chart. Their chains are walked in loops: one from outside may have more
-// segments than the stack has room for.
+// Holds and slides are created with the chart. Loops, not recursion: chains in charts from outside could
+// overflow the stack.
 
 void VosDanceController::CreateLongNotes(const LongNotes& notes, int i) {
   SCRIPTED(VosDanceController, CreateLongNotes, notes, i);

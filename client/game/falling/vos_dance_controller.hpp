@@ -27,16 +27,16 @@ class VosDanceController : public DanceController {
   std::map<int, Ref<DanceKey>> m_PressedKey;  // by finger
   Ref<Camera> m_EffectCamera;
   std::vector<Ref<EffectTarget>> m_PressEffecs;      // idle rings
-  std::map<int, Ref<EffectTarget>> m_ShowingEffect;  // those that follow a finger which hit nothing
+  std::map<int, Ref<EffectTarget>> m_ShowingEffect;  // rings at fingers that hit nothing
   float m_RecordKeyTime = 0;                         // since the last sample
-  Ref<Node> m_RecordPosObj;                          // turns screen points into the panel's, and back
+  Ref<Node> m_RecordPosObj;                          // converts screen to panel points and back
   std::vector<std::shared_ptr<Qm::DanceTouchRecord>> m_ReplayKeys;  // one for each finger that is down
   Pool m_NoteObjectsLeft, m_NoteObjectsRight, m_LongStartObjectsLeft, m_LongStartObjectsRight, m_BoomObjects;
   Ref<Sprite> m_Finger;
   int shortcount = 0, movecount = 0, longcount = 0;  // the lesson's stops so far
   float comboctitime = 1;
 
-  // What is shown: vos_dance_controller.cpp
+  // Display: vos_dance_controller.cpp
   void OnAwake() override;
   void OnPrepareDatas() override;
   void CreateShortNote(ShortNote* note) override;
@@ -50,7 +50,7 @@ class VosDanceController : public DanceController {
   Node* CreateLongLine(Vector3 p1, Vector3 p2);
   void UpdateShortNotes(const ShortNotes& notes) override;
   void UpdateLongNotes(const LongNotes& notes, int key) override;
-  void UpdateLongNote(LongNote* note);  // and, before it, the segments after it
+  void UpdateLongNote(LongNote* note);  // later segments first
   void OnLateUpdate() override;
   void UpdateScoreComboUI(DanceScore score) override;
   bool CheckAllCombo() override;
@@ -63,7 +63,7 @@ class VosDanceController : public DanceController {
   void UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecords> record);
   void ReplayTouch();
 
-  // What they do to the notes: falling_judgement.cpp. True says that a note was judged.
+  // Judging: falling_judgement.cpp. Returns true if a note was judged.
   bool PressKey(int touchId, DanceKey* key);
   void ReleaseKey(int touchId, DanceKey* key);
   void MoveInKey(int touchId, DanceKey* key);
@@ -92,9 +92,9 @@ class VosDanceController : public DanceController {
   static bool IsLeft(DanceKeyIndex key) { return key < DanceKeyIndex::DKI_Right4; }
   float Ahead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
 
-  float SpeedRate() const { return std::max(m_SpeedRate, 1.0f); }  // a recording may say anything
+  float SpeedRate() const { return std::max(m_SpeedRate, 1.0f); }  // recordings may be invalid
   float Curve(float ahead) const;                                  // the height above the keys
-  float Fall(float ahead) const;                                   // the same, also long after the keys
+  float Fall(float ahead) const;                                   // also valid long after the keys
   Vector3 Above(DanceKeyIndex key, float height) const;
   Node* Make(Node* original, Vector3 pos);
   Node* Take(Pool& pool, Node* original);

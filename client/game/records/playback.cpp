@@ -1,4 +1,4 @@
-// From a recording's file to its room on the stage. The match then runs as any other, but reads the recorder.
+// Loads a recording and sets up its room. The match then runs as any other, but reads the recorder.
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/chat/chat_text.hpp"
@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kModesInFamily = 100, kKaraokePicture = 2;
 
-// Recordings may come from other players: what the room and the match rely on is looked at first.
+// Validates what room and match rely on, as recordings may come from other players.
 void CheckPlayable(const Qm::RoomInfoRecord& info, bool isDance) {
   if (info.players.size() > RecordingLimits::kPlayers)
     throw DamagedRecording("The recording is damaged: no room has so many players");
@@ -33,7 +33,7 @@ void CheckPlayable(const Qm::RoomInfoRecord& info, bool isDance) {
     throw DamagedRecording(Format("The recording is of song {0}, which the game does not have", song));
 }
 
-// Else the match finds out when it has begun.
+// Finds a damaged chart before the match.
 void CheckChart(const DanceRecorder& dance) try {
   const auto& room = *dance.roomInfo->roominfo;
   const auto song = MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(room.musicid));
@@ -97,7 +97,7 @@ void GameRecordManager::ReplayGame(std::string fileName) {
       room->Songs.push_back(static_cast<SingGameRecorder&>(*recorder).ktvGameRecord->songId);
       room->CheckDownloadSong();
       auto& stages = *DataManager::Instance()._sceneDatas;
-      const int stage = info.roominfo->stageid;  // which may have been taken back since
+      const int stage = info.roominfo->stageid;  // may have been removed since
       SceneManager::Instance().ChangeScene(
           stages.GetUnit(stages.ContainsKey(stage) ? stage : Helper::GetGlobalConfig("KARAOKE_STAGE"))->model,
           {this, &GameRecordManager::EnterRoomSceneFinish}, kKaraokePicture);

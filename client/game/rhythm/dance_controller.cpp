@@ -198,7 +198,7 @@ void DanceController::UpdateNotes() {
   }
 }
 
-// The last change of a chart is never applied: charts and recordings count on that.
+// The last tempo change is never applied: charts and recordings rely on it.
 float DanceController::MoveLine(float startline, float ticktime) {
   SCRIPTED(DanceController, MoveLine, startline, ticktime);
   while (m_AllBmpNotes.size() >= 2) {
@@ -361,7 +361,7 @@ bool DanceController::CheckAllCombo() {
   return allcombo;
 }
 
-// What the player sees and feels of it
+// Feedback
 
 void DanceController::UpdateScoreComboUI(DanceScore score) {
   SCRIPTED(DanceController, UpdateScoreComboUI, score);
@@ -374,7 +374,7 @@ void DanceController::UpdateScoreComboUI(DanceScore score) {
       PlayAnew(m_Combo->node, "ScoreBeat");
     }
   }
-  constexpr float kSlowClip = 16;  // frames a second; such a one is left to run
+  constexpr float kSlowClip = 16;  // frames a second; not restarted if playing
   for (std::size_t grade = 0; grade < m_Scores.size(); ++grade) {
     Node* word = m_Scores[grade].get();
     if (!word) continue;
@@ -418,7 +418,7 @@ void DanceController::UpdateReplayScores(std::shared_ptr<Qm::DanceIntRecords> re
   SCRIPTED(DanceController, UpdateReplayScores, record);
   for (int value : record->values) {
     const auto score = static_cast<DanceScore>(value);
-    if (score < DS_Miss || score > DS_TaiguHit) continue;  // recordings come from other people, too
+    if (score < DS_Miss || score > DS_TaiguHit) continue;  // recordings may be invalid
     UpdateCombo(score);
     m_Game->OnGetScore(score);
   }
@@ -447,7 +447,7 @@ void DanceController::ReportShowTime(int index, bool isok, bool isfinal) {
   m_Game->OnShowTime(RoleManager::Instance().UID(), index, isok, isfinal);
 }
 
-// What the base leaves empty
+// Empty in the base
 
 void DanceController::OnAwake() { SCRIPTED(DanceController, OnAwake); }
 void DanceController::OnPrepareDatas() { SCRIPTED(DanceController, OnPrepareDatas); }

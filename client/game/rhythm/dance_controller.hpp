@@ -11,27 +11,27 @@ namespace Qm {
 struct DanceIntRecords;
 }
 
-// The notes of one match. It moves the judge line over the chart, judges what is missed and what is held,
-// keeps the combo and shows it; in a playback the judgements come from the recording. How notes are drawn and
-// how fingers reach them is left to the four modes.
+// The notes of one match. Moves the judge line over the chart, judges misses and holds, and keeps and shows
+// the combo; in a playback the judgements come from the recording. The four modes draw the notes and handle
+// input.
 class DanceController : public LuaBehaviour {
  public:
   // From the template
   float speed = 1;      // units that a note travels in a line
-  bool m_Auto = false;  // it plays by itself
+  bool m_Auto = false;  // automatic play
 
   bool m_IsTest = false, m_Start = false, m_IsReplay = false;
   float m_MusicTime = 0, m_MiniTime = 0;
-  float m_MusicOffset = 0;  // seconds by which the player hears the music late
+  float m_MusicOffset = 0;  // seconds of latency until the music is heard
   float m_SpeedRate = 1;
   unsigned m_Bpm = 0;
   float m_LinePerSecond = 0, m_JudgeLine = 0;
-  BpmNotes m_AllBmpNotes;  // still to come
+  BpmNotes m_AllBmpNotes;  // upcoming
   BreakNotes m_Breaks;
   std::map<int, ShortNotes> m_AllShortNotes;  // by key
   std::map<int, LongNotes> m_AllLongNotes;
   std::vector<Ref<LongNote>> m_CurrentLongNotes = std::vector<Ref<LongNote>>(kDanceKeys);
-  // The windows, by the enumeration below: in seconds for the scripts, and in lines.
+  // The timing windows by Rate: in seconds for scripts, and in lines.
   enum Rate { kSight, kWindow, kCool, kGreat, kPerfect };
   std::vector<float> rateTime{1, 0.4f, 0.3f, 0.2f, 0.1f}, rateLine{16, 6.4f, 4.8f, 3.2f, 1.6f};
   unsigned m_ComboNum = 0;
@@ -46,7 +46,7 @@ class DanceController : public LuaBehaviour {
   std::vector<int> lastNum = std::vector<int>(kDanceKeys);  // the last tick of each key's hold
   bool allcombo = true;
 
-  // What the match calls
+  // Called by the match
   void SetReplay();
   virtual void PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata, int diff,
                             DanceGame* game,
@@ -64,7 +64,7 @@ class DanceController : public LuaBehaviour {
   virtual int getCouplePart(int step);
   virtual int getCoupleDance(int step);
 
-  // What a mode fills in
+  // Overridden by modes
   virtual void OnAwake();
   virtual void OnPrepareDatas();
   virtual void OnStartMusic();
@@ -105,14 +105,14 @@ class DanceController : public LuaBehaviour {
   virtual void UpdateScoreComboUI(DanceScore score);
   virtual void UpdateReplayScores(std::shared_ptr<Qm::DanceIntRecords> record);
 
-  // Frames are coarse and sometimes long, but a touch knows its time. For as long as one of these lives,
-  // judge line and music time are those of that moment: the player is judged by what he did, and recorded so.
+  // Judges touches at their exact time, since frames are coarse and sometimes long: while an AtTouch lives,
+  // judge line and music time are those of that moment, also for the recording.
   //
   //   const AtTouch then(*this, touch.time);  // in a button's handler: AtTouch then(*this);
   class AtTouch {
    public:
     AtTouch(DanceController& notes, double realTime);
-    explicit AtTouch(DanceController& notes);  // the touch that the interface is handling, if there is one
+    explicit AtTouch(DanceController& notes);  // the touch being handled by the interface, if any
     AtTouch(const AtTouch&) = delete;
     ~AtTouch() { std::tie(notes.m_JudgeLine, notes.m_MusicTime) = before; }
 
@@ -121,7 +121,7 @@ class DanceController : public LuaBehaviour {
     const std::pair<float, float> before;
   };
   AtTouch When(float musicTime) { return {*this, lineTime + musicTime - m_MusicTime}; }  // in a playback
-  double lineTime = 0;  // the real time at which the judge line stood where it stands
+  double lineTime = 0;  // the real time that matches `m_JudgeLine`
 
   void Wake() override;
   void OnDestroy() override;

@@ -68,7 +68,7 @@ int FirstLessonPage(Qm::GAMEMODE mode) {
 
 }  // namespace
 
-// Who and where
+// Queries
 
 std::optional<DanceGame::TestChoice> DanceGame::Tester() {
   if (!NotesTest::Instance) return std::nullopt;
@@ -122,7 +122,7 @@ void DanceGame::Wake() {
   Awake();
 }
 
-// Where no teacher is at hand, the lesson's song stands for the newcomer's first one.
+// Without a teacher, the lesson's song stands for the newcomer's first one.
 void DanceGame::UseLesson(unsigned bpm) {
   if (!m_SongData) throw std::runtime_error("the room's song is not in the catalogue");
   if (m_SongData->ID() != DanceSongData::kLesson) return;
@@ -134,7 +134,7 @@ void DanceGame::UseLesson(unsigned bpm) {
   m_isNewBee = !m_IsReplay;  // the oldest recordings still name the lesson
   m_SongData = MusicManager::Instance().WithoutTeacher(DanceSongData::kLesson, m_GameMode);
   if (!m_SongData) throw std::runtime_error("newcomers have no first song");
-  // So that the results and the recording name what was danced.
+  // Results and recording must name the danced song.
   if (mRoom) mRoom->RoomInfo->musicid = static_cast<int>(m_SongData->ID());
 }
 
@@ -202,8 +202,7 @@ void DanceGame::Update() {
   }
 }
 
-// The music's time is the sum of the real frames, and never read back from the sound, which moves in blocks:
-// the sound follows it.
+// The music time sums up real frame times. The sound, which advances in blocks, is synchronised to it.
 void DanceGame::RunClock() {
   const double now = Time::Real();
   if (m_IsReady && m_StartTime > now) {
@@ -224,8 +223,7 @@ void DanceGame::RunClock() {
   if (m_Controller && ShowsNotes()) m_Controller->UpdateMusic(m_MusicTime, tick);
 }
 
-// Sound, routines and delayed calls stand still in a pause, so the start that they count down to waits as
-// well.
+// Sound, routines and delayed calls stop in a pause, so the start time is postponed as well.
 void DanceGame::OnPause(bool) {
   const double now = Time::Real();
   if (m_IsReady) m_StartTime += now - m_LastTime;
@@ -256,7 +254,7 @@ void DanceGame::StartMusic() {
     PlayOnAll("dance_daiji_01");
   } else {
     for (auto& [id, role] : m_Roles)
-      if (const auto dancer = DancerOf(id)) dancer->Play(m_MusicTime);  // as late as it is heard
+      if (const auto dancer = DancerOf(id)) dancer->Play(m_MusicTime);  // delayed like the sound
   }
   OnGameStart();
 }
@@ -267,7 +265,7 @@ void DanceGame::CountDown() {
   if (IsLive() && m_GameMode != SINGLE_GAMEMODE_CLASSIC && Dances()) SendScores(false);
   if (m_LeftTime > 0) return;
   CancelCalls("CountDown");
-  // A watcher has missed nothing, but has not earned the fireworks.
+  // Watchers have missed nothing, but get no all-combo effect.
   if (ShowsNotes() && m_Controller->CheckAllCombo())
     CallLater("DanceFinish", kAllComboSeconds);
   else
@@ -281,7 +279,7 @@ void DanceGame::DanceFinish1(Args args) {
     if (auto recorder = GameRecordManager::Instance().Dance()) GetResult(recorder->baseInfo->results);
   } else if (Dances()) {
     m_Controller->FinishMusic();
-    if (IsLesson() && IsLive() && !m_TepScores.empty()) SendScores(false);  // it has no clock that sends them
+    if (IsLesson() && IsLive() && !m_TepScores.empty()) SendScores(false);  // lessons run no CountDown
     Room::GameEndReq(kDancedToTheEnd);
   }
 }
@@ -343,7 +341,7 @@ void DanceGame::PlayEndEffect() {
   PlaySound(kEndSound);
 }
 
-// What the dancers show, live and from a recording
+// Actions of dancers, live and recorded
 
 void DanceGame::Record(int player, Action action, int value) {
   auto recorder = m_IsReplay ? nullptr : GameRecordManager::Instance().Dance();
@@ -433,7 +431,7 @@ void DanceGame::UpdateScores(std::shared_ptr<Qm::DanceIntIntRecords> record) {
   for (auto& entry : record->scores) GetScore(entry->id, entry->value, &entry == &record->scores.back());
 }
 
-// What the scripts supply
+// In Lua
 
 void DanceGame::Awake() { SCRIPTED(DanceGame, Awake); }
 Routine DanceGame::Prepare() { SCRIPTED_ROUTINE(DanceGame, Prepare); }

@@ -44,7 +44,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   Ref<SongInfoItem> m_SongInfo;
   Ref<Grid> m_RankGridSingle, m_RankGridTeamRed, m_RankGridTeamBlue, m_RankGridCouple;
   Ref<Node> m_RankTeam, m_ScoreCouple;
-  Ref<Node> m_RankItem, m_TeamRankItemRed, m_TeamRankItemBlue, m_RankItemCouple;  // what rows are copies of
+  Ref<Node> m_RankItem, m_TeamRankItemRed, m_TeamRankItemBlue, m_RankItemCouple;  // row templates
   Ref<ProgressBar> m_TeamScoreBar;
   std::vector<Ref<Node>> m_Scores;  // the words, by DanceScore
   Ref<Label> m_Combo, m_labWatchCount, m_ScoreCoupleRed, m_ScoreCoupleBlue, m_FinishCountDownLable;
@@ -57,7 +57,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   Ref<Node> m_Expressions;
   std::vector<Ref<Button>> m_btnExpresssions;
 
-  // From the scripts' set-up
+  // Set up by scripts
   Held<Room> mRoom;  // none in the note tester
   Held<DanceSongData> m_SongData;
   Held<AudioClip> m_AudioClip;
@@ -82,7 +82,7 @@ class DanceGame : public LuaBehaviour, public Ears {
 
   Qm::GAMEMODE m_GameMode = Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC;
   bool m_isGuide = false, m_isNewBee = false;
-  int m_MyUserSn = 0;  // in a playback, who recorded it
+  int m_MyUserSn = 0;  // in a playback, its player
   Gender m_MyGender = Gender::None;
   std::vector<Qm::PANJUNG> m_TepScores;   // not yet sent
   std::map<int, double> m_LastMissTimes;  // by dancer
@@ -102,12 +102,12 @@ class DanceGame : public LuaBehaviour, public Ears {
   std::map<int, std::map<Qm::TEAMIDX, bool>> teamJudgedOk;
   int m_CurrentCouplePart = 1, m_CurrentCoupleStep = 0;
 
-  // The scripts' own
+  // For scripts
   int m_TotalScore = 0, m_ReadyPlayer = 0, m_FirstPlayer = 0;
   float m_LastChangePosTime = 0;
   Vector3 mFistPos{0};
 
-  // What the scripts supply
+  // In Lua
   void Awake();       // the set-up
   Routine Prepare();  // its longer part, over some frames
   void GameStart();
@@ -121,7 +121,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void OnMenuBtnClick();
   void OnMatchGone();
 
-  // What a mode fills in
+  // Overridden by modes
   virtual void SetRecorder();
   virtual void OnAwake();
   virtual void LoadGameData();  // a mode calls this one last
@@ -142,11 +142,11 @@ class DanceGame : public LuaBehaviour, public Ears {
   void StartMusic();
   void CountDown();
   void DanceFinish1(Args args);
-  void checkRecords(Results& records);  // takes out those who have left
+  void checkRecords(Results& records);  // removes players who have left
   void ShowCombo(int player, int combo);
   void OnExpression(int player, int expression);
   void GetSameNotesTrigger(int user1, int user2, Qm::PANJUNG score);
-  void ShowMissState(int player, bool miss);  // a stumble lasts for a while, whatever follows
+  void ShowMissState(int player, bool miss);  // a stumble is shown for some seconds
   void OnAllCombo(float delay);
   void PlayAllComboSound();
   void PlayEndEffect();
@@ -168,7 +168,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void ListenToRoom();
   void OnBack();
   void LeaveCallBack(bool b);
-  bool KeepsRoom() const;  // when he leaves the round now
+  bool KeepsRoom() const;  // on leaving the round now
   void AppReset(Args args);
   void ClearWaitRoomStack();
   void OnBtnExpressions1();
@@ -186,7 +186,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   }  // not in teams or couples
   bool IsLive() const { return !m_IsReplay && !m_IsTestGame; }
   bool Dances() const;                              // the player has a dancer's slot
-  bool Watches() const;                             // or, in a playback, who recorded it did
+  bool Watches() const;                             // also for a playback's player
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
   bool HasSong() const;  // read to its end
@@ -204,20 +204,20 @@ class DanceGame : public LuaBehaviour, public Ears {
   void OnDestroy() override;
 
  protected:
-  // Somebody on a dancer's slot who has a record and an avatar.
+  // A player on a dancer's slot, with record and avatar.
   struct Dancer {
     int id;
     Role* role;
     bool isRed;
     Gender gender;
-    int place;  // among those of his team, from 0
+    int place;  // index within the team, from 0
     int TeamMark() const { return place + (isRed ? 0 : 2); }
     int CoupleMark() const;  // red boy, red girl, blue boy, blue girl; -1 for others
   };
   using Marks = std::vector<Ref<Node>>;
   std::vector<Dancer> TeamDancers() const;
   Maybe<SceneController> Stage() const;                    // may be none
-  static Maybe<Node> Mark(const Marks& marks, int index);  // none when there is no such one
+  static Maybe<Node> Mark(const Marks& marks, int index);  // none if out of range
   static Vector3 Between(const Marks& marks, int first);
   static void Walk(Role* role, Node* mark);  // both may be none
   static void Turn(Role* role, Vector3 angles);

@@ -22,7 +22,7 @@ inline void Throb(Node* finger) {
       .Repeated(Tween::Repeat::BackAndForth);
 }
 
-// From what it points at to where it lies.
+// Offset from its target to its position.
 inline Vector3 Aside(bool mirrored) { return {mirrored ? -50 : 50, -10, 0}; }
 
 }  // namespace GuideFinger

@@ -12,7 +12,7 @@ CLASS(HeldView, Component);
 FIELDS(HeldView, ranking, buttons);
 
 namespace {
-constexpr float kHead = 0.3f;  // half of one with its hair, as it sways
+constexpr float kHead = 0.3f;  // half the width of a head with hair
 constexpr float kTopOfName = 1.32f;
 constexpr float kGap = 8;         // layout units, between words
 constexpr float kFollows = 0.3f;  // seconds, when dancers change places
@@ -21,7 +21,7 @@ constexpr float kFollows = 0.3f;  // seconds, when dancers change places
 void HeldView::OnEnable() {
   static Ref<HeldView> shown;
   static std::once_flag once;
-  std::call_once(once, [] {  // behind the lifted stage, and before the name boards
+  std::call_once(once, [] {  // after the lifted stage, before the name boards
     World::On(
         World::Phase::Animate, "the held view",
         [] {
@@ -67,7 +67,7 @@ std::optional<HeldView::Extent> HeldView::Measure(const DanceGame& game, const C
 
 Vector3 HeldView::WayFor(const Extent& dancers, const Camera& camera) const {
   const Vector2 half = InterfaceRoot::Size() / 2.0f;
-  // Layout units of what is as wide as it is far.
+  // Layout units for a width equal to the depth.
   const float scale = half.y * camera.viewport.height / std::tan(glm::radians(camera.fieldOfView) / 2);
   const float head = kHead * scale / dancers.depth;
   auto isBeside = [&](const Rect& part) { return part.y * half.y < dancers.top - half.y; };

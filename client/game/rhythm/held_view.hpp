@@ -4,8 +4,8 @@
 
 class DanceGame;
 
-// While a match's camera is held, all dancers are seen with their names beside the ranking and the buttons:
-// where the screen is narrow, it steps back and aside.
+// While a match's camera is fixed, keeps all dancers and their names visible between the ranking and the
+// buttons: on narrow screens it moves back and aside.
 class HeldView : public Component {
  public:
   Ref<Widget> ranking, buttons;  // at the left and at the right
@@ -23,5 +23,5 @@ class HeldView : public Component {
   Vector3 WayFor(const Extent& dancers, const Camera& camera) const;
 
   bool isHeld = false;
-  Vector3 way{0};  // from where the scene puts it to where it stands
+  Vector3 way{0};  // offset from the scene's fixed position
 };

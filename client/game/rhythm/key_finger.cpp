@@ -10,15 +10,15 @@ Key KeyNamed(const std::string& name) {
 }
 }  // namespace
 
-// A drawn key with its label: it says what this keyboard calls the first of its keys, which go by their
-// place. Phones hide it.
+// A drawn key, labelled with this keyboard's name for the first of `keys`, which are positions. Hidden on
+// phones.
 class KeyCap : public Component {
  public:
   std::vector<std::string> keys;
   Ref<Label> label;
 
   void Wake() override { node->SetActive(!Device::IsPhone()); }
-  // Each time, as she may change to another keyboard.
+  // Each frame, as the keyboard layout may change.
   void Update() override { label->SetText(Caption(KeyNamed(keys.at(0)))); }
 
  private:
@@ -33,15 +33,15 @@ class KeyCap : public Component {
 CLASS(KeyCap, Component);
 FIELDS(KeyCap, keys, label);
 
-// On a desktop, keys stand in for a finger on its object for as long as that is shown.
+// On a desktop, keys simulate a finger on its object while that is shown.
 class KeyFinger : public Component {
  public:
   std::vector<std::string> keys;  // "F", "1", "Space", "Left"
 
   void Wake() override { std::ranges::transform(keys, std::back_inserter(codes), KeyNamed); }
   void Update() override {
-    if (InputField::Focused()) return OnDisable();  // over a recorded round, comments are written
-    // The window may change its size.
+    if (InputField::Focused()) return OnDisable();  // comments may be typed during a playback
+    // The window may be resized.
     if (Camera* eye = Eye())
       for (Key key : codes) Input::BindKey(key, Vector2(eye->WorldToScreen(node->Position())));
   }

@@ -1,4 +1,4 @@
-// The pads of the match's screen, who comes and goes, and the ways out of a match.
+// The match's buttons, players who come and go, and leaving a match.
 #include "client/chat/horns/super_horn.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/texts.hpp"
@@ -50,7 +50,7 @@ void DanceGame::ConnectControls() {
   m_btnExpresssions.at(3)->SetClick({this, &DanceGame::OnBtnExpressions4});
 }
 
-// Who comes and goes
+// Players
 
 void DanceGame::ListenToRoom() {
   SCRIPTED(DanceGame, ListenToRoom);
@@ -150,8 +150,7 @@ void DanceGame::RemoveNotesPanel() {
   if (ThreeDUI::Instance) ThreeDUI::Instance->Remove3DUI(UINames::DanceNotesPanel);
 }
 
-// The window stays until the way out is through; meanwhile nothing may count down, start, be missed or be
-// sent.
+// The window stays open until leaving is done; meanwhile nothing may count down, start, be missed or be sent.
 void DanceGame::StopMatch() {
   SetEnabled(false);
   CancelCalls();
@@ -166,14 +165,14 @@ void DanceGame::StopMatch() {
   RemoveNotesPanel();
 }
 
-// Who dances alone in his own room ends the round for all.
+// A master dancing alone ends the round and stays.
 bool DanceGame::KeepsRoom() const {
   return mRoom->GetDancePlayerNum() == 1 && mRoom->RoomInfo->mastersn == RoleManager::Instance().UID();
 }
 
 void DanceGame::OnBack() {
   SCRIPTED(DanceGame, OnBack);
-  if (!Enabled()) return;  // he is on his way already
+  if (!Enabled()) return;  // already leaving
   if (IsLive()) {
     Box::Ask("leave_round",
              IsKind(Qm::ROOMKIND::ROOMKIND_LADDER)        ? "leave_fight"
@@ -232,7 +231,7 @@ void DanceGame::OnDestroy() {
   for (auto* name : {"WatchVideoReviewWindow", "DanceMovieWindow", "DanceGuideWindow", "DanceGameInfoTip",
                      "DanceGame1v1RealTimeFight"}) {
     const auto window = UIManager::GetWindow(name);
-    if (window && window->Root) UIManager::CloseWindow(name);  // when the game ends, that may have gone first
+    if (window && window->Root) UIManager::CloseWindow(name);  // at exit, it may be destroyed already
   }
   if (SoundController::Instance) SoundController::Instance->StopSong();
   StopListening();

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kWaitingForOthers = 8053;
 constexpr int kSpotlight = 137;
-constexpr float kTeamSeconds = 3;  // of each team in the light
+constexpr float kTeamSeconds = 3;  // spotlight on each team
 constexpr unsigned kSilent = 0, kCountSound = 2026, kReadySound = 2027, kReadyOnBeat = 2050, kGoSound = 2052;
 
 void StandAt(Role* role, Node* mark) {
@@ -43,7 +43,7 @@ Routine DanceGame::PlayCoupleOpen() {
   co_await Open(true);
 }
 
-// Red in the light, then blue, then all to their places. Anybody may leave between two steps.
+// Spotlight on red, then blue, then all to their places. Players may leave between two steps.
 Routine DanceGame::Open(bool couples) {
   if (!Stage()) co_return;
   const Ref<EffectTarget> light = AddStageEffect(kSpotlight);
@@ -90,7 +90,7 @@ Routine DanceGame::Open(bool couples) {
 Routine DanceGame::Flash(Ref<Node> picture, unsigned sound, double seconds) {
   if (picture == m_Spirt3 && ShowsNotes()) m_Controller->node->SetActive(true);
   if (picture == m_Spirt2)
-    ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Show);  // a lesson's film begins
+    ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Show);  // starts a lesson's film
   if (sound != kSilent) PlaySound(sound);
   picture->SetActive(true);
   co_await Seconds(seconds);
@@ -105,7 +105,7 @@ Routine DanceGame::ReadyGo() {
   co_await Flash(m_Go, kSilent, 1);
 }
 
-// Over two beats before the first bubble.
+// Ends two beats before the first bubble.
 Routine DanceGame::ReadyGoBubble() {
   SCRIPTED_ROUTINE(DanceGame, ReadyGoBubble);
   constexpr float kLength = 3;

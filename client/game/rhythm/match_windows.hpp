@@ -7,7 +7,7 @@ class Listener;
 class SongInfoItem;
 class Typewriter;
 
-// The window of any mode. All that happens in it is done by the DanceGame that its template carries.
+// Base of all modes' windows. The DanceGame in its template does all the work.
 class MatchWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -16,7 +16,7 @@ class MatchWindow : public UIWindow {
 // Of the falling notes.
 class DanceControllerWindow : public MatchWindow {};
 
-// Takes the place of the song's strip, which is its parameter, and tells more: mode, difficulty and stage.
+// Replaces the song's strip, its parameter, and also shows mode, difficulty and stage.
 class DanceGameInfoTip : public UIWindow {
  public:
   Ref<Label> _songname, _songtime, _dancemode, _dancediff, _scenename;
@@ -49,6 +49,6 @@ class DanceGuideWindow : public UIWindow {
   void OnClose() override;
   bool OnUpdate(float time) override;
   void Load();
-  void ShowGuide(int index);  // the scripts supply it
+  void ShowGuide(int index);  // in Lua
   void HideGuide();
 };

@@ -1,4 +1,4 @@
-// What a mode hangs on its notes: made fresh, greyed by a miss, hidden.
+// Objects of a mode's notes: reset, greyed after a miss, hidden.
 #include "client/model/songs/notes.hpp"
 #include "engine/widgets/bars.hpp"
 #include "engine/widgets/sprite.hpp"
@@ -141,7 +141,7 @@ void LongNote::SetFinger2(Node* go) {
   if (auto* finger = WidgetOf(go)) finger->SetAlpha(kSecondFingerAlpha);
 }
 
-// All that it has but the bar and the fingers.
+// All objects but the bar and the fingers.
 template <class F>
 void LongNote::EachPart(F visit) const {
   for (auto& part : {noteObj, lineObj1, lineObj2, pointObj1, pointObj2, arrowObj, judgeObj, endObj, startObj})

@@ -1,5 +1,4 @@
-// Where the dancers of a match stand, and their show times: the stage goes dark and each dances what he
-// earned.
+// The dancers' places on the stage, and show times: the stage goes dark, and all dance what they earned.
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/ladder/ladder_mgr.hpp"
@@ -99,7 +98,7 @@ void DanceGame::OnShowTime(int playerId, int index, bool isok, bool isfinal) {
     for (auto [id, gone] : m_RoleOffline) reports->second[id] = false;
   reports->second.try_emplace(playerId, isok);
 
-  // A dancer's show begins when he has played his last note, a watcher's with the first report.
+  // For dancers the show begins after their own last note, for watchers with the first report.
   const bool begins = !IsLive() || !Dances() || playerId == RoleManager::Instance().UID();
   if (begins && key > showtimenum)
     BeginShowTime(key);

@@ -25,7 +25,7 @@ namespace {
 
 // Texts
 constexpr int kBeforeModeNames = 380, kNeedsVipLevel = 417, kNeedsVip = 418, kLockedForNewcomers = 458;
-// A scene's jurisdiction: below these it is a VIP level.
+// Jurisdictions of scenes; lower ones are VIP levels.
 constexpr int kFree = 0, kVipTagOnly = 99, kForCouples = 100, kNotOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
 constexpr int kCouples = 2, kModesInFamily = 100, kToggles = 3;
@@ -33,7 +33,7 @@ constexpr const char *kList = "Bord/Scroll View", *kRow = "Bord/Scroll View/Grid
                      *kPreview = "PlayDanceMusicSongShort";
 constexpr const char* kLocks[] = {"Top/Diffs/XinShouMask_1", "Top/Diffs/XinShouMask_2"};
 
-// One that the table lacks is shown without a picture and left to the server's judgement.
+// Unknown scenes are shown without a picture; the server decides about them.
 Qm::SceneInfo SceneOf(int id) {
   auto& scenes = *DataManager::Instance()._sceneDatas;
   return scenes.ContainsKey(id) ? *scenes.GetUnit(id) : Qm::SceneInfo();
@@ -52,7 +52,7 @@ std::vector<int> ScenesWhere(F jurisdiction) {
 void DanceSettingWindow::OnInit() {
   SCRIPTED(DanceSettingWindow, OnInit);
   Listen<Qm::CS_PacketRoomStarGetRes>({this, &DanceSettingWindow::OnRoomStarGetRes});
-  Listen<Qm::CS_PacketChannellistRes>([this](const Bytes&) { ShowLocks(); });  // she is no beginner any more
+  Listen<Qm::CS_PacketChannellistRes>([this](const Bytes&) { ShowLocks(); });  // no longer a beginner
 }
 
 void DanceSettingWindow::OnDestroy() {
@@ -236,7 +236,7 @@ void DanceSettingWindow::OnSelectSong(Value row) {
   Preview();
 }
 
-// When no mode fits, the last one drawn stays.
+// If no mode fits, keeps the last one rolled.
 void DanceSettingWindow::DrawModeFor(DanceSongData& song) {
   const bool isNewcomer = RoleManager::Instance().InNewerChannel();
   for (int other : RandomDraws(kModes, kModes)) {
@@ -274,7 +274,7 @@ void DanceSettingWindow::OnModleRight() {
   StepMode(1);
 }
 
-// Chance stands between the last mode and the first.
+// Random is between the last mode and the first.
 void DanceSettingWindow::StepMode(int step) {
   const int place = ((_randMode ? 0 : Mode()) + step + kModes + 1) % (kModes + 1);
   _randMode = place == 0;

@@ -4,8 +4,8 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_window.hpp"
 
-// What the room dances next: mode, stage, difficulty, speed and song. Each opening starts from the room's
-// record, and nothing is sent before OK. A choice that is left to chance holds what was drawn for it.
+// Settings of the room's next dance: mode, stage, difficulty, speed and song. Opens with the room's values;
+// nothing is sent before OK. Random choices hold the drawn value.
 class DanceSettingWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -20,7 +20,7 @@ class DanceSettingWindow : public UIWindow {
   virtual void OnModleRight();
   virtual void OnClickOK();
   virtual void OnClickClose();
-  void UpdateSongList(MusicManager::DanceSongs list);  // what a search has found
+  void UpdateSongList(MusicManager::DanceSongs list);  // search results
   void OnClickSearch();
   void OnClickCancelSearch();
   void OnSelectDiff();
@@ -48,14 +48,14 @@ class DanceSettingWindow : public UIWindow {
   void ShowChoices(const char* toggles, int chosen);
   void ShowMode();
   void ShowStars();
-  void ShowSongs(const MusicManager::DanceSongs& songs);  // none among them is the row of chance
+  void ShowSongs(const MusicManager::DanceSongs& songs);  // null is the row for a random song
   void Select(DanceSongItem* row);
 
   static constexpr const char *kDiffToggles = "Top/Diffs/ToggleDiff_", *kSpeedToggles = "Speeds/ToggleSpeed_";
 
  private:
   int ChoiceOf(const char* toggles, int otherwise);
-  void ShowLocks();  // of what beginners are spared
+  void ShowLocks();  // for beginners
   void ShowScene();
   void StepMode(int step);
   void StepScene(int step);

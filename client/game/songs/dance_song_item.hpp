@@ -3,7 +3,7 @@
 #include "client/ui/child_window.hpp"
 #include "engine/base/held.hpp"
 
-// A row of the song chooser: one song, or without a song the choice that is left to chance.
+// A row of the song chooser: one song, or without a song the random choice.
 class DanceSongItem : public ChildWindow {
  public:
   explicit DanceSongItem(Node* row);

@@ -9,7 +9,7 @@ struct SongPlayerChartData {
   int Score = 0;
 };
 
-// A row with one player's name and score. The scripts fill it.
+// A row with one player's name and score. Filled by scripts.
 class SongPlayerChartInfo : public LuaBehaviour {
  public:
   void SetData(SongPlayerChartData data);

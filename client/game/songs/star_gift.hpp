@@ -3,6 +3,6 @@
 
 class Node;
 
-// On the button that leads to the rewards for a mode's stars: how many there are, how many the next reward
-// needs, and whether one waits.
+// Shows on the button to a mode's star rewards: the player's stars, those needed for the next reward, and
+// whether one is ready.
 void ShowStarGift(Node& button, Qm::GAMEMODE mode);

@@ -34,7 +34,7 @@ class StarRewardItem : public ChildWindow {
   int ItemCode() const;
 };
 
-// The rewards for the stars of the game mode that it is opened with.
+// The rewards for the stars of a game mode. Opened with [mode].
 class StarRewardWindow : public UIWindow {
  public:
   void OnInit() override;

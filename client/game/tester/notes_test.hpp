@@ -3,8 +3,8 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/protocol/enums.hpp"
 
-// The developers' way to any chart, without a server, a room or a sign-in. For as long as it exists, matches
-// are tests: they take song, difficulty and speed from here, and send and record nothing.
+// For developers: plays any chart without a server, a room or a sign-in. While it exists, matches are tests:
+// they take song, difficulty and speed from here, and send and record nothing.
 class NotesTest : public LuaBehaviour {
  public:
   static inline Ref<NotesTest> Instance;

@@ -3,7 +3,7 @@
 #include "client/game/tester/notes_test.hpp"
 #include "client/ui/ui_manager.hpp"
 
-// The note tester's picker: the song chooser without a room, a stage or chance. OK starts the match.
+// The note tester's song chooser: without a room, a stage or random choices. OK starts the match.
 class NotesTestSettingWindow : public DanceSettingWindow {
  public:
   void OnOpen(Args pars) override;
@@ -81,7 +81,7 @@ void NotesTestSettingWindow::OnClickOK() {
     Qm::UIManager::CloseWindow("NotesTestSettingWindow", true);
 }
 
-// The tester has taken the line away from the game: only a new start leads back.
+// The tester has replaced the server connection: only a restart leads back.
 void NotesTestSettingWindow::OnClickClose() {
   SCRIPTED(NotesTestSettingWindow, OnClickClose);
   Game::RestartGame();

@@ -27,7 +27,7 @@ class DanceMovieSelWindow : public UIWindow {
   bool _needreturn = false;
 };
 
-// Tells of the mode that is already chosen.
+// Explains the mode that is already chosen.
 class DanceMoviePrefixWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -49,7 +49,7 @@ void DanceMovieAction::setCfg(const DanceMovieConfigCell& cfg) {
 
 void DanceMovieAction::setSpeed(float sp) {
   SCRIPTED(DanceMovieAction, setSpeed, sp);
-  _speed = 1;  // whatever is asked for
+  _speed = 1;  // ignores `sp`
 }
 
 void DanceMovieAction::beginMove() {

@@ -6,7 +6,7 @@ class Label;
 class SpriteAnimation;
 class Typewriter;
 
-// A thing that is shown over a tutorial for a while, and then waits for the next cue of its kind.
+// An overlay shown in a tutorial for a while, then reused for the next cue of its kind.
 class DanceMovieAction : public Object {
  public:
   using EndCallback = Callback<void(DanceMovieAction*)>;
@@ -35,7 +35,7 @@ class DanceMovieRing : public DanceMovieAction {
       : DanceMovieAction(DanceMovieConfigCell::UIName::ring, root, std::move(callback)) {}
 };
 
-// Its variants 1 to 4 tap; 5 to 8 come down, stay for the way, and go up again.
+// Variants 1 to 4 tap; 5 to 8 press, stay down along the path, and lift.
 class DanceMovieFinger : public DanceMovieAction {
  public:
   DanceMovieFinger(Node* root, EndCallback callback)

@@ -5,17 +5,17 @@
 #include "client/game/tutorial/cues.hpp"
 #include "client/ui/ui_window.hpp"
 
-// Lies over a tutorial, and starts each cue when the music reaches its time.
+// Overlay of a tutorial: starts each cue when the music reaches its time.
 class DanceMovieWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
   bool OnUpdate(float time) override;
   void AutoHideCollider();               // taps reach the match again after the last cue
-  void TimeCorrect();                    // the scripts'
-  void checkTool(Node* go, bool press);  // for who writes cues: tells the pointer's place; Z keeps a picture
+  void TimeCorrect();                    // in Lua
+  void checkTool(Node* go, bool press);  // for cue authors: shows the pointer's place; Z saves a screenshot
 
-  std::deque<DanceMovieConfigCell> _cfgcells;  // still to come, by time
+  std::deque<DanceMovieConfigCell> _cfgcells;  // upcoming, by time
   std::vector<DanceMovieConfigCell> _handlecfgcells;
   float _totaltime = 0;  // the cues' clock
 

@@ -96,7 +96,7 @@ void GuildBattleBatDetailWindow::OnOpen(Args pars) {
       UIManager::OpenWindow("GuildBattleSingleScore",
                             {std::shared_ptr<CS_PacketBattleSongInfoRes>(_songInfo)});
   });
-  _battag = false;  // an answer that never came must not start a run now
+  _battag = false;  // a late answer must not start a run now
   AskForNews();
 }
 
@@ -107,8 +107,8 @@ void GuildBattleBatDetailWindow::AskForNews() {
 
 void GuildBattleBatDetailWindow::OnClose() {
   SCRIPTED(GuildBattleBatDetailWindow, OnClose);
-  _guildbattleticks.clear();       // else one would call the player off the stage
-  if (!waitsForRoom) StopStart();  // the battle has ended, or something else has called him away
+  _guildbattleticks.clear();       // or one would pull the player off the stage
+  if (!waitsForRoom) StopStart();  // the battle ended, or the player went elsewhere
   UIWindow::OnClose();
 }
 
@@ -119,7 +119,7 @@ bool GuildBattleBatDetailWindow::OnUpdate(float seconds) {
   return false;
 }
 
-// The step of the week, and the time that is left of it
+// The current step of the week, and its remaining time
 
 bool GuildBattleBatDetailWindow::IsReview() const {
   return _GuildBattlePlan && _GuildBattlePlan->step == GuildBattles::Step::BattleReview;
@@ -133,7 +133,7 @@ bool GuildBattleBatDetailWindow::IsSigned() const {
 
 void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, onGuildBattleSignInfoRes, ms);
-  if (!IsOpen()) return;  // another window has asked
+  if (!IsOpen()) return;  // for another window
   using enum GuildBattles::Step;
   _signInfo = Message::Read<CS_PacketBattleSignInfoRes>(ms);
   _guildbattleticks.clear();
@@ -178,7 +178,7 @@ void GuildBattleBatDetailWindow::onGuildBattleSongInfoRes(const Bytes& ms) {
   if (!IsOpen()) return;
   if (starts) return FetchRuns(answer->usersonginfo);
   if (!answer->guildid) {
-    if (!OwnGuild())  // put out while he danced
+    if (!OwnGuild())  // kicked during the dance
       TopUI::Instance().ShowTip(Texts::kNoGuild);
     else if (_signInfo &&
              !std::ranges::count(_signInfo->guildinfo, OwnGuild(), &GuildBattleSignedGuild::guildid))
@@ -293,7 +293,7 @@ void GuildBattleBatDetailWindow::setCell(int slot, Node* row) {
   row->name = Format("song_{0}", slot);
   const auto data = GetSongState(song->id) == 3
                         ? MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(song->musicid))
-                        : nullptr;  // a secret until somebody of the guild has danced it
+                        : nullptr;  // hidden until a guild member has danced it
   constexpr const char* kColours[] = {"landi", "hongdi", "lvdi", "huangdi"};
   row->Need("tt")->Need<Sprite>()->SetSprite(data && mode >= 1 && mode <= 4 ? kColours[mode - 1] : "landi");
   row->Need("icon")->Need<Image>()->SetTexture(SongCover::Of(data ? static_cast<int>(data->ID()) : 0));

@@ -6,8 +6,8 @@
 #include "client/world/scene/effect_target.hpp"
 #include "engine/base/held.hpp"
 
-// The battle while it runs and is reviewed: both guilds, their points on each song, and the way into a run.
-// It is kept when it closes, since the round starts when the room's slots have come.
+// The battle during its run and review: both guilds, their points per song, and the start of a run. Survives
+// closing, since the round starts only after the room's slots have arrived.
 class GuildBattleBatDetailWindow : public UIWindow {
  public:
   using Tick = BattleParts::Tick;
@@ -22,27 +22,27 @@ class GuildBattleBatDetailWindow : public UIWindow {
   void onGuildBattleSongInfoRes(const Bytes& ms);
   void onGuildBattleBuyTimesRes(const Bytes& ms);
   void setCell(int slot, Node* row);
-  int GetRedTeam();  // the guild with the lower number stands on the left
+  int GetRedTeam();  // the guild with the lower id, on the left
   int GetBlueTeam();
-  int GetSongState(int songid);  // 1 nobody has danced it, 2 only the others have, 3 the own guild has
+  int GetSongState(int songid);  // danced by: 1 no one, 2 only the other guild, 3 the own guild
   int GetSongBattleScore(int guildid, int songid);
   int GetSongBattleScore(int guildid);
-  int GetMineSongState(int songid);  // a SongState, or how many retries are still for sale
+  int GetMineSongState(int songid);  // a SongState, or the number of retries for sale
   int GetMineBatTime();              // songs that the player has danced
-  int GetMineTotalBatTime();         // and may dance
+  int GetMineTotalBatTime();         // songs allowed
   void onXxClick(Song song);
   void onBatClick(Song song);
   void onReBatClick(Song song);
   void onReBat1Click(Song song);
 
-  // The way into a run: run_start.cpp
+  // Starting a run: run_start.cpp
   void onBattleFileDownRes(const Bytes& ms);
   void BeginGuildBattle();
   void GetRoomSlotlistRes(const Bytes& ms);
   void OnRoomCreateRes(const Bytes& ms);
   void OnGameStartRes(const Bytes& ms);
   void OnReconnect(Args news);
-  static bool CreateRoom(const Qm::GuildBattleSongInfo& song);  // on a stage drawn by chance
+  static bool CreateRoom(const Qm::GuildBattleSongInfo& song);  // on a random stage
 
   enum SongState { kRetryWaits = 96, kRetryForSale = 97, kMayDance = 98, kNoSongLeft = 99, kNotChosen = 100 };
 
@@ -64,11 +64,11 @@ class GuildBattleBatDetailWindow : public UIWindow {
   bool IsSigned() const;
   void ShowSide(bool isLeft);
   void ShowMarks();
-  bool Prepares(const Song& song);  // false when another run is being prepared
+  bool Prepares(const Song& song);  // false if busy, or for an unknown song
   void FetchRuns(const GuildBattles::Runs& runs);
-  void StopStart();  // and the mask with it
+  void StopStart();  // also closes the mask
   void AskForNews();
   void OnPatienceOver(Args);
-  std::vector<int> awaited;   // whose runs are still on their way
-  bool waitsForRoom = false;  // the next list of slots is that of the battle's room
+  std::vector<int> awaited;   // players whose runs are pending
+  bool waitsForRoom = false;  // the next slot list is the battle room's
 };

@@ -1,5 +1,4 @@
-// The front page of the guild battle: the time that is left of its step, the sign-up, the rewards, and the
-// ways on.
+// The guild battle's start page: the step's remaining time, the sign-up, the rewards, and links.
 #include "client/core/helper.hpp"
 #include "client/guilds/battle/battle_parts.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
@@ -38,7 +37,7 @@ class GuildBattleEnteredWindow : public UIWindow {
   void OnClose() override;
   bool OnUpdate(float seconds) override;
   void SetTimerTick();
-  void SetGuildNum(int cnt);  // below 1: nothing is shown
+  void SetGuildNum(int cnt);  // hidden below 1
   void onGuildBattleSignInfoRes(const Bytes& ms);
   void onGuildBattleSignRes(const Bytes& ms);
 
@@ -98,7 +97,7 @@ void GuildBattleEnteredWindow::OnOpen(Args pars) {
 
 void GuildBattleEnteredWindow::OnClose() {
   SCRIPTED(GuildBattleEnteredWindow, OnClose);
-  _guildbattleticks.clear();  // else one would call the player back from elsewhere
+  _guildbattleticks.clear();  // or one would pull the player back from elsewhere
   UIWindow::OnClose();
   for (auto* window :
        {"GuildBattleRuleWindow", "GuildBattleGamersListWindow", "GuildBattleSelectSoldiersWindow"})
@@ -158,7 +157,7 @@ void GuildBattleEnteredWindow::onbmClick() {
   AskedOnce::Ask<CS_PacketBattleSignReq>();
 }
 
-// The ways on
+// Links
 
 void GuildBattleEnteredWindow::onBackClick() {
   SCRIPTED(GuildBattleEnteredWindow, onBackClick);

@@ -2,7 +2,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
 
-// Covers the battle while a run is being prepared, and not for ever.
+// Blocks input while a run is prepared, for a limited time.
 class GuildBattleMaskWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override {

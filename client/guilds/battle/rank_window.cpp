@@ -1,4 +1,4 @@
-// The guilds of the battle, the best first. Who has no guild can join one here.
+// The battle's guilds, best first. Players without a guild can join one here.
 #include "client/core/amounts.hpp"
 #include "client/core/helper.hpp"
 #include "client/guilds/battle/battle_parts.hpp"
@@ -42,7 +42,7 @@ class GuildBattleRankWindow : public UIWindow {
   Held<TableView::ScrollList> _table;
   Held<CS_PacketGuildListRes> _guildlist;
   std::vector<int> _myapps;
-  std::vector<int> _applists;  // sent and not answered yet, the oldest first
+  std::vector<int> _applists;  // pending, oldest first
   Held<CS_PacketBattleRankInfoRes> _rankinfo;
 
  private:
@@ -93,7 +93,7 @@ void GuildBattleRankWindow::OnOpen(Args pars) {
 }
 
 void GuildBattleRankWindow::AskForRanking() {
-  _applists.clear();  // an answer that went with the line never comes
+  _applists.clear();  // lost answers will never come
   if (OwnGuild() < 1) {
     Client::Send<CS_PacketGuildMyAppListReq>();
     Client::Send<CS_PacketGuildListReq>();
@@ -176,7 +176,7 @@ void GuildBattleRankWindow::ShowOnPodium(const GuildBattleSignedGuild& guild, in
   UIManager::CloseWindow(Name(), true);
 }
 
-// Who has no guild
+// Applications
 
 int GuildBattleRankWindow::GetGuildAppState(int guildid) {
   SCRIPTED(GuildBattleRankWindow, GetGuildAppState, guildid);
@@ -216,7 +216,7 @@ void GuildBattleRankWindow::onGuildAppRes(const Bytes& ms) {
   }
   const auto answer = Message::Read<CS_PacketGuildAppRes>(ms);
   if (answer->res != ret_error_code{} && answer->res != ret_error_code::ERROR_GUILD_APP_APPING) return;
-  if (answer->guildinfo) {  // taken in at once
+  if (answer->guildinfo) {  // accepted at once
     GuildManager::Instance().SelfGuildId = answer->guildinfo->guildid;
     return sendGuildMyInfoRequest();
   }

@@ -1,5 +1,4 @@
-// From "dance" to the stage: fresh news of the song, the best runs of others, a room, and the start of its
-// round.
+// Starts a run: refreshes the song's data, downloads the best opponents, creates a room and starts its round.
 #include <ranges>
 
 #include "client/config/data_manager.hpp"
@@ -24,13 +23,13 @@ using namespace Qm;
 
 namespace {
 constexpr std::size_t kOpponents = 3;
-constexpr float kPatience = 15;  // seconds for the runs of others, and as many for the room
+constexpr float kPatience = 15;  // seconds, for the downloads and again for the room
 constexpr int kBattleTeams = 4;
 const std::string kMask = "GuildBattleMaskWindow";
 }  // namespace
 
 bool GuildBattleBatDetailWindow::Prepares(const Song& song) {
-  if (Room::CurrentRoom() || waitsForRoom || !awaited.empty()) return false;  // a run is on its way
+  if (Room::CurrentRoom() || waitsForRoom || !awaited.empty()) return false;  // a run is starting
   if (!MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(song->musicid))) {
     TopUI::Instance().ShowTip(Helper::GetLanguage("match_new_song"));
     return false;
@@ -72,7 +71,7 @@ void GuildBattleBatDetailWindow::StopStart() {
   UIManager::CloseWindow(kMask);
 }
 
-// The best others on the song, of either guild.
+// Fetches the best runs of either guild.
 void GuildBattleBatDetailWindow::FetchRuns(const GuildBattles::Runs& runs) {
   auto& battle = GuildBattleMgr::Instance();
   battle.Clear();
@@ -91,7 +90,7 @@ void GuildBattleBatDetailWindow::FetchRuns(const GuildBattles::Runs& runs) {
   TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnPatienceOver});
 }
 
-// One that is refused or damaged costs that opponent, and nothing else.
+// A refused or damaged run only removes that opponent.
 void GuildBattleBatDetailWindow::onBattleFileDownRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, onBattleFileDownRes, ms);
   const auto answer = Message::Read<CS_PacketBattleReplayRes>(ms);
@@ -121,7 +120,7 @@ void GuildBattleBatDetailWindow::OnPatienceOver(Args) {
   awaited.clear();
   auto& battle = GuildBattleMgr::Instance();
   battle._battletime.resize(battle._gameRecorders.size());
-  UIManager::OpenWindow(kMask);  // it has just closed by itself
+  UIManager::OpenWindow(kMask);  // it has timed out by now
   BeginGuildBattle();
 }
 
@@ -175,7 +174,7 @@ void GuildBattleBatDetailWindow::GetRoomSlotlistRes(const Bytes& ms) {
   StopStart();
 }
 
-// The battle's room is there for its round only, and has no window of its own: without a round he leaves it.
+// The battle's room exists only for its round, and has no window: if the start is refused, leaves it.
 void GuildBattleBatDetailWindow::OnGameStartRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, OnGameStartRes, ms);
   const bool isRefused = Message::Read<CS_PacketGameStartRes>(ms)->res != ret_error_code::ERROR_NONE;
@@ -186,8 +185,8 @@ void GuildBattleBatDetailWindow::OnGameStartRes(const Bytes& ms) {
 void GuildBattleBatDetailWindow::OnReconnect(Args news) {
   SCRIPTED(GuildBattleBatDetailWindow, OnReconnect, news);
   if (!IsOpen() || !news.Get<bool>(1, false)) return;
-  if (waitsForRoom && !Room::CurrentRoom()) return BeginGuildBattle();  // he has not heard of his room
-  if (waitsForRoom || !awaited.empty()) return;                         // it goes on, or its patience ends
+  if (waitsForRoom && !Room::CurrentRoom()) return BeginGuildBattle();  // the room's creation was lost
+  if (waitsForRoom || !awaited.empty()) return;                         // continues, or times out
   if (_battag && UIManager::GetWindow(kMask)) return GuildBattleMgr::Instance().SendSongInfoReq();
   StopStart();
   if (Room::CurrentRoom()) return Room::LeaveRoomReq();

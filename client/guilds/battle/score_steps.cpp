@@ -1,7 +1,7 @@
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 
-// The next step of each recorded run, for a match that counts in steps and not by the music's time.
+// Adds the next step of each recorded run, for matches that count steps, not music time.
 void GuildBattleMgr::GetHisUserScore(DanceGame* game) {
   SCRIPTED(GuildBattleMgr, GetHisUserScore, game);
   const auto players = HisNumbers();

@@ -1,5 +1,4 @@
-// The dancers of a guild battle, with what each has earned: those of both guilds while it runs, or those of a
-// guild on the podium.
+// A guild battle's dancers with their points: of both guilds during the battle, or of a guild on the podium.
 #include "client/core/helper.hpp"
 #include "client/guilds/battle/battle_parts.hpp"
 #include "client/model/friends/friend_texts.hpp"
@@ -50,8 +49,8 @@ class GuildBattleSingleScore : public UIWindow {
   Ref<Label> _titlelab;
   Ref<Node> _minescorebtn, _otherscorebtn;
   Held<TableView::ScrollList> _table;
-  bool _ismine = true;       // the own guild is shown, and not its rival
-  bool _curbatscroe = true;  // the battle that runs, and not a guild of the podium
+  bool _ismine = true;       // shows the own guild, not its rival
+  bool _curbatscroe = true;  // the running battle, not a podium guild
   Held<CS_PacketBattleSongInfoRes> _songinfo;
   std::vector<int> _player, _score, _cnt;
   std::vector<std::shared_ptr<RoleData>> _roledata;
@@ -234,7 +233,7 @@ void GuildBattleSingleScore::onUserInfoRes(const Bytes& ms) {
     if (_userdatas1.at(static_cast<std::size_t>(cell->slot))->usersn == player->ID) cell->update();
 }
 
-// What can be tapped
+// Tap handlers
 
 void GuildBattleSingleScore::ShowMenu(Node* row, int usersn) {
   Vector2 finger;

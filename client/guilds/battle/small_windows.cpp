@@ -1,5 +1,4 @@
-// The guild battle's small windows: who has signed up, who dances for the own guild, the rules, and what a
-// reward is.
+// The guild battle's small windows: signed-up guilds, the own dancers, the rules, and reward details.
 #include "client/core/helper.hpp"
 #include "client/guilds/battle/battle_parts.hpp"
 #include "client/guilds/duties.hpp"
@@ -50,7 +49,7 @@ class GuildBattleGamersListWindow : public UIWindow {
 CLASS(GuildBattleGamersListWindow, UIWindow);
 FIELDS(GuildBattleGamersListWindow, _table, _list);
 
-// The scripts fill it. What the leaders have chosen is sent when it closes, whoever closes it.
+// Filled by scripts. The leaders' selection is sent whenever it closes.
 class GuildBattleSelectSoldiersWindow : public UIWindow {
  public:
   void OnInit() override {
@@ -74,7 +73,7 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
     SCRIPTED(GuildBattleSelectSoldiersWindow, onCloseClick);
     UIManager::CloseWindow(Name(), true);
   }
-  // Without members the list has not come yet: sending it would empty the line-up.
+  // Without members the list has not loaded: sending it would empty the line-up.
   void OnClose() override {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnClose);
     UIWindow::OnClose();
@@ -82,7 +81,7 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
     std::vector<int> chosen;
     for (auto& member : _list)
       if (member->issigned) chosen.push_back(member->usersn);
-    if (chosen == _shown) return;  // she has only looked
+    if (chosen == _shown) return;  // nothing changed
     AskedOnce::Ask<CS_PacketBattleModifyMemberReq>([&](auto& request) {
       request.usersn = chosen;
       request.shown = _shown;
@@ -92,7 +91,7 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
   Ref<Label> _numlab;
   Held<TableView::ScrollList> _table;
   std::vector<std::shared_ptr<GuildBattleSignedUser>> _list;
-  std::vector<int> _shown;  // who dances, as the server has last told
+  std::vector<int> _shown;  // the line-up last sent by the server
   int _maxnum = 10;
 };
 CLASS(GuildBattleSelectSoldiersWindow, UIWindow);
@@ -133,7 +132,7 @@ class GuildBattleRuleWindow : public UIWindow {
 CLASS(GuildBattleRuleWindow, UIWindow);
 FIELDS(GuildBattleRuleWindow, _title, _content);
 
-// The scripts fill and place it.
+// Filled and placed by scripts.
 class GuildBattleItemTip : public UIWindow {
  public:
   void OnOpen(Args pars) override {
@@ -161,7 +160,7 @@ void GuildBattleItemTip::setPos(Args pars) {
   tr->node->SetLocalPosition(getAbsPos(pars.Get<Vector3>(0), pars.Get<int>(1)));
 }
 
-// Where the tip belongs when it hangs at one of nine anchors of the screen: row by row, from the upper left.
+// The tip's position at one of nine screen anchors, numbered row by row from the upper left.
 Vector3 GuildBattleItemTip::getAbsPos(Vector3 pos, int type) {
   SCRIPTED(GuildBattleItemTip, getAbsPos, pos, type);
   constexpr float kHalfWidth = 480, kHalfHeight = 320;

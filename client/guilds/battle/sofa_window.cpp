@@ -56,7 +56,7 @@ void GuildBattleSofaWindow::LoadScene() {
   Common::SceneLoader::LoadSceneAdditive(kScene);
 }
 
-// A scene comes with the next frame. So it goes with one, too, or one that is still to come would stay.
+// Scenes load in the next frame, so this unloads in the next one, too, or a pending scene would stay.
 void GuildBattleSofaWindow::UnLoadScene() {
   SCRIPTED(GuildBattleSofaWindow, UnLoadScene);
   World::Post([] {
@@ -73,7 +73,7 @@ void GuildBattleSofaWindow::ChangeShowGuild(int guildid, std::string guildname, 
   _guildid = guildid;
   _guildname = guildname;
   _guildidx = guildslot;
-  param = {guildid, guildname, guildslot};  // who comes back finds the same guild
+  param = {guildid, guildname, guildslot};  // reopens with the same guild
   _topname->SetText(guildname);
   _normalname->SetText(guildname);
   _topguild->SetActive(guildslot == 0);
@@ -103,7 +103,7 @@ void GuildBattleSofaWindow::onBattleRankPlayerRes(const Bytes& ms) {
   if (_player.empty()) LogError(Format("guild rank player:{0}", _guildid));
 }
 
-// They come in the order of the podium. All others are answers to somebody else.
+// Answers come in podium order. Others belong to other requests.
 void GuildBattleSofaWindow::onUserInfoRes(const Bytes& ms) {
   SCRIPTED(GuildBattleSofaWindow, onUserInfoRes, ms);
   if (_roledata.size() >= _player.size()) return;
@@ -128,7 +128,7 @@ void GuildBattleSofaWindow::setAllRole() {
   AddRole({});
 }
 
-// One in a frame: an avatar fills it.
+// One per frame: an avatar is costly.
 void GuildBattleSofaWindow::AddRole(Args) {
   const auto podium = World::FindComponent<GuildSofaPosition>();
   const std::size_t place = _roles.size();
@@ -152,7 +152,7 @@ void GuildBattleSofaWindow::AddRole(Args) {
   TimerManager::Instance().AddFarmeTimer(1, {this, &GuildBattleSofaWindow::AddRole});
 }
 
-// The ways on
+// Links
 
 void GuildBattleSofaWindow::onCloseClick() {
   SCRIPTED(GuildBattleSofaWindow, onCloseClick);
@@ -168,7 +168,7 @@ void GuildBattleSofaWindow::onjfpmClick() {
 }
 void GuildBattleSofaWindow::oncsdfClick() {
   SCRIPTED(GuildBattleSofaWindow, oncsdfClick);
-  // Who came from there finds this podium on his way back.
+  // Going back from there leads to this podium.
   UIManager::RemoveOpenHistroy("GuildBattleSingleScore");
   UIManager::OpenWindow("GuildBattleSingleScore", {_roledata, _playersn, _score, _cnt});
 }

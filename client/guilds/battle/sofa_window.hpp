@@ -6,7 +6,7 @@
 
 class Role;
 
-// On the podium's scene: where its dancers stand, and what sees them. The world's own camera rests meanwhile.
+// In the podium's scene: the dancers' places and the camera. The main camera is off meanwhile.
 class GuildSofaPosition : public LuaBehaviour {
  public:
   std::vector<Ref<Node>> _pos, _pos2;  // by place, for boys and for girls

@@ -1,4 +1,4 @@
-// For developers: the pieces of a run in the guild battle, one button each. Opened by its name alone.
+// For developers: the steps of a guild battle run, one button each. Only opened by name.
 #include "client/core/dir_container.hpp"
 #include "client/core/game.hpp"
 #include "client/guilds/battle/battle_detail_window.hpp"
@@ -18,7 +18,7 @@ class GuildBattleStartWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void Test1();  // a room of the guild battle
   void Test2();  // packs the last run
-  void Test3();  // and unpacks it
+  void Test3();  // unpacks it
   void Test4();  // fetches the runs of some players
   void Test5();  // back
   void GetRoomSlotlistRes(const Bytes& ms);
@@ -92,7 +92,7 @@ void GuildBattleStartWindow::GetRoomSlotlistRes(const Bytes& ms) {
   if (!std::exchange(waitsForRoom, false)) return;
   auto& battle = GuildBattleMgr::Instance();
   battle.LoadTmpData();
-  battle._batsongid = 0;  // else it would be sent as the player's latest run
+  battle._batsongid = 0;  // or it would be uploaded as the player's run
   Room::StartGameReq(0);
 }
 

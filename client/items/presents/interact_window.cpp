@@ -37,7 +37,7 @@ void InteractWindow::OnInit() {
   ItemBoard::OnInit();
   OnTap("Mask/Board/Information/btn_choose", {this, &InteractWindow::onBtnChoosePlayerClicked});
   OnTap("Mask/Board/btn_alone", {this, &InteractWindow::onBtnAloneClicked});
-  Listen(MH_Interact, MA_Show, [this](Args) { showWin(); });  // the room's button, while it hides
+  Listen(MH_Interact, MA_Show, [this](Args) { showWin(); });  // the room's button reopens it
   Listen(MH_Interact, MA_InteractItem, {this, &InteractWindow::setSendItem});
   Listen(MH_Present, MA_PresentSetTarget, {this, &InteractWindow::setTargetPlayer});
   Listen(MH_Room, MA_Audience, {this, &InteractWindow::onAudience});
@@ -65,7 +65,7 @@ void InteractWindow::closeWin() {
   UIManager::CloseWindow(Name(), true);
 }
 
-// What was announced and not sent is forgotten, or a later choice of a target would pay for it.
+// Forgets an item announced but not sent; else a later choice of a target would send it.
 void InteractWindow::SlidOut() {
   currentItemCode = kNoItem;
   GetChildComponent<TweenPosition>("Mask/Board")->Rewind();
@@ -89,7 +89,7 @@ void InteractWindow::setSendItem(Args pars) {
 
 void InteractWindow::setTargetPlayer(Args pars) {
   SCRIPTED(InteractWindow, setTargetPlayer, pars);
-  if (!Root->IsActive()) return;  // it is meant for the board of presents
+  if (!Root->IsActive()) return;  // meant for PresentWindow
   TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (currentItemCode == kNoItem) return;
   if (IsOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInShops)) return;
@@ -105,7 +105,7 @@ void InteractWindow::onAudience(Args pars) {
 
 void InteractWindow::onBtnChoosePlayerClicked() {
   SCRIPTED(InteractWindow, onBtnChoosePlayerClicked);
-  currentItemCode = kNoItem;  // he left the chooser of a send without a choice: this one only names a target
+  currentItemCode = kNoItem;  // drop an unfinished send: this choice only sets the target
   UIManager::OpenWindow("PresentChoosePlayerWindow", {kShownPlayers});
 }
 
@@ -129,7 +129,7 @@ void InteractWindow::onInteractSendRes(const Bytes& ms) {
   SCRIPTED(InteractWindow, onInteractSendRes, ms);
   auto answer = Message::Read<CS_PacketRoomActionRes>(ms);
   const bool isRefused = answer->res != ret_error_code::ERROR_NONE;
-  if (!isRefused && answer->sourcesn != RoleManager::Instance().UID()) return;  // somebody else's
+  if (!isRefused && answer->sourcesn != RoleManager::Instance().UID()) return;  // another player
   awaited.End();
   if (isRefused) return;
   SlidOut();

@@ -2,14 +2,14 @@
 #include "client/items/presents/item_board.hpp"
 #include "client/model/session/awaited_answer.hpp"
 
-// Something that two avatars do together, with the VIP level that it asks for.
+// An interaction of two avatars, with the VIP level that it requires.
 class InteractWindowItemInfo : public ItemBoardCell {
  public:
   explicit InteractWindowItemInfo(Node* root);
   void SetData(Args pars) override;
 };
 
-// The board of what two avatars do together. Closing only hides it; it ends with the room's window.
+// The board of interactions for two avatars. Closing hides it; the room's window destroys it.
 class InteractWindow : public ItemBoard {
  public:
   void OnInit() override;
@@ -21,11 +21,11 @@ class InteractWindow : public ItemBoard {
   void onAudience(Args pars);
   void onBtnChoosePlayerClicked();
   void onBtnAloneClicked(Node* button);
-  void OfferGestures(Vector2 finger);  // those for one avatar; by the scripts
+  void OfferGestures(Vector2 finger);  // single-avatar gestures; in Lua
   void onItemSendRes(const Bytes& ms);
   void onInteractSendRes(const Bytes& ms);
 
-  AwaitedAnswer awaited;  // to what is played, also from the box
+  AwaitedAnswer awaited;  // of an interaction, also by the box
 
  private:
   std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;

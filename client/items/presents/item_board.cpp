@@ -79,7 +79,7 @@ void ItemBoard::Offer(std::initializer_list<ShopClassification> classes) {
                       std::back_inserter(shopItems));
 }
 
-// The shop's list tells what is owned too, so the tabs are not needed.
+// Hides the tabs: the shop's list also shows owned items.
 void ItemBoard::ShowFirstList() {
   refreshRiches();
   onTogChanged();
@@ -149,7 +149,7 @@ void ItemBoard::onSetItem(Args pars) {
   const int code = pars.Get<int>(0);
   currentItemCode = Takes(*ItemDataManager::Instance().GetItem(code)) ? code : kNoItem;
   currentCostType = pars.Get<CostType>(1, CostType::Gold);
-  currentCost = pars.Get<std::int64_t>(2, 0);  // what comes out of the bag costs nothing
+  currentCost = pars.Get<std::int64_t>(2, 0);  // items from the bag are free
 }
 
 std::string ItemBoard::TargetName() { return GetChildComponent<Label>(kTarget)->Text(); }

@@ -1,15 +1,15 @@
 #pragma once
-// What the boards of presents and of interactions share. The template's part is content/ui/items/board.tmpl.
+// Shared by the boards of presents and interactions. The template's part is content/ui/items/board.tmpl.
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/shop/shop_item.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// Where a thing of a board comes from: the first parameter of its cells, events and send boxes.
+// Source of a board's item: the first parameter of cells, events and send boxes.
 constexpr int kFromBag = 0, kFromShop = 1;
 
-// One thing of a board, with its price, or with how many the player has.
+// An item on a board, with its price or the owned count.
 class ItemBoardCell : public ChildWindow {
  public:
   struct Kind {
@@ -30,7 +30,7 @@ class ItemBoardCell : public ChildWindow {
   Kind kind;
 };
 
-// A row of things that slides in from below, with the player whom they are for.
+// A row of items that slides in from below, with the receiving player.
 class ItemBoard : public UIWindow {
  public:
   void OnInit() override;
@@ -57,8 +57,8 @@ class ItemBoard : public UIWindow {
   virtual std::unique_ptr<ItemBoardCell> MakeCell(Node* root) = 0;
   virtual Args CellData(int type, Value thing) { return {type, thing}; }
   virtual std::vector<BagData> Owned() = 0;
-  virtual bool Takes(const Item& item) const = 0;  // both boards hear every announcement
-  virtual void Leaves() {}                         // it begins to slide out
+  virtual bool Takes(const Item& item) const = 0;  // both boards get every announcement
+  virtual void Leaves() {}                         // starts to slide out
   virtual void SlidOut() = 0;
 
   void Offer(std::initializer_list<ShopClassification> classes);

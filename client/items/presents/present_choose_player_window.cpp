@@ -38,7 +38,7 @@ PresentChoosePlayerWindowPlayerInfo::PresentChoosePlayerWindowPlayerInfo(Node* r
 
 void PresentChoosePlayerWindowPlayerInfo::SetData(std::shared_ptr<PacketSlotUserInfo> data) {
   SCRIPTED(PresentChoosePlayerWindowPlayerInfo, SetData, data);
-  Data = Message::Copy(*data);  // the slot may be somebody else's by the time it is tapped
+  Data = Message::Copy(*data);  // a copy: the slot may change before the tap
   auto& player = *data->baseinfo;
   PlayerRow::Show(GetChild("Content"), player.usersn, player.nick, player.level, player.icon, player.headurl,
                   player.headmd5);
@@ -56,7 +56,7 @@ void PresentChoosePlayerWindow::OnInit() {
   Listen(MH_Present, MA_Present, {this, &PresentChoosePlayerWindow::setTargetPlayer});
 }
 
-// What is left out is not taken from an earlier opening: a plain choice must never send.
+// Omitted parameters are reset, so that a plain choice never sends a present.
 void PresentChoosePlayerWindow::OnOpen(Args pars) {
   SCRIPTED(PresentChoosePlayerWindow, OnOpen, pars);
   sourceType = pars.Get<int>(0, kEverybody);

@@ -13,8 +13,8 @@ class PresentChoosePlayerWindowPlayerInfo : public ChildWindow {
   Held<Qm::PacketSlotUserInfo> Data;
 };
 
-// Whom a present or an interaction is for. Opened with [source, whether to send at once, how many], or fewer
-// of them. Source 1 lists all others in the room, any other those whose avatars are shown.
+// Chooses the receiver of a present or an interaction. Opened with [source, send at once, count], or fewer.
+// Source 1 lists all others in the room, any other only players with visible avatars.
 class PresentChoosePlayerWindow : public UIWindow {
  public:
   void OnInit() override;

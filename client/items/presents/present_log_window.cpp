@@ -18,7 +18,7 @@ namespace {
 std::string Sentence(const ItemPresent& present) {
   using namespace Spans;
   constexpr int kRowText = 9131, kHours = 9130;
-  constexpr const char* kNewRowText = "present_new_row";  // what it is worth stands in the catalogue
+  constexpr const char* kNewRowText = "present_new_row";  // for items without a value
   auto item = ItemCell::ThingOf(present.itemcode);
   const auto [age, unit] = InOneUnit(std::max(present.sendsec, kMinute),
                                      {{kDay, Texts::kDays}, {kHour, kHours}, {kMinute, Texts::kMinutes}});

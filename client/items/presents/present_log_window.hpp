@@ -2,7 +2,7 @@
 #include "client/protocol/records/items.hpp"
 #include "client/ui/ui_window.hpp"
 
-// The presents that the player has been given, the latest first.
+// Received presents, the latest first.
 class PresentLogWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -23,9 +23,9 @@ namespace {
 constexpr int kInRoom = 1, kForOne = 2;
 constexpr int kRoomPresent = 602, kGrandPresent = 605;
 constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
-double sentAt = 0;  // the latest, also when the board was closed meanwhile
+double sentAt = 0;  // of the last present; survives closing the board
 
-// They remember whom the last present was for.
+// They store the last present's receiver.
 std::vector<RoomWindow*> WaitingWindows() {
   std::vector<RoomWindow*> found;
   for (const char* name :
@@ -77,7 +77,7 @@ void PresentWindow::OnOpen(Args pars) {
   ShowFirstList();
 }
 
-// Who was chosen last; rather the one who sings, and above all the room's anchor.
+// Defaults to the last receiver; preferably the singer, or above all the anchor.
 void PresentWindow::ChooseTargetInRoom() {
   SetTarget(0, "");
   for (RoomWindow* window : WaitingWindows())
@@ -156,7 +156,7 @@ void PresentWindow::onItemSendRes(const Bytes& ms) {
   if (auto room = Room::CurrentRoom()) room->waitPresentRes = false;
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   if (IsOn(kFromShop)) RefillSoon();
-  if (isOwn && !answer->itemcode) {  // made up: nobody else says it
+  if (isOwn && !answer->itemcode) {  // simulated: show the tip here
     TopUI::Instance().ShowTip(Texts::kPresentIsOnItsWay);
     return (void)UIManager::CloseWindow("PresentSendWindow", true);
   }

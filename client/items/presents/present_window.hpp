@@ -5,7 +5,7 @@
 class PresentWindowItemInfo : public ItemBoardCell {
  public:
   explicit PresentWindowItemInfo(Node* root);
-  void SetData(Args pars) override;  // with the board's source as a third
+  void SetData(Args pars) override;  // third: the board's source
 
   int sourceType = 0;
 };
@@ -16,7 +16,7 @@ class PresentWindow : public ItemBoard {
   void OnInit() override;
   void OnOpen(Args pars) override;
   void setSendItem(Args pars);
-  void setTargetPlayer(Args pars);  // [slot, whether to send, how many]
+  void setTargetPlayer(Args pars);  // [slot, send at once, count]
   void onBtnChoosePlayerClicked();
   void onItemSendRes(const Bytes& ms);
   static int ShopItemSort(std::shared_ptr<ShopItem> left, std::shared_ptr<ShopItem> right);

@@ -1,6 +1,6 @@
 #pragma once
-// The last look at a present or an interaction. Opened with [kFromBag, BagData, target] or [kFromShop,
-// ShopItem, target]; the target is 0 while nobody is chosen.
+// Confirms a present or an interaction. Opened with [kFromBag, BagData, target] or [kFromShop, ShopItem,
+// target]; the target is 0 while none is chosen.
 #include "client/items/item_box.hpp"
 #include "client/items/presents/item_board.hpp"
 
@@ -9,18 +9,18 @@ class SendBox : public ItemBox {
   void setPars(Args pars);
   void setData();
   void refreshLabels() override;
-  void Announce();  // tells the boards what is about to be sent, and what it costs
+  void Announce();  // tells the boards the item about to be sent, and its cost
 
   int type = kFromBag, targetSn = 0;
   BagData bagData;
-  int globalCfg = 0;  // points of spending for a diamond
+  int globalCfg = 0;  // wealth points per diamond
 
  private:
   std::int64_t Most() const override { return type == kFromBag ? bagData.Number : ItemBox::Most(); }
   std::int64_t Pieces() const override { return currentNum; }
 };
 
-// The scripts open it, and send.
+// Opened and sent in Lua.
 class PresentSendWindow : public SendBox {
  public:
   void OnInit() override;
@@ -39,6 +39,6 @@ class InteractSendWindow : public SendBox {
 
   static void getAnimName(int itemCode, std::string& left, std::string& right);
   static float getAnimLength(int itemCode);
-  // Asks for it, unless the target has gone or the player shares a ride: then it says so.
+  // Requests it. Shows a tip instead if the target has left or the player shares a ride.
   static bool Send(int itemCode, int targetSn, int goneText, int price);
 };

@@ -6,7 +6,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/label.hpp"
 
-// A song for the anchor to sing: free for the anchor, at the anchor's price for everybody else.
+// Picks a song for the anchor to sing: free for the anchor, at the anchor's price for others.
 class AnchorSelectSongWindow : public SongShelfWindow {
  public:
   void OnInit() override;
@@ -27,17 +27,17 @@ void AnchorSelectSongWindow::OnInit() {
   SCRIPTED(AnchorSelectSongWindow, OnInit);
   SongShelfWindow::OnInit();
   OnTap("OtherOK", {this, &AnchorSelectSongWindow::OnClickOtherSelectSong});
-  Listen(MH_Room, MA_Refresh, [this](Args) { ShowAnchor(); });  // nobody pays more than the button says
+  Listen(MH_Room, MA_Refresh, [this](Args) { ShowAnchor(); });  // keeps the shown price up to date
 }
 
 void AnchorSelectSongWindow::OnOpen(Args pars) {
   SCRIPTED(AnchorSelectSongWindow, OnOpen, pars);
-  anchor = nullptr;  // of the room before
+  anchor = nullptr;  // of the last room
   ShowAnchor();
   SongShelfWindow::OnOpen(pars);
 }
 
-// The anchor's record may come after it has opened.
+// The anchor's record may come after OnOpen.
 void AnchorSelectSongWindow::ShowAnchor() {
   if (const auto& room = Room::CurrentRoom(); room && room->anchorInfo) anchor = room->anchorInfo;
   GetChild("OK")->SetActive(anchor && IsAnchor());

@@ -5,14 +5,13 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 
-// The screen of a song in an anchor's room: beside the anchor it names who asked for the song, and shows no
-// score.
+// The screen of a song in an anchor's room: shows who requested the song, and no score.
 class AnchorSingWindow : public SongWindow {
  public:
   void OnOpen(Args pars) override;
-  void OnUpdateScores(int score) override;  // by the scripts
+  void OnUpdateScores(int score) override;  // in Lua
   void OnSelectSong() override;
-  void BindVotes();  // by the scripts, too
+  void BindVotes();  // in Lua
 };
 
 CLASS(AnchorSingWindow, SongWindow);

@@ -6,7 +6,7 @@
 #include "client/world/scene/scene_controller.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Over an anchor's room between its songs. The anchor's record may come after it has opened.
+// The window of an anchor's room between songs. The anchor's record may come after OnOpen.
 class AnchorWaittingWindow : public SingRoomWindow {
  public:
   void OnInit() override;

@@ -1,4 +1,4 @@
-// The steps of an export on the main thread, from the recording to the upload.
+// Main-thread steps of an export, from the recording to the upload.
 #include "client/karaoke/export/audio_share_tool.hpp"
 
 #include "client/config/client_configs.hpp"
@@ -20,7 +20,7 @@ FIELDS(AudioShareTool, Ins);
 
 namespace {
 
-// Percent that the stages lead up to.
+// Percent at the end of each stage.
 constexpr int kHasFile = 1, kHasFetched = 3, kDecodes = 5, kHasMusic = 25, kHasMp3 = 95, kAll = 100;
 
 bool Uploads() {
@@ -46,7 +46,7 @@ AudioShareTool* AudioShareTool::getInstance() {
   SCRIPTED_STATIC(AudioShareTool, getInstance);
   if (!Ins) {
     Ins = (new Node("AudioShareTool"))->Add<AudioShareTool>();
-    World::Keep(Ins->node);  // else a change of scene would end it without a word
+    World::Keep(Ins->node);  // survives changes of scene
   }
   return Ins.get();
 }
@@ -129,10 +129,10 @@ void AudioShareTool::DownVideoFile(bool needdown) {
   Qm::Downloader::DownloadFiles({_workdata->downloadfile}, [goOn](Value) { goOn(kHasFetched); });
 }
 
-// One recording always gives the same file, so that one may be there already.
+// A recording always gives the same file, so it may exist already.
 void AudioShareTool::DownVideoFileFinish() {
   SCRIPTED(AudioShareTool, DownVideoFileFinish);
-  constexpr int kAfterTheSong = 30;  // seconds in which a voice may still be heard
+  constexpr int kAfterTheSong = 30;  // seconds that the voice may run on
   WorkData& work = *_workdata;
   PrintTime("recording");
   auto file = Files::Read(work.recordpath);
@@ -264,7 +264,7 @@ void AudioShareTool::WorkFail(std::string reason) {
   Report(_workdata ? _workdata->progress : 0, true);
 }
 
-// The number climbs towards that of the stage, and ever more slowly beyond it while the stage takes long.
+// Counts up to the stage's percentage, and ever more slowly beyond it while the stage lasts.
 Routine AudioShareTool::RefreshProgress() {
   SCRIPTED_ROUTINE(AudioShareTool, RefreshProgress);
   constexpr int kFarBehind = 55, kPause = 3, kLongestPause = 1 << 20;

@@ -9,11 +9,11 @@
 #include "client/resources/download_file.hpp"
 #include "engine/base/held.hpp"
 
-// Makes an MP3 file of a karaoke recording, and hands it to the share service. It lives for one export,
-// and on the main thread.
+// Exports a karaoke recording as an MP3 file, and uploads it for sharing. One object per export, on the main
+// thread.
 class AudioShareTool : public LuaBehaviour {
  public:
-  // The address of the shared file, or its path where nothing is uploaded. Not called after a failure.
+  // Gets the URL of the shared file, or its path if nothing is uploaded. Not called after a failure.
   using Done = Callback<void(std::shared_ptr<MyMedia_Info> info, std::string url, std::string mediaUrl)>;
 
   struct WorkData {
@@ -24,16 +24,16 @@ class AudioShareTool : public LuaBehaviour {
     Held<SingGameRecorder> gameRecorder;
     Mixdown::Samples bgdataleft, bgdataright, userdataleft, userdataright;  // only for CreateVoiceFile
     int progress = 0, progressuptime = 1;
-    std::atomic<int> progressmax = 10;  // what the stage that runs leads up to
+    std::atomic<int> progressmax = 10;  // percent at the end of the stage
   };
 
   static inline Ref<AudioShareTool> Ins;
   static AudioShareTool* getInstance();
 
-  // A start while an export runs is ignored.
+  // Ignored while an export runs.
   void StartConver(std::shared_ptr<MyMedia_Info> info, Done callback);
   void StartConver(std::string filepath, Qm::MEDIA_TYPE type, std::string name);
-  void StartConver(std::shared_ptr<Qm::MEDIA_INFO> info);  // a shared recording, which is fetched first
+  void StartConver(std::shared_ptr<Qm::MEDIA_INFO> info);  // downloads a shared recording first
 
   void DownVideoFile(bool needdown);
   void DownVideoFileFinish();

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Percent that the stages lead up to.
+// Percent at the end of each stage.
 constexpr int kHasVoice = 15, kHasSamples = 35, kForEachBlock = 5, kIsEncoded = 85;
 
 Mixdown::Stereo AtExportRate(const Mixdown::Samples& interleaved, int channels, int rate) {
@@ -56,7 +56,7 @@ void ExportWorkers::Mix(std::function<void(Mixdown&)> step) {
   });
 }
 
-// On the first worker. The recording may be a stranger's: neither its places nor its amount are believed.
+// On the first worker. The recording may come from others: validates positions and total length.
 void ExportWorkers::TokenRecMusic(const std::vector<VoiceFrame>& frames, int longestSeconds) {
   constexpr int kChannels = 2, kPerExported = AudioTool::kRate / Mixdown::kRate;
   const int last = longestSeconds * AudioTool::kRate;

@@ -7,9 +7,9 @@
 
 class AudioClip;
 
-// The threads of one export: one for the voice, one for the accompaniment, one for the mixdown. A worker
-// gives its results to the third, or to the main thread through its own queue, and to nobody else. All calls
-// are the main thread's. Destroying it gives the export up, and leaves no file unless that was whole.
+// The threads of one export: for the voice, the accompaniment and the mixdown. Workers pass results only to
+// the third, or to the main thread through their queues. Call from the main thread. Destroying it cancels the
+// export, and leaves no incomplete file.
 class ExportWorkers {
  public:
   struct VoiceFrame {
@@ -18,13 +18,13 @@ class ExportWorkers {
     int begin = 0, end = 0;  // samples since the song began
   };
 
-  // They raise `progress` to the percent that each stage leads up to.
+  // Workers raise `progress` to the end value of each stage.
   ExportWorkers(std::string path, std::atomic<int>& progress, std::function<void(bool isWhole)> ended);
   ~ExportWorkers();
 
   void AddVoice(std::vector<VoiceFrame> frames, int longestSeconds);  // each once, in any order
   void AddAccompaniment(std::shared_ptr<AudioClip> clip);
-  void MainRunning();  // once per frame; `ended` comes from here
+  void MainRunning();  // once per frame; calls `ended`
 
  private:
   void TokenRecMusic(const std::vector<VoiceFrame>& frames, int longestSeconds);
@@ -36,5 +36,5 @@ class ExportWorkers {
   const std::function<void(bool)> ended;
   std::atomic<bool> hasStopped = false;
   Mixdown mixdown;
-  OneThread _thread3, _thread2, _thread;  // last, and the third before those who feed it: they end first
+  OneThread _thread3, _thread2, _thread;  // last, to end first; the third after its feeders
 };

@@ -81,7 +81,7 @@ void Mixdown::SendBgDataFinish() {
   TryConverToMp3Encoder();
 }
 
-// What comes for a block that is written already is too late.
+// Ignores samples for blocks that are written already.
 void Mixdown::InsertData(const Stereo& sound, int idx, int len) {
   while (std::ssize(blocks) * _minblocksize < idx + len)
     blocks.push_back({Samples(_minblocksize), Samples(_minblocksize)});

@@ -5,8 +5,8 @@
 
 class Mp3Writer;
 
-// Adds a voice and its accompaniment up, and writes the sum as an MP3 file: each block as soon as both have
-// passed it. The file gets its name when it is whole. For one thread at a time; failures throw.
+// Mixes a voice and its accompaniment into an MP3 file: encodes each block once both are past it. The file
+// gets its final name when complete. Not thread-safe; failures throw.
 class Mixdown {
  public:
   using Samples = std::vector<float>;
@@ -15,15 +15,15 @@ class Mixdown {
   };
   static constexpr int kRate = 11025, kBlock = 1 << 20;
 
-  static Stereo separateChannel(const Samples& interleaved, int channels);  // the first and the last
+  static Stereo separateChannel(const Samples& interleaved, int channels);  // first and last channel
   static Samples resample(const Samples& in, int rateIn, int rateOut);
-  // Clipped, and without the faintest hiss.
+  // Adds, clips, and mutes faint hiss.
   static Samples mixAudio(const Samples& one, const Samples& other);
 
   explicit Mixdown(std::string path, int kilobits = 64, int quality = 5, int blockSize = kBlock);
   ~Mixdown();
 
-  void SendNewRecData(const Stereo& voice, int idx, int len);  // to be added from sample idx on
+  void SendNewRecData(const Stereo& voice, int idx, int len);  // added from sample `idx`
   void SendNewBgData(const Stereo& music, int idx, int len);
   void SendRecDataFinish();
   void SendBgDataFinish();
@@ -40,8 +40,8 @@ class Mixdown {
   const std::string path, growing;
   const int kilobits, quality, _minblocksize;
   std::unique_ptr<Mp3Writer> encoder;
-  std::vector<Stereo> blocks;  // emptied when they have been encoded
+  std::vector<Stereo> blocks;  // emptied once encoded
   bool _bgsendok = false, _recsendok = false, isWhole = false;
-  int _recrecvsize = 0, _bgrecvsize = 0;  // how far each has come
+  int _recrecvsize = 0, _bgrecvsize = 0;  // samples received
   int _converslot = 0;                    // the next block to encode
 };

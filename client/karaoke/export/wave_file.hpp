@@ -2,15 +2,14 @@
 #include "engine/base/object.hpp"
 #include "engine/base/value.hpp"
 
-// The two parts of a WAV file with 16-bit samples, for the scripts. The file is a header, made for the Size
-// of the data, and the data.
+// Header and data of a WAV file with 16-bit samples, for scripts. The header needs the Size of the data.
 struct WaveHeader : Object {
   static constexpr int HeaderSize = 36;
 
   WaveHeader() = default;
   WaveHeader(int sampleRates, int channels, int bodySize);
   static Bytes ToBytes(std::shared_ptr<WaveHeader> header);
-  // Takes the symbols as they come; throws when it is too short.
+  // Does not check the symbols; throws if `data` is too short.
   static std::shared_ptr<WaveHeader> Parse(Bytes data);
 
   std::string ResourceSymbol() const { return mResourceSymbol; }

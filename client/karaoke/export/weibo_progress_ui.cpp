@@ -1,7 +1,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// How far an export has come. It closes when that has ended, well or not.
+// Shows the progress of an export. Closes when it ends, even by failure.
 class WeiboProgressUI : public UIWindow {
  public:
   void OnInit() override;

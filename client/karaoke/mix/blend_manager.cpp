@@ -1,4 +1,4 @@
-// Sets of reverb parameters by the kind of room, which the scripts fill and use.
+// Reverb parameters by kind of room, filled and used by scripts.
 #include "client/core/singleton.hpp"
 
 ENUM(BlendMode, Origin, Studio, Concert, Karaoke);

@@ -1,4 +1,4 @@
-// The mix of the recording that plays: changes are heard at once, and can be saved into its file.
+// Edits the mix of the playing recording: changes apply at once, and can be saved to its file.
 #include "client/core/texts.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
@@ -24,7 +24,7 @@ class SetVideoSoundQualityWindow : public UIWindow {
 
   Ref<Slider> _userSlider, _sideSlider, _blendSlider;
   Ref<SliderButton> _hrzqSliderButton, _symhSliderButton;
-  std::vector<Ref<Toggle>> _effectToggles, _soundToggles;  // by the number of their reverb, their voice
+  std::vector<Ref<Toggle>> _effectToggles, _soundToggles;  // by number of reverb, of voice change
 
  private:
   using Toggles = std::vector<Ref<Toggle>>;
@@ -72,7 +72,7 @@ void Window::OnOpen(Args pars) {
   Show(*playing);
 }
 
-// The controls' handlers write to the playing record, which may be this one: all is read first.
+// Reads all of `mix` first: the controls' handlers write to `playing`, which may be the same.
 void Window::Show(const Qm::KTVGameRecord& mix) {
   const auto [voice, song, amount] = std::tuple(mix.voice, mix.accompany, mix.reverbNum);
   const int reverb = std::clamp(mix.reverb, 0, SingMix::kReverbs - 1);
@@ -137,7 +137,7 @@ void Window::onDefaultClick() {
 
 void Window::onSaveClick() {
   SCRIPTED(SetVideoSoundQualityWindow, onSaveClick);
-  SingGameRecorder recorder;  // the playing one has given its voice away
+  SingGameRecorder recorder;  // the playing one has consumed its voice
   try {
     recorder.Load(Bytes(Files::Read(GameRecordManager::Instance().CurFile()).value_or("")));
   } catch (const DamagedRecording& damage) {

@@ -1,4 +1,4 @@
-// The singer's mix: every change is heard and kept at once, and goes to the listeners when the window closes.
+// Edits the singer's mix: changes apply and are saved at once, and are sent to listeners on closing.
 #include "client/model/rooms/room.hpp"
 #include "client/world/sound/sing_mix.hpp"
 #include "engine/device/settings.hpp"
@@ -47,7 +47,7 @@ void SingMixerWindow::OnOpen(Args pars) {
 void SingMixerWindow::OnClose() {
   SCRIPTED(SingMixerWindow, OnClose);
   _inited = false;
-  if (!Room::IsGaming()) SingMix::Reset();  // kept for her own song
+  if (!Room::IsGaming()) SingMix::Reset();  // applies only in songs
 }
 
 void SingMixerWindow::InitSetting() {

@@ -2,7 +2,7 @@
 #include "client/rooms/waiting/room_player_item.hpp"
 #include "client/rooms/waiting/room_song_item.hpp"
 
-// The panel of every window of a singing room that lists either its people or its queue. Its template is
+// The panel in windows of singing rooms that lists either the players or the song queue. Template:
 // content/ui/karaoke/lists.tmpl.
 class SingLists : public ChildWindow {
  public:
@@ -14,7 +14,7 @@ class SingLists : public ChildWindow {
   void UpdatePlayerList();
   void UpdateSongList();
 
-  bool _repos = false;  // the next list begins at its top
+  bool _repos = false;  // scrolls next list to the top
 
  private:
   void Fill();

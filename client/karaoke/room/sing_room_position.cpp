@@ -5,7 +5,7 @@
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "engine/physics/physics.hpp"
 
-// The marker of a seat on the karaoke stage. What its states mean: content/scripts/rooms/singing.lua.
+// The marker of a seat on the karaoke stage. States: content/scripts/rooms/singing.lua.
 class SingRoomPosition : public SceneInputReceiver {
  public:
   void Init(int pos);
@@ -35,7 +35,7 @@ void SingRoomPosition::SetState(int state) {
     else
       effect->HideEffect();
   }
-  node->Need<BoxCollider>()->SetEnabled(TakesTaps());  // else it would hide who stands on it from a finger
+  node->Need<BoxCollider>()->SetEnabled(TakesTaps());  // else it would block taps on the player there
 }
 
 bool SingRoomPosition::TakesTaps() const {

@@ -34,7 +34,7 @@ void SingRoomWindow::OnInit() {
 
 void SingRoomWindow::OnOpen(Args pars) {
   SCRIPTED(SingRoomWindow, OnOpen, pars);
-  Here();  // no room, no window
+  Here();  // throws if no room
   _room = Room::CurrentRoom();
   RoomWindow::OnOpen(pars);
 }

@@ -3,7 +3,7 @@
 #include "client/rooms/waiting/room_window.hpp"
 #include "engine/base/held.hpp"
 
-// Over a room for singing between its songs: what karaoke rooms and anchors' rooms share. Nobody walks there.
+// Base of the windows of karaoke and anchors' rooms between songs. Nobody walks there.
 class SingRoomWindow : public RoomWindow {
  public:
   void OnInit() override;
@@ -24,7 +24,7 @@ class SingRoomWindow : public RoomWindow {
 
   Held<Room> _room;
   Held<SingLists> lists;
-  bool _isStart = false;  // the request is out
+  bool _isStart = false;  // request pending
 
  protected:
   virtual std::string Title() = 0;
@@ -32,7 +32,7 @@ class SingRoomWindow : public RoomWindow {
   void StartWith(int song);
 };
 
-// That of a karaoke room, where the owner of the first song in the queue sings next.
+// For karaoke rooms, where the owner of the first song in the queue sings next.
 class SingWattingWindow : public SingRoomWindow {
  public:
   void OnInit() override;

@@ -33,7 +33,7 @@ METHODS(SingController, LyricNum, musicTime, Halt);
 
 namespace {
 
-enum SongFile { kChart, kLyrics, kVocal, kAccompaniment };  // as SingSongData::Files has them
+enum SongFile { kChart, kLyrics, kVocal, kAccompaniment };  // order of SingSongData::Files
 constexpr float kUsualOffset = 0.14f, kLeadIn = 3, kStartDelay = 0.1f, kVoicePatience = 3, kFeedAhead = 3;
 constexpr float kTriesAgain = 5, kTipSeconds = 3;
 constexpr int kSungToTheEnd = 100;
@@ -96,7 +96,7 @@ bool SingController::TakeRole() {
   Qm::RoomInfoRecord& info = *recorder->roomInfo;
   info.date = static_cast<int>(Client::Instance().ServerTime());
   info.self = RoleManager::Instance().UID();
-  // Copies: the room goes on changing until the recording is saved.
+  // Copies, as the room changes until the recording is saved.
   info.roominfo = Message::Read<Qm::PacketRoomInfo>(_room->RoomInfo->Encode());
   for (auto& slot : _room->Players) info.players.push_back(Message::Read<Room::Slot>(slot->Encode()));
   records.SetRecorder(recorder);
@@ -115,7 +115,7 @@ void SingController::Start() {
 
 void SingController::AwaitFiles() {
   if (_isfinish) return;
-  if (LacksFiles(_curSongId)) _room->CheckDownloadSong();  // once more, if it has failed
+  if (LacksFiles(_curSongId)) _room->CheckDownloadSong();  // retries failed downloads
   waitsForFiles = LacksFiles(_curSongId) && _room->downloadSong == _curSongId;
   if (!waitsForFiles) LoadSong();
 }
@@ -175,7 +175,7 @@ void SingController::Load(int file, const char* type, void (SingController::*the
   });
 }
 
-// The room goes on without this player's song.
+// Ends this player's round; the room goes on.
 void SingController::GiveUp(const std::string& why) {
   if (_isfinish) return;
   LogInfo("SingController: " + why);
@@ -295,7 +295,7 @@ void SingController::Finish() {
 
 void SingController::OnPause(bool paused) {
   if (!ways.hasVoice || _isfinish || !_lyric) return;
-  if (_isReplay) {  // all sound has stood still, and so does the clock
+  if (_isReplay) {  // sound pauses, so the clock does, too
     if (!paused && pauseTime > 0) _beginTime += Time::Real() - pauseTime;
     pauseTime = paused ? Time::Real() : 0;
     return;

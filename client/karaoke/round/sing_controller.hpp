@@ -4,34 +4,34 @@
 #include "client/karaoke/voice/microphone_level.hpp"
 #include "client/karaoke/voice/voice_controller.hpp"
 #include "engine/base/held.hpp"
-#include "engine/sound/slip.hpp"
+#include "engine/sound/clock_drift.hpp"
 
 class ProgressBar;
 class Role;
 class SingGameRecorder;
 
-// One karaoke round, for its singer, a listener or a replay. The singer's clock starts with his microphone;
-// the others' with the first voice that they hear, at the time at which that was sung, or without one when
-// none comes. The lane that the voice is on comes from its loudness, and each line is rated by the cells of
-// its notes that were hit. Its widgets stand in content/ui/karaoke/controller.tmpl.
+// One karaoke round, for its singer, a listener or a replay. The singer's clock starts with the microphone;
+// the others' with the first voice received, at the time when it was sung, or after a timeout. Loudness
+// selects the voice's lane, and each line is rated by the cells of its notes that were hit. Widgets:
+// content/ui/karaoke/controller.tmpl.
 class SingController : public VoiceController {
  public:
   // From the template
   Ref<Node> _volumePos, _notePfb, _notesContainer, delayTip;
-  std::vector<Ref<Node>> _notePoses;  // the scale's foot, the four lanes, its top
+  std::vector<Ref<Node>> _notePoses;  // bottom of the scale, four lanes, top
   std::vector<Ref<Node>> _countDowns, _rates;
   Ref<ProgressBar> _progressBar;
   Ref<SingLyric> _lastLyric, _curLyric, _nextLyric;  // they take turns
   Ref<Sprite> singerDelay;
   Ref<Node> waitingTip;                     // until the clock runs
-  Ref<Node> singersHint;                    // from then to the first line
-  float MINI_VOLUME = 0, MAX_VOLUME = 300;  // the loudness of the scale's foot, and from there to its top
+  Ref<Node> singersHint;                    // shown until the first line
+  float MINI_VOLUME = 0, MAX_VOLUME = 300;  // loudness at the scale's bottom, and its range
 
   int LyricNum() const { return _lyric ? _lyric->Line() : 0; }
   float musicTime() const { return _musicTime; }
-  void Halt();  // the round is over here: no microphone, no voice, no music
+  void Halt();  // ends the round here: stops microphone, voice and music
 
-  // Its life, the song's files and the clock: sing_controller.cpp
+  // Lifetime, the song's files and the clock: sing_controller.cpp
   void Wake() override;
   void Start() override;
   void Update() override;
@@ -58,7 +58,7 @@ class SingController : public VoiceController {
   void delayStartReplay(Args pars);
   Routine SetReplayData();
 
-  // Notes, words and the singer's figure: sing_stage.cpp
+  // Notes, lyrics and singer's avatar: sing_stage.cpp
   void InitDrawNotes();
   void DrawNotes();
   void CheckNeedShowNotes(float x);
@@ -78,9 +78,9 @@ class SingController : public VoiceController {
   bool _isSinger = false, _isReplay = false, _isBegin = false, _isfinish = false, _loadFinish = false;
 
  protected:
-  // Wherein SingGame differs.
+  // Differences of SingGame.
   struct Ways {
-    bool hasVoice = true;  // it sends, receives and shows it, and minds pauses and the guide
+    bool hasVoice = true;  // sends, receives and shows it; handles pauses and the guide
     float tail = 3;        // seconds from the song's end to the round's
     float listenersLead = 0;
   };
@@ -99,11 +99,11 @@ class SingController : public VoiceController {
 
   void HearPlace(const Bytes& stream);
   void StartReceiving();
-  std::optional<double> HeardVoice();  // its second of the song
+  std::optional<double> HeardVoice();  // its song time, seconds
   void KeepInTime();
   Routine WatchMicrophone();
   void NoMicrophone();
-  std::optional<float> WantedLoudness() const;  // of the note that is sung now
+  std::optional<float> WantedLoudness() const;  // of the current note
   bool FeedRecorded(float until);               // one chunk
   void TakeLoudness();
   void Sending(const std::shared_ptr<Packet>& packet) override;
@@ -115,7 +115,7 @@ class SingController : public VoiceController {
   void FindPlaceInSong();
   void MoveStrip();
   void Roll();
-  float Begins(int note) const;  // one that the chart lacks: never
+  float Begins(int note) const;  // infinity if not in the chart
   float Ends(int note) const;
   float LineEnds() const;  // the current one
   Maybe<Role> Singer();
@@ -127,9 +127,9 @@ class SingController : public VoiceController {
   bool waitsForFiles = false, _startDance = false, _showScore = false, _countDownFinish = false;
   bool isWithoutVoice = false;
   double openedAt = 0, songBegan = 0, _beginTime = 0, pauseTime = 0;
-  Slip voiceSlip;
-  double waited = 0;  // seconds that a listener's clock has stood still for the voice
-  std::atomic<float> _musicTime = 0, _adjustTime = 0;  // the latter at _beginTime
+  ClockDrift voiceSlip;
+  double waited = 0;  // seconds that a listener's clock has waited for the voice
+  std::atomic<float> _musicTime = 0, _adjustTime = 0;  // song time; at _beginTime
 
   std::deque<Ref<SingNote>> _singNotes, _singNotes2;  // not yet judged; not yet out of sight
   Vector3 _lyricCenterPos{0};
@@ -139,5 +139,5 @@ class SingController : public VoiceController {
 
   std::mutex mutex;                                // of what follows
   std::map<float, float> _tempVoices, _udpVoices;  // loudness by music time: to be sent, to be shown
-  std::optional<float> _udpStartTime;              // the music time of the heard voice's sample 0
+  std::optional<float> _udpStartTime;              // music time of the voice's sample 0
 };

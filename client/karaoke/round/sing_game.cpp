@@ -1,5 +1,5 @@
-// The earlier form of the singing controller, for templates that name it: it neither sends nor shows a voice,
-// and the scripts start its singer.
+// The old singing controller, for templates that name it: neither sends nor shows a voice, and scripts start
+// the singer.
 #include "client/karaoke/round/sing_controller.hpp"
 #include "client/model/rooms/room.hpp"
 

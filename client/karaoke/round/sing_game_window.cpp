@@ -1,5 +1,4 @@
-// The screen of a round in a karaoke room: to what all songs' screens have it adds the score, likes and
-// comments.
+// The screen of a round in a karaoke room: adds score, likes and comments to SongWindow.
 #include "client/karaoke/round/song_window.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -64,7 +63,7 @@ void SingGameWindow::OnOpen(Args pars) {
         [] { Qm::UIManager::OpenWindow("SetVideoSoundQualityWindow"); });
   for (auto* part : {"Top/Like", "Top/DisLike", "ScoreLabel", "ComboLabel"}) Show(part, !_isReplay);
   for (auto* vote : {"Container/LifeBg/ButtonLike", "Container/LifeBg/ButtonDislike"})
-    GetChildComponent<BoxCollider>(vote)->SetEnabled(!_isSinger);  // to the singer they only count
+    GetChildComponent<BoxCollider>(vote)->SetEnabled(!_isSinger);  // singers only see the counts
   if (!_room) return;
   ShowHead();
   if (auto singer = _room->GetRoleData(_controller->SingerId())) Write("Top/LabelSceneName", singer->nick);
@@ -101,7 +100,7 @@ void SingGameWindow::onItemSendRes(const Bytes& stream) {
   SCRIPTED(SingGameWindow, onItemSendRes, stream);
   auto present = Message::Read<Qm::CS_PacketItemSendPresentRes>(stream);
   if (present->res == Qm::ret_error_code{}) return ShowPresent(present->itemcode, present->itemcnt);
-  // The giver hears of it twice.
+  // The sender gets it twice.
   if (present->sourcesn != RoleManager::Instance().UID()) SongWindow::onItemSendRes(stream);
 }
 

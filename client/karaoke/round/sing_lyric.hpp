@@ -6,10 +6,10 @@
 class Label;
 class Panel;
 
-// One line of a song's words. A light sweeps over it, across one word with each note.
+// One line of lyrics, highlighted word by word with the notes.
 class SingLyric : public LuaBehaviour {
  public:
-  // From the template: the line; the words sung so far, lit, which lie in the panel with their left end at 0.
+  // From the template: the line, and the highlighted part, in the panel with its left end at 0.
   Ref<Label> _lyric1, _lyric2;
   Ref<Panel> _clipPanel;
 

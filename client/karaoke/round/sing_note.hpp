@@ -8,8 +8,8 @@
 
 class Sprite;
 
-// A note of a karaoke song: a bar on its lane, with a cell for each sixteenth. Cells fill that pass the judge
-// position while the voice is on that lane.
+// A note of a karaoke song: a bar on its lane, with a cell for each sixteenth. A cell fills if the voice is
+// on that lane as it passes the judge line.
 class SingNote : public LuaBehaviour {
  public:
   // From the template
@@ -40,7 +40,7 @@ class SingNote : public LuaBehaviour {
   bool _init = false;
 };
 
-// Notes that are used again and again.
+// A pool of notes.
 class SingNoteBag : public Object {
  public:
   SingNoteBag(Node* prab, Node* parent, bool visible, int initdata);  // visible: free ones are hidden
@@ -54,7 +54,7 @@ class SingNoteBag : public Object {
   bool _visible;
 };
 
-// A note at its place, which has a bar of a SingNoteBag only while it is shown.
+// A positioned note that uses a bar of a SingNoteBag only while shown.
 class SingNoteCon : public Object {
  public:
   SingNoteCon(std::shared_ptr<SingNoteBag> bag, float posx, float posy);

@@ -1,5 +1,4 @@
-// What is seen of a karaoke round: the strip of notes, the wheel of lines with their rates, the singer's
-// figure.
+// Display of a karaoke round: the strip of notes, the wheel of lyric lines with ratings, the singer's avatar.
 #include <numbers>
 
 #include "client/karaoke/round/sing_controller.hpp"
@@ -46,7 +45,7 @@ float SingController::LineEnds() const {
   return Ends(_lyric->StartIndex()[_lyricIndex] + _lyric->WordLength()[_lyricIndex] - 1);
 }
 
-// A listener may come in at any time.
+// Listeners may join at any time.
 void SingController::FindPlaceInSong() {
   const float now = musicTime();
   _lyricIndex = curbmsIndex = -1;
@@ -162,13 +161,13 @@ void SingController::CheckLyric() {
   if (isUnrated()) ShowScoreRate();
   _showScore = false;
   SetLyricData(&*_nextLyric, ++_lyricIndex + 1);
-  Roll();  // or the line to come would stand for a frame where the last one was
+  Roll();  // places the next line before the frame is drawn
 }
 
 void SingController::ShowScoreRate() {
   SCRIPTED(SingController, ShowScoreRate);
   Qm::PANJUNG rate = RateOf(_hitNoteNum, _allNoteNum);
-  // The lines that passed while the game was in the background have no cells left to be judged by.
+  // Lines that passed in the background have no cells to be rated by.
   if (_allNoteNum == 0 && musicTime() > LineEnds() + kLongPast) rate = Qm::PANJUNG::MISS;
   _hitNoteNum = _allNoteNum = 0;
   _showScore = true;
@@ -180,7 +179,7 @@ void SingController::ShowScoreRate() {
   word.Need<ClipPlayer>()->Play("ScoreBeat");
 }
 
-// The singer's figure
+// The singer's avatar
 
 Maybe<Role> SingController::Singer() {
   if (!_role) _role = _room->GetRole(SingerId());

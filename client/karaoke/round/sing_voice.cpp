@@ -1,5 +1,5 @@
 // The voice of a karaoke round: from the singer's microphone into packets, and from packets or a recording to
-// the ear and the lane.
+// playback and lane.
 #include "client/karaoke/round/sing_controller.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/chat/chat_texts.hpp"
@@ -47,7 +47,7 @@ Routine SingController::WatchMicrophone() {
 
 void SingController::NoMicrophone() {
   Halt();
-  TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);  // a box would go with the change of scene
+  TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);  // a dialog would close with the scene
   Room::GameEndReq(0);
 }
 
@@ -59,7 +59,7 @@ void SingController::OnStartSing() {
 }
 
 std::optional<float> SingController::WantedLoudness() const {
-  constexpr float kReading = 0.1f;  // seconds; one that began before the note tells nothing
+  constexpr float kReading = 0.1f;  // seconds; ignores readings begun before the note
   if (!_bmsData) return {};
   for (auto& note : _bmsData->Notes())
     if (musicTime() - kReading >= note.Time() && musicTime() <= note.FEnd())
@@ -111,7 +111,7 @@ void SingController::WaitUdp(Args pars) {
   TimerManager::Instance().AddTimer(kRelayPatience, {this, &SingController::PlayWithoutVoice});
 }
 
-// A singer may be slow to begin; but without an answer from the relay nobody will be heard.
+// Waits longer for a slow singer, but not if the relay does not answer.
 void SingController::PlayWithoutVoice(Args pars) {
   SCRIPTED(SingController, PlayWithoutVoice, pars);
   if (_isBegin || _isfinish) return;
@@ -123,14 +123,14 @@ void SingController::PlayWithoutVoice(Args pars) {
   StartClock(_waitTime + static_cast<float>(Time::Real() - songBegan));
 }
 
-// Whoever comes late has missed the beginning.
+// Late listeners have missed the beginning.
 void SingController::HearPlace(const Bytes& stream) {
   const float sung = Message::Read<Qm::CS_PacketSetSongReq>(stream)->sung;
-  if (sung > 0) songBegan = Time::Real() - sung;  // older servers do not tell it
+  if (sung > 0) songBegan = Time::Real() - sung;  // older servers do not send it
 }
 
 void SingController::Heard(const Packet& packet) {
-  // An anchor whose stage loads slowly is still talking, and talk has no place in the song.
+  // Ignores an anchor's talk while the stage is loading: it has no position in the song.
   if (!_isReplay && packet.time == 0 && packet.voices.empty()) return;
   {
     std::scoped_lock lock(mutex);
@@ -152,7 +152,7 @@ void SingController::OnUdpAudioStartPlay() {
   _udpVoices.erase(_udpVoices.begin(), _udpVoices.lower_bound(time));
   lock.unlock();
   if (!_isBegin || std::exchange(isWithoutVoice, false)) return StartClock(time);
-  // After a break the music meets the voice again, unless the singer's own stream has lost the time.
+  // After a gap the music resyncs to the voice, unless the singer's stream lost the time.
   if (!ways.hasVoice || std::abs(time - musicTime() - waited) > kLargestStep) return;
   _musicTime = _adjustTime = time;
   waited = 0;
@@ -169,8 +169,8 @@ std::optional<double> SingController::HeardVoice() {
   return *_udpStartTime + SecondsOf(player->Played());
 }
 
-// A sound card that has stuttered is late from then on. A singer's music catches up, since her voice goes by
-// the clock; a listener's stays with the voice, and the words wait for both.
+// A sound card that stuttered stays late. A singer's music catches up, since the voice follows the clock; a
+// listener's stays with the voice, and the lyrics wait for both.
 void SingController::KeepInTime() {
   double heard = _adjustTime + Time::Real() - _beginTime;
   const auto song = SoundController::Instance->CurrentMusicAudio();
@@ -204,12 +204,12 @@ Routine SingController::SetReplayData() {
   for (AudioSource* source :
        {SoundController::Instance->MusicAudioOrigin(), SoundController::Instance->MusicAudioAccompany()})
     while (source->clip && source->clip->GetState() == AudioClip::State::Loading) co_await NextFrame();
-  // Chunks that are decoded together count as one, so the player may want a few more.
+  // Chunks that are decoded together count as one, so the player may need a few more.
   constexpr int kFirst = PlayAudioData::m_FirstWaiteTimes, kMost = 2 * kFirst;
   for (int fed = 1; fed <= kMost && !_isBegin && FeedRecorded(kAnyTime); ++fed)
     co_await Seconds(fed < kFirst ? 0 : kRecordingPatience);
   co_await Seconds(kRecordingPatience);
-  if (!_isBegin && !_isfinish) StartClock(_waitTime);  // a listener's recording has no voice
+  if (!_isBegin && !_isfinish) StartClock(_waitTime);  // listeners' recordings have no voice
 }
 
 bool SingController::FeedRecorded(float until) {

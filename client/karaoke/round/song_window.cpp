@@ -27,7 +27,7 @@ FIELDS(SongWindow, _room, _controller, lists, _tweenPosArr, effWindow, _isSinger
 
 namespace {
 
-constexpr float kFadedSign = 0.35f;  // under the seconds to wait
+constexpr float kFadedSign = 0.35f;  // icon under the countdown
 
 void CloseSideWindows() {
   for (auto* name : {"SingMixerWindow", "SetVideoSoundQualityWindow", "WatchGameReviewWindow",
@@ -124,7 +124,7 @@ void SongWindow::OnOpen(Args pars) {
   UpdateUI();
   UIManager::CloseWindow("ChatWindow", true);
   ChatRecord::Instance().ktvbegin();
-  chatCameUnasked = !_isReplay && _room->anchorInfo;  // an anchor lives on his audience's words
+  chatCameUnasked = !_isReplay && _room->anchorInfo;  // anchors need their audience's chat
   if (chatCameUnasked) ShowChat(true);
 }
 
@@ -148,7 +148,7 @@ void SongWindow::SetUpMix() {
 
 void SongWindow::OnClose() {
   SCRIPTED(SongWindow, OnClose);
-  if (_controller) _controller->Halt();  // hidden, it would not run, but its microphone would
+  if (_controller) _controller->Halt();  // hidden, it stops, but not its microphone
   CloseSideWindows();
   TopUI::Instance().HideAll();
   ChatRecord::Instance().ktvend();
@@ -165,7 +165,7 @@ void SongWindow::OnDestroy() {
   SingMix::Reset();
 }
 
-// What it shows
+// Display
 
 void SongWindow::OnUpdateScores(int score) { SCRIPTED(SongWindow, OnUpdateScores, score); }
 

@@ -6,9 +6,8 @@
 
 class TweenPosition;
 
-// The screen while a song is sung or replayed, as far as karaoke rooms and anchors' rooms share it; its
-// widgets are content/ui/karaoke/song_screen.tmpl. An heir's OnOpen calls this one's, which binds and fills
-// all but the likes.
+// Base of the screens of karaoke and anchors' rooms while a song is sung or replayed; widgets:
+// content/ui/karaoke/song_screen.tmpl. Subclasses call OnOpen, which binds and fills all but the likes.
 class SongWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -17,9 +16,9 @@ class SongWindow : public UIWindow {
   void OnDestroy() override;
 
   virtual void OnUpdateScores(int score);
-  virtual void ShowResult(Args pars);  // the round is over: all falls silent
+  virtual void ShowResult(Args pars);  // ends the round and its sound
   virtual void OnSelectSong();
-  virtual void OnSwitchToggle();  // with or without the song's own voice
+  virtual void OnSwitchToggle();  // toggles the song's own voice
   virtual void onItemSendRes(const Bytes& stream);
   virtual void UpdateUI();
 

@@ -1,4 +1,4 @@
-// What the player does on the screen of a song.
+// Handlers for taps on the screen of a song.
 #include "client/chat/boards/small_chat_board_room.hpp"
 #include "client/core/texts.hpp"
 #include "client/karaoke/round/song_window.hpp"
@@ -19,7 +19,7 @@ using Qm::UIManager;
 
 constexpr int kStopYourSong = 368;
 
-// The round may end while the question stands.
+// The round may end while the dialog is open.
 void SongWindow::Confirm(int question, const char* deed, std::function<void(SongWindow&)> yes) {
   Box::Ask("lobby_karaoke", question,
            [self = Ref(this), yes] {
@@ -99,7 +99,7 @@ void SongWindow::OnClickTalk() {
   if (!hides) UIManager::GetWindow<SmallChatBoardRoom>()->StartWriting();
 }
 
-// The board's usual corner belongs to the song's words and the likes: it stands above them.
+// Moves the chat board above the lyrics and likes, which take its usual corner.
 void SongWindow::ShowChat(bool shown) {
   shown ? TopUI::Instance().Show({TopName::Chat2}) : TopUI::Instance().HideAll();
   const auto board = UIManager::GetWindow("SmallChatBoardRoom");

@@ -4,7 +4,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
-// The player puts a song into the queue of a karaoke room.
+// Adds a song to the queue of a karaoke room.
 class SingSelectSongWindow : public SongShelfWindow {
  public:
   void OnClickSelectSong() override;

@@ -97,7 +97,7 @@ void SingSongItem::OnClickStar() { SCRIPTED(SingSongItem, OnClickStar); }
 
 void SingSongItem::OnClickDownload() {
   SCRIPTED(SingSongItem, OnClickDownload);
-  OnClickItem();  // whoever gets a song means to sing it
+  OnClickItem();  // a download also selects the song
   ShowProgress(0);
   const Ref<SingSongItem> self = this;  // the download outlives the window
   Qm::Downloader::DownloadFiles(
@@ -116,7 +116,7 @@ void SingSongItem::OnDownloadProgress(Args parameters) {
   if (parameters.Get<Args>(2).Get<int>(0) == Song()) ShowProgress(parameters.Get<float>(0));
 }
 
-// It also comes after a failure.
+// Also called after a failure.
 void SingSongItem::OnDownloadFinish(Args parameters) {
   SCRIPTED(SingSongItem, OnDownloadFinish, parameters);
   if (parameters.Get<int>(0) != Song()) return;

@@ -8,8 +8,8 @@ class Label;
 class ProgressBar;
 class SingSongData;
 
-// One song in a list to choose from. In a karaoke room it fetches its files; in an anchor's room it tells how
-// often the anchor has sung it. Cells are used again for other songs, so a download names its own.
+// One song in the song chooser. In a karaoke room it downloads its files; in an anchor's room it shows how
+// often the anchor has sung it. Cells are reused for other songs, so downloads name theirs.
 class SingSongItem : public ChildWindow {
  public:
   using OnSelectItem = Callback<void(SingSongItem*)>;
@@ -26,7 +26,7 @@ class SingSongItem : public ChildWindow {
 
   void OnClickItem();
   void OnClickDownload();
-  void OnClickStar();  // by the scripts
+  void OnClickStar();  // in Lua
   void OnDownloadProgress(Args parameters);
   void OnDownloadFinish(Args parameters);
 

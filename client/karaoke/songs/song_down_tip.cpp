@@ -12,8 +12,8 @@
 #include "engine/input/input.hpp"
 #include "engine/widgets/label.hpp"
 
-// Fetches what a recording needs before it is played. It is opened with songs by their numbers, further
-// files, and what is to happen once all is here, in any order. To try again it opens itself anew.
+// Downloads what a recording needs before playback. Opened with song ids, further files and a callback for
+// the end, in any order. To retry, it reopens itself.
 class SongDownTip : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -27,11 +27,11 @@ class SongDownTip : public UIWindow {
   void ReTry();
   void onCloseButtonClick();
 
-  static inline Args _hashval = nullptr;  // of the latest opening: the same again is a retry
+  static inline Args _hashval = nullptr;  // last arguments; the same again mean a retry
   static inline int _retrynum = 0;
   Ref<Node> _progress;
   Ref<Label> _progressLabel;
-  float _curf = 0, _realf = 0;  // shown, and reached
+  float _curf = 0, _realf = 0;  // shown; actual
   std::vector<int> _songid;
   Qm::Downloader::DownloadList _urls, _needDownloadFiles;
   VoidCallBack _callback;
@@ -45,7 +45,7 @@ class SongDownTip : public UIWindow {
   std::vector<std::int64_t> lengths;  // of _needDownloadFiles, in bytes
   double failedAt = 0;
   FrameSteps steps;
-  bool triesAgain = false, isGone = false;  // its player has taken the recording down
+  bool triesAgain = false, isGone = false;  // its owner has deleted the recording
 };
 
 CLASS(SongDownTip, UIWindow);
@@ -55,7 +55,7 @@ FIELDS(SongDownTip, _retrynum, _progress, _progressLabel, _curf, _realf, _songid
 namespace {
 constexpr int kMostRetries = 11;
 constexpr float kStep = 0.05f, kNearly = 0.001f;
-constexpr double kPause = 1;  // seconds between two tries, in which the reason can be read
+constexpr double kPause = 1;  // seconds between retries, to read the reason
 }  // namespace
 
 void SongDownTip::OnOpen(Args pars) {
@@ -172,14 +172,14 @@ bool SongDownTip::OnUpdate(float seconds) {
     ShowProgress();
   }
   const bool isDone = _downfinish && _curf >= 1 - kNearly && !_needdestroy;
-  // Not below a finger: its tap on "Cancel" would go with this window.
+  // Not during a touch: a tap on "Cancel" would be lost.
   const bool reopens =
       triesAgain && !_needdestroy && !Input::TouchCount() && Time::Real() > failedAt + kPause;
   if (!isDone && !_needdestroy && !reopens) return false;
   const Args again = param;
   if (isDone) DownOK();
   Qm::UIManager::CloseWindow("SongDownTip", true);
-  if (reopens)  // not from within this update: its end would end that of the new window
+  if (reopens)  // next frame: the end of this update would stop the new window's
     TimerManager::Instance().AddFarmeTimer(
         1, [again](Args) { Qm::UIManager::OpenWindow("SongDownTip", again); });
   return true;

@@ -55,7 +55,7 @@ void SongShelfWindow::OnOpen(Args pars) {
   Rebuild();
 }
 
-// Also when a song has begun meanwhile: a preview that went on would take the place of its music.
+// Also if a song has begun: a running preview would replace its music.
 void SongShelfWindow::OnDestroy() {
   SCRIPTED(SongShelfWindow, OnDestroy);
   EndPreview();
@@ -102,7 +102,7 @@ Routine SongShelfWindow::UpdateUI() {
   auto songs = Songs();
   if (!ListsGuideSong())
     std::erase_if(songs, [](auto& song) { return song->ID() == SingSongItem::kGuideSong; });
-  // As the grid orders them, so that none pushes down those that are seen already.
+  // In the grid's order, so that new cells do not move visible ones.
   std::ranges::reverse(songs);
   std::ranges::stable_sort(songs, {}, [](auto& song) { return SingSongItem::PlaceOf(*song); });
   GetChild("Empty")->SetActive(songs.empty());
@@ -140,7 +140,7 @@ void SongShelfWindow::OnClickCancelSearch() {
 
 void SongShelfWindow::OnSelectSongItem(SingSongItem* item) {
   SCRIPTED(SongShelfWindow, OnSelectSongItem, item);
-  // One that was chosen before its files came has not been heard yet.
+  // A song chosen before its download has not been previewed yet.
   if (item == _selectSong.get() && SoundController::Instance->IsPlayeringShortClip()) return;
   if (_selectSong) _selectSong->Select(false);
   _selectSong = item;

@@ -2,8 +2,8 @@
 #include "client/karaoke/songs/sing_song_item.hpp"
 #include "client/ui/ui_window.hpp"
 
-// The songs to sing, by tab or by a search, with a preview of the chosen one and the player's stars. Its
-// heirs say what becomes of the choice. The template's part is content/ui/karaoke/shelf.tmpl.
+// Lists songs by tab or search, with a preview of the chosen one and the player's stars. Subclasses use the
+// choice. Template part: content/ui/karaoke/shelf.tmpl.
 class SongShelfWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -27,8 +27,8 @@ class SongShelfWindow : public UIWindow {
 
  protected:
   virtual bool ListsGuideSong() { return false; }
-  bool HasChoice();  // else a tip asks for one
-  // Closes the window afterwards; neither happens without the permission, or once the window has gone.
+  bool HasChoice();  // if not, shows a tip
+  // Runs `step` and closes the window, if recording is permitted and the window still open.
   void WithMicrophone(std::function<void()> step);
 
  private:

@@ -5,7 +5,7 @@
 
 #include "engine/base/value.hpp"
 
-// Decoded voice on its way from the worker's thread to the player. What nobody fetches does not pile up.
+// Queue of decoded voice from the worker thread to the player. Drops blocks when full.
 class DecodedBlocks {
  public:
   struct Block {

@@ -4,7 +4,7 @@
 
 #include "engine/base/value.hpp"
 
-// Measures the way to the voice relay and back, by datagrams of the player's number and a time.
+// Measures the round trip to the voice relay, with datagrams of player id and time.
 class DelayProbe {
  public:
   static constexpr int kSize = 12;
@@ -12,7 +12,7 @@ class DelayProbe {
 
   Bytes Next(int usersn, double now);         // to be sent
   void Echo(const Bytes& bytes, double now);  // from any thread; only the player's own count
-  // 0: no lag, 1: lag, 2: heavy lag; by the share of lost ones among the last ten, and the last five delays.
+  // 0: no lag, 1: lag, 2: heavy lag; from packet loss in the last ten, and the last five delays.
   int Level();
 
  private:

@@ -5,10 +5,10 @@
 namespace {
 
 constexpr const char* kKey = "MicrophoneGain";
-constexpr float kSilence = 4;          // what a quiet room sounds like
-constexpr float kMostGain = 12;        // in both directions; beyond it, it is not a voice
-constexpr float kForgets = 1.0f / 90;  // with each reading: some six seconds of notes count
-constexpr float kUsual = 130;          // a reading, as large as the guide's are; what is kept weighs like 30
+constexpr float kSilence = 4;          // loudness of a quiet room
+constexpr float kMostGain = 12;        // in both directions; beyond, it is no voice
+constexpr float kForgets = 1.0f / 90;  // decay per reading: averages some six seconds
+constexpr float kUsual = 130;          // a typical reading; the saved gain weighs like 30
 constexpr float kKeptReadings = 30;
 
 }  // namespace

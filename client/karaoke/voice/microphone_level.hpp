@@ -1,13 +1,13 @@
 #pragma once
 #include <optional>
 
-// Microphones differ in loudness far more than singers do, and a lane is a loudness. So the level of this one
-// is learned from what is sung on the notes, and kept for the next song.
+// Calibrates the microphone's level, since microphones differ in loudness far more than singers, and lanes
+// depend on it. Learns from what is sung on notes; saved for the next song.
 class MicrophoneLevel {
  public:
   MicrophoneLevel();
-  // A reading as the chart's lanes have it. `wanted` is what its note asks for; between notes nothing is
-  // learned.
+  // Scales a reading to the lanes. `wanted` is the loudness of the current note; without one it learns
+  // nothing.
   float Scaled(float reading, std::optional<float> wanted);
   void Keep() const;
 

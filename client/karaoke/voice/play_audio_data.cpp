@@ -13,7 +13,7 @@ METHODS(PlayAudioData, StopPlay, PlayClipData, AudioDataToF16, Played);  // thes
 namespace {
 constexpr std::int64_t kClip = PlayAudioData::m_MaxDataLength, kWindow = kClip / 8 * 6;
 constexpr std::int64_t kSecond = 2 * AudioTool::kRate;
-constexpr std::int64_t kLastMoment = kSecond / 2;  // so near to being played, the window waits for no more
+constexpr std::int64_t kLastMoment = kSecond / 2;  // this close to playback, copy the window anyway
 constexpr double kCleanSeconds = 2, kPatienceSeconds = 3;
 constexpr float kHighPassHertz = 100, kResonance = 2;
 }  // namespace
@@ -39,7 +39,7 @@ void PlayAudioData::Wake() {
   mix.Apply();
   mix.Store();
   SingMix::Reset();                       // an anchor may talk before his song
-  SingMix::Raise(MA_SetVoiceSfx, false);  // the mixer still has what the last recording was played with
+  SingMix::Raise(MA_SetVoiceSfx, false);  // drops the last recording's mixer settings
   SingMix::Raise(MA_SetVoiceChangePitch, 0);
 }
 
@@ -103,12 +103,12 @@ void PlayAudioData::Update() {
 std::int64_t PlayAudioData::Step() const {
   if (!m_IsStart) return 0;
   const std::int64_t step = (2 * m_AudioSource->Frame() - played % kClip + kClip) % kClip;
-  return step < kClip - kSecond ? step : 0;  // else it is a tremble backwards
+  return step < kClip - kSecond ? step : 0;  // else it is backward jitter
 }
 
 std::int64_t PlayAudioData::Played() const { return (played + Step()) / 2; }
 
-// Its sender has begun anew, has stood still, or lies.
+// The sender restarted, stalled, or sends bad data.
 bool PlayAudioData::IsAnotherStream(std::int64_t begin, std::int64_t end) {
   if (m_NowBeginPos - begin > kWindow) return true;
   if (!m_IsStart) return false;
@@ -152,7 +152,7 @@ void PlayAudioData::SetAudioData() {
   Run(playAudio());
 }
 
-// Or the clip would bring it again ten seconds later.
+// Else the looping clip would repeat it.
 void PlayAudioData::ClearPlayed() {
   Write(std::max(cleared, played - kClip), played, nullptr);
   cleared = played;

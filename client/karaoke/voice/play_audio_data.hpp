@@ -4,11 +4,11 @@
 #include "client/net/ears.hpp"
 #include "engine/sound/audio_source.hpp"
 
-// Plays a voice that arrives in blocks, some three seconds behind its singer. Blocks gather in a window at
-// the place where they were sung; the window is copied into a clip of ten seconds that goes round, ahead of
-// where that plays. What was lost is silence, so all that follows is still heard in time.
+// Plays a voice that arrives in blocks, some three seconds behind its singer. Collects blocks by position in
+// a window, and copies it into a looping clip of ten seconds, ahead of the playback position. Lost blocks are
+// silent, so the rest stays in time.
 //
-// A position counts the interleaved values of two channels since the sender began: twice his samples.
+// Positions count interleaved values of two channels since the sender began: twice his samples.
 class PlayAudioData : public LuaBehaviour, public Ears {
  public:
   // Blocks before the first copy, and before each later one.
@@ -19,7 +19,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   static std::vector<float> AudioDataToF16(const Bytes& pcmArr, int dataSize);
 
   void StartPlay(VoidCallBack onStartPlay);
-  void StopPlay();  // what is in the clip is still played. This and the next from any thread
+  void StopPlay();  // plays out the clip. This and the next: any thread
   void PlayClipData(const Bytes& pcmArr, int dataSize, int beginTime, int endTime);
   void OnSetVolume(Args args);
   std::int64_t Played() const;  // the sender's sample that is being heard
@@ -28,18 +28,18 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   void Update() override;
   void OnDestroy() override { onEnd(); }
 
-  VoidCallBack onEnd;  // whoever feeds it from another thread stops that
+  VoidCallBack onEnd;  // stops the thread that feeds this
   Ref<AudioSource> m_AudioSource;
   bool m_IsStart = false, m_PlayFinish = true;
 
  private:
-  void Gather();                                  // from nothing
+  void Gather();                                  // resets all
   bool Place(const DecodedBlocks::Block& block);  // true when that led to a copy
   bool IsAnotherStream(std::int64_t begin, std::int64_t end);
   void SetAudioData();
-  void Write(std::int64_t from, std::int64_t to, const float* values);  // none: silence
+  void Write(std::int64_t from, std::int64_t to, const float* values);  // null: silence
   void ClearPlayed();
-  std::int64_t Step() const;  // of the source, since it was followed
+  std::int64_t Step() const;  // of the source since the last update
   Routine playAudio();
 
   DecodedBlocks m_Datas;

@@ -1,5 +1,5 @@
-// A room's voice between songs: an anchor talks to his audience. The scripts drive it; it tells the windows
-// of its lag by local events.
+// A room's voice between songs, for anchors to talk to their audience. Driven by scripts; reports lag to
+// windows by local events.
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/karaoke/voice/voice_controller.hpp"
 #include "client/model/rooms/room.hpp"

@@ -25,7 +25,7 @@ constexpr double kSignSeconds = 2;
 constexpr int kHeavyLag = 2;
 constexpr float kLongestSong = 3600;
 
-// The stamp of a probe. It goes by the steady clock, so that setting the phone's is no lag.
+// The timestamp of probes, from the steady clock: setting the phone's clock is no lag.
 double Now() {
   static const double start = static_cast<double>(Time::Utc()) / 1000 - Time::Real();
   return start + Time::Real();

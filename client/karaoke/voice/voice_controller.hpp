@@ -11,13 +11,13 @@ namespace Qm {
 class UDPClient;
 }
 
-// What all share who send or hear a room's voice: its packets, the delay probe, and the signs of lag.
+// Base for sending and receiving a room's voice: packets, delay probe, and lag indicators.
 class VoiceController : public LuaBehaviour, public Ears {
  public:
   using Packet = Qm::AudioUDPPackage;
 
-  static bool IsSound(const Packet& packet);  // its numbers can be relied on
-  int SingerId() const;                       // 0: nobody
+  static bool IsSound(const Packet& packet);  // checks its values
+  int SingerId() const;                       // 0: none
 
   // On the encoder's thread, and the next two on the socket's.
   void OnRecordAudio(const Bytes& buff, int length, int pos, int beginTime, int endTime);
@@ -42,7 +42,7 @@ class VoiceController : public LuaBehaviour, public Ears {
   void StopMicrophone();
   void Feed(const Packet& packet);  // to the receiver
 
-  virtual void Sending(const std::shared_ptr<Packet>&) {}     // on the encoder's thread; it may be added to
+  virtual void Sending(const std::shared_ptr<Packet>&) {}     // on the encoder's thread; may add data
   virtual void Heard(const Packet& packet) { Feed(packet); }  // on the socket's
   virtual void ShowSingersLag(int level) = 0;
   virtual void ShowOwnLag(bool shown) = 0;
@@ -59,5 +59,5 @@ class VoiceController : public LuaBehaviour, public Ears {
   DelayProbe probe;
   RoutineHandle probing, sdc, hiding;
   bool hasMicrophone = false;
-  bool hasToldOfDamage = false;  // a singer may send such packets without end
+  bool hasToldOfDamage = false;  // log once: there may be many
 };

@@ -4,8 +4,8 @@
 
 class MuseumWindow;
 
-// One row of the library. The scripts look up its widgets and fill it; what is pressed goes to the window,
-// which is the first of the list's parameters.
+// One row of the library. Scripts find its widgets and fill it; taps go to the window, the list's first
+// parameter.
 class ElementMuseumBase : public TableView::ElementBase {
  public:
   void reset() override;

@@ -1,4 +1,4 @@
-// The library's lists: which one belongs to a tab and a page, how it is asked for, and its order.
+// The library's lists: their mapping to tabs and pages, their requests and sort order.
 #include "client/media/library/museum_window.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/callbacks.hpp"
 
-// For the scripts: a table of the player's recordings by their numbers.
+// For scripts: a table of the player's recordings by id.
 struct MuseumItemData {
   MuseumItemData() = default;
   MuseumItemData(int id, std::string name, int actor, int praise, int abominate)
@@ -16,14 +16,14 @@ class MuseumManager : public Object {
  public:
   static MuseumManager& Instance();
   void UpdateData(bool add, int id, MuseumItemData data);
-  MuseumItemData GetData(std::string filename);  // an empty one when there is none of that name
+  MuseumItemData GetData(std::string filename);  // an empty one for an unknown name
   int MyVideosCount() const { return static_cast<int>(mMuseumList.size()); }
   void CheckUploadedFiles(std::vector<int> ids);
 
   std::map<int, MuseumItemData> mMuseumList;
 };
 
-// For the scripts: counts the parts of something that comes piece by piece.
+// For scripts: counts the received parts of a partial transfer.
 class MuseumDataReceiveControl : public Object {
  public:
   explicit MuseumDataReceiveControl(std::uint64_t key = 0) : mKey(key) {}

@@ -3,7 +3,7 @@
 #include "engine/objects/node.hpp"
 #include "engine/widgets/label.hpp"
 
-// One word of a row of pages. Its object has "Checkmark" and "Background", each with a "Label".
+// A label in a row of pages. Its object has "Checkmark" and "Background", each with a "Label".
 class MuseumPageState : public Object {
  public:
   explicit MuseumPageState(Node* root = nullptr);
@@ -21,7 +21,7 @@ class MuseumPageState : public Object {
   Value _param;
 };
 
-// The pages of a tab. Only a click is told to the callback.
+// A tab's pages. The callback only gets clicks.
 class MuseumPageCtrl : public Object {
  public:
   void Init(std::vector<Node*> objects);

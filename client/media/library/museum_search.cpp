@@ -3,7 +3,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Asks for words to look for in the library, and tells them to its window.
+// Asks for a search text for the library, and sends it to its window.
 class MuseumSearch : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -47,7 +47,7 @@ const TabLook kTabs[] = {{{kAll, kFriends}, kBestFirst},
 
 }  // namespace
 
-// The window's life
+// Window lifetime
 
 void MuseumWindow::OnInit() {
   SCRIPTED(MuseumWindow, OnInit);
@@ -130,7 +130,7 @@ void MuseumWindow::OnOpen(Args pars) {
 
   const Ref<Toggle> toggles[] = {SongToggle, DanceToggle, NewsToggle, VideoToggle, SearchToggle};
   if (curTabState != None) toggles[curTabState]->SetValue(true);
-  curTabState = None;  // the toggles tell of the tab when they start, after this
+  curTabState = None;  // the toggles report the tab later, when they start
 }
 
 void MuseumWindow::OnClose() {
@@ -210,7 +210,7 @@ void MuseumWindow::OnPageCallBack(Value page) {
   ReflashUI();
 }
 
-// The answers to what was asked on the old line will not come.
+// Answers to requests on the old connection will not come.
 void MuseumWindow::AskAgain() {
   SCRIPTED(MuseumWindow, AskAgain);
   for (auto& list : {ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList,

@@ -6,12 +6,12 @@
 #include "client/ui/lists/list_window.hpp"
 #include "engine/base/held.hpp"
 
-// How many recordings the player may share, and how many he does.
+// Limits of the player's shared recordings, and their numbers.
 struct Uplimit {
   int maxksong = 0, curksong = 0, maxdance = 0, curdance = 0;
 };
 
-// A list of the library that comes page by page.
+// A library list that is loaded page by page.
 template <class Entry>
 class MediaBag : public Object, public AdditiveMediaBag<std::shared_ptr<Entry>> {
  public:
@@ -20,11 +20,11 @@ class MediaBag : public Object, public AdditiveMediaBag<std::shared_ptr<Entry>> 
   using Base::Base;
   Entries GetData() const { return Base::data(); }
   void NewPageReach(Entries items, int page) { Base::NewPageReach(items, page); }
-  void AddNews(std::shared_ptr<Entry> item) { Base::AddDataToBegin(item); }  // somebody has just added it
+  void AddNews(std::shared_ptr<Entry> item) { Base::AddDataToBegin(item); }  // just added by a player
 };
 
-// The library: what players have shared, and the player's own recordings. Each pair of a tab and a page has a
-// list, whose number is 1000 x tab + page.
+// The library: shared recordings, and the player's own. Each pair of tab and page has a list, numbered 1000 x
+// tab + page.
 class MuseumWindow : public ListWindow {
  public:
   enum TabState { KSong, Dance, News, Mine, Search, None };
@@ -45,7 +45,7 @@ class MuseumWindow : public ListWindow {
   void OnBackClick();
   void AskAgain();
   void ReflashUI();
-  void RefreshInPlace();  // the same, where the list stands
+  void RefreshInPlace();  // keeps the scroll position
   void updatetick(Value seconds);
   bool SendMessage();  // asks the shown list for its next page
   void BoardEnterBottom();
@@ -97,7 +97,7 @@ class MuseumWindow : public ListWindow {
   // Own recordings: own_tab.cpp
   void LoadLocalRecord();
   void LoadLocalRecord(Qm::MEDIA_TYPE type);
-  void ForgetOwn();  // what the server has told, not what lies on this device
+  void ForgetOwn();  // the server's data, not the files on this device
   void ClearUseLessMineData(Qm::MEDIA_TYPE type);
   std::vector<Entry> ConverToMyMedia(std::vector<Record> list);
   static int SortLocalDataRank(Entry one, Entry other);
@@ -120,7 +120,7 @@ class MuseumWindow : public ListWindow {
   static bool MediaCondition(Record one, Record other);
   static bool MediaCondition(Entry one, Entry other);
 
-  // They outlast the window, so that it opens where it was left.
+  // Survive closing, to reopen the window in the same state.
   static inline int curTabState = None, curPage = 0;
   static inline std::optional<TableView::Progress> curPos;
   static inline std::vector<Record> lastFound;  // by the search tab
@@ -136,7 +136,7 @@ class MuseumWindow : public ListWindow {
       newsFriendList;
   Held<Own> mineAllList, mineKsongList, mineDanceList;
   std::vector<Record> searchList;
-  Held<Shared> searchprab;  // shows what was found in place of its own pages
+  Held<Shared> searchprab;  // shows search results instead of its pages
   std::vector<std::shared_ptr<LocalRecord>> localRecords;
   int _updatetick = 0;
   bool oncechecktip = false;

@@ -1,4 +1,4 @@
-// What the library's rows do: other players' recordings are watched and searched, and lead to who made them.
+// The library's row actions: watching and searching other players' recordings, and menus for their owners.
 #include "client/media/library/museum_window.hpp"
 #include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
@@ -105,7 +105,7 @@ void MuseumWindow::OnSearchClick() {
   UIManager::OpenWindow("MuseumSearch");
 }
 
-// Within the list that is shown; the search tab looks through all.
+// Searches the visible list; the search tab searches all.
 void MuseumWindow::onSearchReq(Args pars) {
   SCRIPTED(MuseumWindow, onSearchReq, pars);
   awaitedWords = pars.Get<std::string>(0);

@@ -1,5 +1,4 @@
-// The library's tab of the player's own recordings: those that he shares, those on this device, and what he
-// does with them.
+// The library's tab of own recordings: shared ones, those on this device, and their actions.
 #include "client/karaoke/export/audio_share_tool.hpp"
 #include "client/media/library/museum_window.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -48,7 +47,7 @@ std::string Told(const MediaPost::Keys& reply, const std::string& key) {
   return found == reply.end() ? "" : found->second;
 }
 
-// What others see of it from now on. The server's list says the same when it is asked next.
+// The record that others will see, matching the server's next list.
 std::shared_ptr<MEDIA_INFO> RecordOf(const UpMediaFileInfo& job) {
   const RoleData& self = *RoleManager::Instance().SelfData();
   const auto reply = job.ext.IsNone() ? MediaPost::Keys() : job.ext.To<MediaPost::Keys>();
@@ -117,7 +116,7 @@ std::vector<MuseumWindow::Entry> MuseumWindow::ConverToMyMedia(std::vector<Recor
   return entries;
 }
 
-// What is shared comes first, the best at the top.
+// Shared ones first, most goals at the top.
 int MuseumWindow::SortLocalDataRank(Entry one, Entry other) {
   SCRIPTED_STATIC(MuseumWindow, SortLocalDataRank, one, other);
   if (!one->media_info != !other->media_info) return one->media_info ? -1 : 1;
@@ -258,13 +257,13 @@ void MuseumWindow::OnDownClick(ElementMuseumBase* cell, int slot) {
   MuseumMgr::Instance().DelMineFile(chosen);
 }
 
-// Only what the server has really deleted goes from the lists, and only then the file.
+// Removes entries, and then the file, only after the server has deleted them.
 void MuseumWindow::OnFileDelFinish(std::shared_ptr<DelMediaFileInfo> delinfo) {
   SCRIPTED(MuseumWindow, OnFileDelFinish, delinfo);
   const auto entries = GetMyMediaInfoByMd5(delinfo->md5);
   if (entries.empty()) return;
   const bool takesFile = std::ranges::any_of(entries, &MyMedia_Info::dellocal);
-  if (!delinfo->delok && !entries.front()->media_info) return;  // asked twice, and gone with the first
+  if (!delinfo->delok && !entries.front()->media_info) return;  // a repeated request; already deleted
   if (!delinfo->delok)
     return TellTip(takesFile ? kDeleteFailed : kTakeDownFailed, delinfo->upname, delinfo->serverres);
   const auto first = entries.front();

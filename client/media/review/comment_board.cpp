@@ -21,7 +21,7 @@ MAY_BE_NONE(CommentBoard, TryCreateACommentBlock, 0);
 
 namespace {
 
-// Comments come from others, and what is no number has no place in an order.
+// Untrusted input: a time that is not a number would break the sorting.
 float TimeOf(const Qm::MediaComment& comment) { return std::isfinite(comment.time) ? comment.time : 0; }
 
 }  // namespace
@@ -151,7 +151,7 @@ void CommentBoard::CommentCell::setData(Comment info, Vector3 bpos, float movele
 void CommentBoard::CommentCell::setUI() {
   SCRIPTED(CommentCell, setUI);
   const auto [pen, words] = PenText::Read(_info->content);
-  // As long as players may write. Others can send what they like, and it would block its lane.
+  // Enforces the input limit: a longer text from a modified client would block its lane.
   const std::string shown =
       ChatManager::Shortened(words, _lab.get(), Helper::GetGlobalConfig("CHAT_MAX_NUM"));
   _lab->SetText(Format("[{1}]{0}[-]", shown, ChatManager::ColorOf(pen)));

@@ -5,29 +5,29 @@
 #include "engine/objects/node.hpp"
 #include "engine/widgets/label.hpp"
 
-// Comments that fly over a stage from the right to the left, each at the second of its song at which it was
-// written. The board has a lane for every `g_cellheight` of its height. What finds no free lane in time is
-// never shown, so a burst of thousands only fills the lanes.
+// Comments that fly over a stage from right to left, each at the song time at which it was written. The board
+// has a lane per `g_cellheight` of its height. Comments without a free lane in time are dropped, so a burst
+// of thousands only fills the lanes.
 class CommentBoard : public Object {
  public:
   using Comment = std::shared_ptr<Qm::MediaComment>;
   class CommentCell;
   using Cell = std::shared_ptr<CommentCell>;
 
-  // Speeds are units a second; the lower bound has the name of the upper one.
+  // Speeds in units per second; the two bounds' names are swapped.
   static inline int g_minmovespeed = 150, g_maxmovespeed = 100, g_cellheight = 32;
   static inline float g_gaptime = 0.2f;     // between two comments of a lane
-  static inline float g_ignoretime = 2.0f;  // how late one may be
+  static inline float g_ignoretime = 2.0f;  // longest delay
 
   CommentBoard() = default;
   CommentBoard(Widget* b, Node* lab);  // `lab` is copied for each comment in flight
   float time() const;                  // of the song: seconds of sound since the board was made
   void update(float time);
-  // An author of 0 is the player himself: his fresh words go first, in a frame.
+  // Author 0 is the own player: those comments go first, in a frame.
   void AddComment(std::vector<Comment> info);
   void AddComment(Comment info);
   Comment Say(const std::string& content, int usersn);  // right now
-  void TellTime(Args question) const;                   // that of MH_PersonVideo, MA_GetInfo
+  void TellTime(Args question) const;                   // answers MH_PersonVideo, MA_GetInfo
   int GetCommentNum();
   std::vector<Comment> GetAllComment();
   int commentsSortFun(Comment a, Comment b);
@@ -39,7 +39,7 @@ class CommentBoard : public Object {
   Ref<Widget> _board;
   Ref<Node> _prab;
   std::vector<Cell> _commentCells;
-  std::vector<Comment> _mediaComments, _mediaCommentsGarbage;  // still to come, in order; and what has been
+  std::vector<Comment> _mediaComments, _mediaCommentsGarbage;  // pending, in order; and past ones
   std::vector<Vector3> _beginposs;                             // by lane
   std::vector<float> _timeTables;                              // when each lane is free again
   std::vector<int> _timeTableIdxs;
@@ -49,7 +49,7 @@ class CommentBoard : public Object {
   std::minstd_rand _random{234};
 };
 
-// One comment in flight. It is used again afterwards.
+// One comment in flight. Reused afterwards.
 class CommentBoard::CommentCell : public Object {
  public:
   CommentCell() = default;

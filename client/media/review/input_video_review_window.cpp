@@ -17,8 +17,8 @@
 
 using namespace Qm;
 
-// Writes a comment on what is sung or played, and chooses the pen for it; the chat's lines have the same one.
-// Opened with [whether it offers words, a callback for when a comment is on its way].
+// Writes a comment on a live or recorded performance and selects its pen, which the chat uses, too. Opened
+// with [true to suggest a text, a callback after sending].
 class InputVideoReviewWindow : public UIWindow {
  public:
   using Row = std::shared_ptr<ChatSettingInfo>;
@@ -27,7 +27,7 @@ class InputVideoReviewWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void OnClose() override;
   void InitUI();
-  void setDefault();  // the scripts'
+  void setDefault();  // in scripts
   void onPenCellClick(int id);
   void onLeftClick();
   void onRightClick();
@@ -58,7 +58,7 @@ FIELDS(InputVideoReviewWindow, _closeButton, _sendButton, _leftButton, _rightBut
 namespace {
 constexpr int kPen = static_cast<int>(PENBG_TYPE::TYPE_COLOR_PEN), kNothingWritten = 2393;
 
-std::uint64_t MediaInPlay() {  // 0: it is sung just now
+std::uint64_t MediaInPlay() {  // 0: live singing
   return GameRecordManager::Instance().IsReplay() ? MuseumMgr::Instance().playRecordMediaID : 0;
 }
 }  // namespace
@@ -67,7 +67,7 @@ void InputVideoReviewWindow::OnInit() {
   SCRIPTED(InputVideoReviewWindow, OnInit);
   UIWindow::OnInit();
   Listen<CS_PacketBuyPenRes>({this, &InputVideoReviewWindow::onBuyPenRes});
-  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // it names what is the player's
+  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // it lists owned pens
     for (auto& cell : _penCells) cell->reset();
   });
 }
@@ -97,7 +97,7 @@ void InputVideoReviewWindow::OnOpen(Args pars) {
   InitUI();
   const std::string line = Comments::DraftOf(MediaInPlay()), draft = Drafts::Instance().Of(line);
   if (!draft.empty()) _input->SetValue(draft);
-  _input->SetChange([this, line] {  // what is offered is nobody's draft
+  _input->SetChange([this, line] {  // the suggested text is no draft
     Drafts::Instance().Keep(line, _input->Value() == _defaulttxt ? "" : _input->Value());
   });
 }
@@ -137,7 +137,7 @@ void InputVideoReviewWindow::onSendClick() {
   SCRIPTED(InputVideoReviewWindow, onSendClick);
   const std::string words = ChatManager::Instance().ValidateText(_input->Value());
   if (Trim(words).empty()) return TopUI::Instance().ShowTip(kNothingWritten);
-  const Args question{std::vector<float>{0}};  // a window over a song knows how far that is
+  const Args question{std::vector<float>{0}};  // answered by the window over the song
   ClientMsgDispatcher::Instance().Dispatch(MH_PersonVideo, MA_GetInfo, question);
   const bool isSent = Comments::Instance().Send(words, [&](auto& request) {
     request.time = question.Get<std::vector<float>>(0).at(0);
@@ -147,7 +147,7 @@ void InputVideoReviewWindow::onSendClick() {
     if (GameRecordManager::Instance().IsReplay())
       request.media_type = MuseumMgr::Instance().playRecordMediaType;
   });
-  if (!isSent) return;  // the words stay until the line is back
+  if (!isSent) return;  // keeps the text until reconnected
   Drafts::Instance().Keep(Comments::DraftOf(MediaInPlay()), "");
   const auto callback = _callback;
   UIManager::CloseWindow(Name(), true);

@@ -13,8 +13,8 @@ using namespace Qm;
 
 constexpr int kWhisperWaits = 4316;
 
-// Lies over a song that is sung in a karaoke room: the comments of all who are there fly by and go into the
-// recording, and the room's chat goes on.
+// Shown over live singing in a karaoke room: everyone's comments fly by and are added to the recording, and
+// the room's chat continues.
 class WatchGameReviewWindow : public TalkWindow {
  public:
   WatchGameReviewWindow() : TalkWindow("bg/bl/") {}
@@ -34,7 +34,7 @@ class WatchGameReviewWindow : public TalkWindow {
   void onPaoPaoClick();
   void HornToggleChange();
   void onLeaveDalabaRes(const Bytes& ms);
-  void setUIShow();  // these two are the scripts'
+  void setUIShow();  // these two are in scripts
   void onDaLaBaHengFuRes(const Bytes& ms);
 
   Ref<Button> _reviewButton, paopaobtn, sendmultiSendButton, sendmultiExpButton, sendmultiSoundButton,
@@ -99,7 +99,7 @@ void WatchGameReviewWindow::ShowComments() {
   _reviewButton->SetClick({this, &WatchGameReviewWindow::onreviewClick});
   _reviewgray = GetChildComponent<Sprite>("bg/tl/ButtonReview/gray");
   _reviewboard = GetChildComponent<Widget>("bg/reviewboard");
-  _reviewboard->AnchorNow();  // its size gives the lanes
+  _reviewboard->AnchorNow();  // its size sets the lanes
   _reviewprab = GetChild("bg/reviewboard/Labelprab");
   _reviewprab->SetActive(false);
   _commentBoard = std::make_shared<CommentBoard>(_reviewboard.get(), _reviewprab.get());
@@ -207,7 +207,7 @@ void WatchGameReviewWindow::onPaoPaoClick() {
   TopUI::Instance().ShowTip(kWhisperWaits);
 }
 
-// The place of the big horns is there to be tapped, not to be seen.
+// The area of the big horns is tappable, but invisible.
 void WatchGameReviewWindow::HornToggleChange() {
   SCRIPTED(WatchGameReviewWindow, HornToggleChange);
   superhornroot->node->SetActive(!horntoggle->Value());

@@ -55,7 +55,7 @@ void WatchVideoReviewWindow::OnOpen(Args pars) {
   _praiseef = GetChildComponent<EffectTarget>("bg/ef/1");
   _dislikeef = GetChildComponent<EffectTarget>("bg/ef/2");
   _reviewboard = GetChildComponent<Widget>("bg/reviewboard");
-  _reviewboard->AnchorNow();  // its size gives the lanes
+  _reviewboard->AnchorNow();  // its size sets the lanes
   _reviewprab = GetChild("bg/reviewboard/Labelprab");
   _reviewprab->SetActive(false);
   _commentBoard = std::make_shared<CommentBoard>(_reviewboard.get(), _reviewprab.get());
@@ -90,7 +90,7 @@ void WatchVideoReviewWindow::getGameTime(Args pars) {
   if (_commentBoard) _commentBoard->TellTime(pars);
 }
 
-// The comments: those that are kept in the recording, and those at the server, page by page to the empty one
+// The comments: from the recording, and from the server, page by page until an empty one
 
 void WatchVideoReviewWindow::LoadRec() {
   SCRIPTED(WatchVideoReviewWindow, LoadRec);
@@ -113,7 +113,7 @@ void WatchVideoReviewWindow::sendmsg() {
   });
 }
 
-// Other windows ask for pages, too, and one that has been shown would be shown again.
+// Skips pages requested by other windows, and pages already shown.
 void WatchVideoReviewWindow::onMediaCommentGetRes(const Bytes& ms) {
   SCRIPTED(WatchVideoReviewWindow, onMediaCommentGetRes, ms);
   auto answer = Message::Read<CS_PacketMediaRecordRes>(ms);
@@ -126,7 +126,7 @@ void WatchVideoReviewWindow::onMediaCommentGetRes(const Bytes& ms) {
     ++_curpageno;
     sendmsg();
   }
-  // A new comment moves all others on, some of them to a page that is still to come.
+  // New comments shift older ones to later pages, so some may arrive twice.
   std::erase_if(answer->info, [this](auto& comment) { return !known.insert(comment->id).second; });
   for (auto& comment : answer->info)
     if (comment->usersn == 0) comment->usersn = 1;
@@ -176,7 +176,7 @@ void WatchVideoReviewWindow::oneggClick() {
 void WatchVideoReviewWindow::Give(EVALUATE_TYPE what) {
   const auto& played = MuseumMgr::Instance();
   if (!played.playRecordMediaInfo) return;
-  SecondTaps::Ignore();  // each player gives one: the next would only be refused
+  SecondTaps::Ignore();  // one per player: a second would be refused
   Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
     request.type = what;
     request.media_type = played.playRecordMediaType;
@@ -206,7 +206,7 @@ void WatchVideoReviewWindow::OnSendCommentRes(const Bytes& ms) {
   }
 }
 
-// What fits the recording: a shared one has its comments, the player's own song its mix.
+// Shows comments for shared recordings, or the sound mix for the player's own song.
 void WatchVideoReviewWindow::setUIShow() {
   SCRIPTED(WatchVideoReviewWindow, setUIShow);
   const auto& played = MuseumMgr::Instance();
@@ -220,7 +220,7 @@ void WatchVideoReviewWindow::onsetClick() {
   UIManager::OpenWindow("SetVideoSoundQualityWindow");
 }
 
-// The wait between two comments
+// The cooldown of comments
 
 WatchVideoReviewWindow::skill::skill(ChatInfo::ChatWindowUpdate* update, Sprite* gray)
     : _gray(gray), _update(update) {

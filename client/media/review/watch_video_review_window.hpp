@@ -12,8 +12,8 @@ struct MEDIA_INFO;
 }
 class EffectTarget;
 
-// Lies over a recording while it is played: its comments fly by, and the viewer adds his own, a flower or an
-// egg. Its clock begins when it opens, so it opens with the song.
+// Shown over a playing recording: its comments fly by, and the viewer can add comments, flowers and eggs. Its
+// clock starts on opening, so it must open with the song.
 class WatchVideoReviewWindow : public ListWindow {
  public:
   class skill;
@@ -51,10 +51,10 @@ class WatchVideoReviewWindow : public ListWindow {
 
  private:
   void Give(Qm::EVALUATE_TYPE what);
-  std::set<std::int64_t> known;  // comments of the server
+  std::set<std::int64_t> known;  // ids of loaded comments
 };
 
-// The wait between two comments, which a cover over the button shows.
+// The cooldown between comments, shown as a cover on the button.
 class WatchVideoReviewWindow::skill : public Object {
  public:
   static constexpr float kOfComments = 10;  // seconds

@@ -7,26 +7,26 @@
 
 ENUM(BabyPart, All = -1, Hair = 1, Face = 2, Body = 4, Wing = 8, PartEnd = 9);
 
-// What is shown of a baby. Everybody keeps their own copy.
+// Display data of a baby. Each user has a copy of its own.
 class BabyData : public Object {
  public:
   int id = 0, coupleid = 0;
   std::string name;
-  int usersn = 0;  // who has it along; 0: it is at home
+  int usersn = 0;  // the parent carrying it; 0: at home
   Qm::GENDER gender{};
   int evol = 0, level = 0, exp = 0;
   int feed = 0, happy = 0, activity = 0;
   bool firstname = false;
-  std::vector<int> mParts = std::vector<int>(kPlaces);  // what it wears, by BabyPart
+  std::vector<int> mParts = std::vector<int>(kPlaces);  // worn items, by BabyPart
 
   static constexpr int kPlaces = static_cast<int>(BabyPart::PartEnd);
-  static int GetBabyPart(int subtype);  // -1: not worn by babies
+  static int GetBabyPart(int subtype);  // -1: not for babies
 
   BabyData() = default;
   explicit BabyData(std::shared_ptr<BabyData> other);
-  explicit BabyData(Qm::GENDER gender);  // a new one, in what they come in
+  explicit BabyData(Qm::GENDER gender);  // a new baby in default clothes
   explicit BabyData(std::shared_ptr<Qm::BabyInfo> babyinfo);
-  BabyData(std::shared_ptr<Qm::BabyInfo> babyinfo, std::vector<int> avatars);  // tries those on
+  BabyData(std::shared_ptr<Qm::BabyInfo> babyinfo, std::vector<int> avatars);  // with `avatars`
   void UpdateData(std::shared_ptr<Qm::BabyInfo> babyinfo);
 
  private:

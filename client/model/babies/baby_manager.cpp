@@ -39,7 +39,7 @@ BabyManager::BabyManager() {
 void BabyManager::Init() { SCRIPTED(BabyManager, Init); }
 void BabyManager::CheckBabyReady() { SCRIPTED(BabyManager, CheckBabyReady); }
 
-// The next player may be another one.
+// Another player may sign in next.
 void BabyManager::AppReset(Args pars) {
   SCRIPTED(BabyManager, AppReset, pars);
   myBabysInfo.clear();
@@ -52,7 +52,7 @@ void BabyManager::AppReset(Args pars) {
   m_BabyTaskReady = m_BabyEvolutionReady = m_BabyTaskRewardReady = false;
 }
 
-// What it knows
+// Queries
 
 BabyManager::Record BabyManager::GetBaby(int id) {
   SCRIPTED(BabyManager, GetBaby, id);
@@ -105,7 +105,7 @@ void BabyManager::DelItem(BagData data) {
   if (auto known = _BagItems.find(data.ID); known != _BagItems.end()) known->second.Number -= data.Number;
 }
 
-// What has been tried on
+// Trying on
 
 void BabyManager::AddSavedItem(int babyid, int itemid) {
   SCRIPTED(BabyManager, AddSavedItem, babyid, itemid);
@@ -134,7 +134,7 @@ int BabyManager::GetSavedItemCount(int babyid) {
   return found == shopSavedItem.end() ? 0 : static_cast<int>(found->second.size());
 }
 
-// What it asks and hears
+// Requests and answers
 
 void BabyManager::GetBabyInfo() {
   SCRIPTED_STATIC(BabyManager, GetBabyInfo);
@@ -189,7 +189,7 @@ void BabyManager::OnBabyCallBackRes(const Bytes& ms) {
 }
 
 namespace {
-// What the partner uses, open windows hear with the record.
+// If the partner used them, fetches the record anew.
 void NoteUse(auto& answer) {
   if (answer.usersn == RoleManager::Instance().UID())
     BagDataManager::Instance().UseItem(answer.itemcode, static_cast<unsigned>(answer.itemcnt));
@@ -221,7 +221,7 @@ void BabyManager::OnBabyOutRes(const Bytes& ms) {
       if (baby->id == answer.babyid)
         baby->usersn = answer.out ? answer.usersn : 0;
       else if (answer.out && baby->usersn == answer.usersn)
-        baby->usersn = 0;  // one at a time
+        baby->usersn = 0;  // one baby each
   });
 }
 
@@ -244,7 +244,7 @@ void BabyManager::OnBabyTaskRefreshRes(const Bytes& ms) {
   Apply<CS_PacketBabyTaskRefreshRes>(ms, [this](auto& answer) { m_TaskList = answer.taskinfo; });
 }
 
-// Also after a refusal: what it knew was out of date.
+// Refreshes even after a refusal: the data was stale.
 void BabyManager::OnBabyTakeTaskRes(const Bytes& ms) {
   SCRIPTED(BabyManager, OnBabyTakeTaskRes, ms);
   Helper::CheckServerErrorCode(Message::Read<CS_PacketBabyTaskTakeRes>(ms)->res);

@@ -3,12 +3,12 @@
 #include "client/net/ears.hpp"
 #include "client/protocol/records/couples.hpp"
 
-// The couple's babies as the server last told them. It is made at the start, and so hears each answer
-// before any window does.
+// The couple's babies as last sent by the server. Created at startup, so it handles each answer before any
+// window does.
 class BabyManager : public Singleton<BabyManager>, public Ears {
  public:
   using Record = std::shared_ptr<Qm::BabyInfo>;
-  static constexpr int kFull = 100;  // of what it has eaten, of its mood and of its activity
+  static constexpr int kFull = 100;  // maximum of feed, happy and activity
 
   std::vector<Record> myBabysInfo, oldBabysInfo;  // the old ones can be called back
   std::vector<std::shared_ptr<Qm::BabyAvatar>> babyAvatars;
@@ -18,13 +18,13 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
   bool m_BabyTaskReady = false, m_BabyEvolutionReady = false, m_BabyTaskRewardReady = false;  // red dots
 
   BabyManager();
-  void Init();  // once the player has signed in
+  void Init();  // after sign-in
   std::vector<Record>& MyBabyInfo() { return myBabysInfo; }
   std::vector<Record>& OldBabyInfo() { return oldBabysInfo; }
   Record GetBaby(int id);
   Record GetBabyByGender(int gender);
-  Held<Qm::BabyAvatar> GetBabyAvatar(int id);  // of that item
-  static bool IsGarment(const Item& item);     // that babies wear
+  Held<Qm::BabyAvatar> GetBabyAvatar(int id);  // by item code
+  static bool IsGarment(const Item& item);     // for babies
 
   BagData GetItem(int id);
   int GetItemCount(int id);
@@ -34,14 +34,14 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
 
   static void GetBabyInfo();
   static void SendBabyTaskInfoReq();
-  // After each change: the scripts bring the red dots and the own avatar's baby up to date.
+  // Called after each change: the scripts update the red dots and the own avatar's baby.
   void CheckBabyReady();
 
-  // What has been tried on in the babies' shop and is not worn yet, one thing for each place
+  // Items tried on in the baby shop but not worn yet, one per body part
   std::vector<int>& GetSavedItems(int babyid) { return shopSavedItem[babyid]; }
   void AddSavedItem(int babyid, int itemid);
   void RemoveSavedItem(int babyid, int itemid);
-  void ClearSavedItems(int babyid);  // 0: of all
+  void ClearSavedItems(int babyid);  // 0: all
   int GetSavedItemCount(int babyid);
 
   void OnBabyInfoRes(const Bytes& ms);

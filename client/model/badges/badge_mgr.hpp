@@ -3,13 +3,13 @@
 #include "client/core/singleton.hpp"
 #include "client/protocol/records/media.hpp"
 
-// The badges by category, and what the latest answers said. It asks nothing itself: the windows store their
-// answers here, so the owned badges are those of whoever was asked about last.
+// The badges by category, and the latest answers. It sends no requests: the windows store their answers here,
+// so the owned badges are those of the player last asked about.
 class BadgeMgr : public Singleton<BadgeMgr> {
  public:
   using Badge = std::shared_ptr<Qm::BadgeInfo>;
   using Category = std::vector<Badge>;       // never empty; all have the same `pos`
-  using Categories = std::vector<Category>;  // in the order in which they first occur
+  using Categories = std::vector<Category>;  // in order of first occurrence
 
   static BadgeMgr& Ins() { return Instance(); }
   BadgeMgr() { Group(); }
@@ -21,7 +21,7 @@ class BadgeMgr : public Singleton<BadgeMgr> {
   Badge GetBadgeInfoByPos(int pos);
   std::string GetBadgeNameByPos(int pos);
   Badge GetBadgeInfoById(int badgeId);
-  Categories GetBadgeLstByOwneIds(std::vector<int> badgeIdLst);  // without those that the table lacks
+  Categories GetBadgeLstByOwneIds(std::vector<int> badgeIdLst);  // skips unknown ids
 
   int FinishCountByPosition(int pos);
   bool CheckShowRedDotByPos(int pos);
@@ -30,14 +30,14 @@ class BadgeMgr : public Singleton<BadgeMgr> {
   bool CheckBadgeIsInUse(int badgeId);
   void SetUseFlagById(int badgeId, bool inUse);
 
-  bool StoreBadges(const Bytes& answer, int usersn);  // false, and nothing stored, when it is about another
+  bool StoreBadges(const Bytes& answer, int usersn);  // false, storing nothing, if about another player
   void StoreTasks(const Bytes& answer);
 
-  std::optional<std::vector<int>> HasFinishBadgeIdLst;  // none until an answer has come
-  std::vector<bool> BadgeInUseLst;                      // one for each of those
+  std::optional<std::vector<int>> HasFinishBadgeIdLst;  // none until the first answer
+  std::vector<bool> BadgeInUseLst;                      // one per finished id
   std::vector<std::shared_ptr<Qm::QuestProcessInfo>> BadgeTaskProgressLst;
   std::vector<int> HasFinishBadgeTaskIdLst;
-  int OpenTaskReturnType = 0;  // the category that was last opened from the hall
+  int OpenTaskReturnType = 0;  // the category last opened from the hall
 
  private:
   void Group();

@@ -3,13 +3,12 @@
 #include "client/model/player/role_data.hpp"
 #include "client/protocol/records/players.hpp"
 
-// A dance against an opponent whom the server leads. The scripts say when one is under way, and against whom.
+// A dance against an opponent that the server controls. Scripts set whether it runs, and against whom.
 class ChallengeDaceMgr : public Singleton<ChallengeDaceMgr> {
  public:
   static ChallengeDaceMgr& Ins() { return Instance(); }
 
-  // The opponent as a player: always the same record, filled anew for each other one. None without an
-  // opponent.
+  // The opponent as a player: one record, refilled for each new opponent. None without an opponent.
   Held<RoleData> TryCreateNpcRole();
 
   bool IsChallenge = false;

@@ -1,4 +1,4 @@
-// The chat's log on the device: the newest lines of the conversations, the guild and the horns.
+// The chat log on the device: the newest lines of the conversations, the guild and the horns.
 #include <set>
 
 #include "client/core/dir_container.hpp"
@@ -42,7 +42,7 @@ void ChatManager::LoadLog() {
   for (auto& record : log.chatInfoList) {
     auto line = ChatMessage::CreateByMsg(record);
     if (!line) continue;
-    line->SetIdx();  // the numbers of an earlier run mean nothing in this one
+    line->SetIdx();  // numbers of an earlier run are invalid
     line->voiceread = line->read;
     Keep(line);
   }
@@ -71,8 +71,8 @@ void ChatManager::FlushLog() {
   Guarded("ChatManager.SaveLog", [&] { Files::Write(logPath, log.Encode()); });
 }
 
-// Strangers may be a crowd: they push out nobody whom the player follows or has written to. The newest of
-// them stay beside any number of friends, to be answered.
+// Strangers never displace partners whom the player follows or has written to. The newest strangers are kept
+// on top of the limit, so that they can be answered.
 std::vector<int> ChatManager::RecentPartners() {
   std::vector<std::tuple<bool, int, int>> byWeight;
   for (auto& [partner, lines] : privateChatMessageList) {
@@ -92,7 +92,7 @@ std::vector<int> ChatManager::RecentPartners() {
   return partners;
 }
 
-// Conversations that the log has no room for go, unless they wait to be read.
+// Deletes conversations that the log cannot hold, except unread ones.
 void ChatManager::CheckChatLogMaxSize() {
   SCRIPTED(ChatManager, CheckChatLogMaxSize);
   if (privateChatMessageList.size() <= kMostPartners) return;

@@ -1,4 +1,4 @@
-// The horn that blows by itself, and items that flood the screen.
+// The automatic horn, and items that flood the screen.
 #include "client/model/chat/chat_manager.hpp"
 
 void ChatManager::StartAutoLaba(std::string text, int count, bool autocount) {
@@ -18,7 +18,7 @@ void ChatManager::StopAutoLaba() {
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_AutoLabaStop, {});
 }
 
-// A horn that the server refuses stops it.
+// Stops if the server refuses a horn.
 void ChatManager::BlowAutoHorn(float seconds) {
   if ((lastAutoLabaTime -= seconds) > 0) return;
   if (autoLabaCount <= 0) return StopAutoLaba();

@@ -1,4 +1,4 @@
-// The pen and the bubble that the player writes with.
+// The player's pen and chat bubble.
 #include "client/config/data_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -35,7 +35,7 @@ int InUse(int type) {
   return DefaultOf(type);
 }
 
-// In place of another of its kind.
+// Replaces another of its type.
 void Use(int id) {
   for (auto& each : Owned())
     if (TypeOf(each->itemcode) == TypeOf(id)) each->inuse = each->itemcode == id;

@@ -66,7 +66,7 @@ ChatManager::ChatManager()
   HearRoom();
   Listen(MH_RESET, MA_RESET, {this, &ChatManager::AppReset});
   LoadLog();
-  SocialSystemMgr::Ins();  // outlives this one, which asks for friends when it saves its log at the end
+  SocialSystemMgr::Ins();  // must outlive this: the last save asks it for friends
 }
 
 ChatManager::~ChatManager() {
@@ -193,7 +193,7 @@ std::string ChatManager::TitleOf(ChatChannel channel) {
   }
 }
 
-// What has been read
+// Read state
 
 void ChatManager::SetCurrentChannel(std::vector<ChatChannel> channels) {
   SCRIPTED(ChatManager, SetCurrentChannel, channels);
@@ -238,12 +238,12 @@ void ChatManager::ClearChannel(ChatChannel channel, int sn) {
 void ChatManager::DelPrivateChatBySn(int sn) {
   SCRIPTED(ChatManager, DelPrivateChatBySn, sn);
   if (!privateChatMessageList.contains(sn)) return;
-  SendLeaveWordDelReq(sn);  // or they would come again
+  SendLeaveWordDelReq(sn);  // or they are sent again
   privateChatMessageList.erase(sn);
   SaveLog();
 }
 
-// Who is who
+// Summaries
 
 void ChatManager::UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info) {
   SCRIPTED(ChatManager, UpdateUserSimpleInfo, info);

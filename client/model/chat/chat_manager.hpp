@@ -11,18 +11,18 @@ struct ChatSettingInfo;
 struct FriendInfo;
 }  // namespace Qm
 
-// The lines of every channel and conversation. It hears the server before any view, so a view that hears the
-// same message asks for the lines after the newest it shows. A line that no message announces raises MH_Chat,
-// MA_Refresh, and a speaker's new name MA_SetName with his number. Each list keeps its newest kKeptLines.
+// The messages of all channels and conversations. It handles server messages before any view, so a view that
+// listens too asks for the lines after its newest. Lines without a server message raise MH_Chat, MA_Refresh;
+// a changed name raises MA_SetName with the player's number. Each list keeps its newest kKeptLines.
 class ChatManager : public Singleton<ChatManager>, public Ears {
  public:
   static inline std::string SYSCOLOR = "ffc000", NICKCOLOR = "04faf1";
-  static constexpr int maxLimitTimeItem = 31536000;  // a pen or bubble with more seconds left is for good
-  static constexpr int MAX_RECORD_COUNT = 50;        // lines of one list in the log
+  static constexpr int maxLimitTimeItem = 31536000;  // a pen or bubble with more seconds is permanent
+  static constexpr int MAX_RECORD_COUNT = 50;        // messages per list in the log
   static constexpr int kKeptLines = 500;
   static constexpr int kSmallHorn = 100051, kBigHorn = 100004;
   static inline bool waitingRoomPaoPao = true;
-  static inline MethodCallback2 onSkinChange, onPencilChange, onNewChatReach;  // the scripts' own
+  static inline MethodCallback2 onSkinChange, onPencilChange, onNewChatReach;  // for scripts only
 
   ChatManager();
   ~ChatManager() override;
@@ -30,8 +30,8 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void AppReset(Args pars);
   void Update(float t);
 
-  // Lists and what has been read: chat_manager.cpp. `slot` is the number of the newest line that the caller
-  // has, 0 for none; partner 0 stands for all conversations.
+  // Messages and read state: chat_manager.cpp. `slot` is the caller's newest line, 0 for none; partner 0
+  // means all conversations.
   ChatMessages GetChatMessageList(ChatChannel channel, int slot, int sn);
   ChatMessages GetPrivateChatMessageList(int sn, int slot);
   ChatMessages GetAllChatMessageList(int slot);
@@ -39,7 +39,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   static int ChatInfoSortFun(ChatMessage::Ptr a, ChatMessage::Ptr b);
   std::vector<int> GetPrivateUserList();
   std::vector<int> SortPrivateUserList(std::vector<int>& list);
-  int GetFirstPrivateChatSn();  // of those that the window lists; 0: none
+  int GetFirstPrivateChatSn();  // first in the window's list; 0: none
   void SetCurrentChannel(std::vector<ChatChannel> channels);
   void SetCurrentChannel(int sn, std::vector<ChatChannel> channels);
   void SetChatRead(ChatChannel channel, int sn);
@@ -47,12 +47,12 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void ClearChannel(ChatChannel channel, int sn);
   void DelPrivateChatBySn(int sn);
   void UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info);
-  void Introduce(const Qm::FriendInfo& player);        // as he is now
+  void Introduce(const Qm::FriendInfo& player);        // sets summary
   Held<UserSimpleInfo> GetUserSimpleInfoBySn(int sn);  // none for a stranger
-  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // a stranger is named by his number
+  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // strangers: number as name
   std::string TitleOf(ChatChannel channel);
 
-  // Sending and hearing: chat_wire.cpp. `type` is ChatMessage::kText or kVoice.
+  // Sending, receiving: chat_wire.cpp. `type` is ChatMessage::kText or kVoice.
   void SendChatXiaoLaBaReq(std::string content, int type);
   void SendChatDaLaBaReq(std::string content, int type);
   void SendChatPrivateReq(int sn, std::string content, int type);
@@ -60,7 +60,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void SendChatCoupleHouseReq(std::string content, int type);
   void SendChatGuildReq(std::string content, int type);
   void SendChatLobbyReq(std::string content, int type);
-  static std::string DraftOf(ChatChannel channel, int partner);  // the name of the line, for Drafts
+  static std::string DraftOf(ChatChannel channel, int partner);  // the input's key in Drafts
   void SendChatLeaveMsgReq();
   void SendLeaveWordDelReq(int sn);
   std::string ValidateText(std::string content);
@@ -89,26 +89,26 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   static int DEFAULT_SKIN();
   int PencilID();
   int SkinID();
-  void SetPencilID(int id);  // both ask the server
+  void SetPencilID(int id);  // both send requests
   void SetSkinID(int id);
   static Held<Qm::ChatSettingInfo> GetChatSettingInfoByID(int id);
-  static int KnownSkin(int id);        // itself, or the default
-  static std::string ColorOf(int id);  // of a pen, or of the words on a skin: "2b1322"
+  static int KnownSkin(int id);        // `id`, or the default
+  static std::string ColorOf(int id);  // of a pen, or of a bubble's text: "2b1322"
   bool checkChatItemHold(int id);
   void onSetPenRes(const Bytes& ms);
   void onSetPaoPaoRes(const Bytes& ms);
 
-  // Measures: chat_measures.cpp
+  // Lengths: chat_measures.cpp
   int CalcLabelStringLen(std::string str);  // a face counts as one
   std::string CheckMessageLength(Label* label);
   std::string CheckMessageLength(Label* label, int maxlen);
   static std::string Shortened(std::string text, Label* label,
-                               int maxlen);  // a field's label shows only its end
+                               int maxlen);  // input labels show only the end
   std::string GetColorName(std::shared_ptr<UserSimpleInfo> info);
   int getStrangeChannelUserNum();
   int getStrangeNearUserNum();
 
-  // What happens in a room, as lines: chat_notices.cpp
+  // Room events as messages: chat_notices.cpp
   void PlayerEnterRoom(Args pars);
   void PlayerLeaveRoom(Args pars);
   void MasterDeleteSong(Args pars);
@@ -124,29 +124,29 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
 
   // The history on the device: chat_history.cpp
   std::string GetLogFilePath();
-  void LoadLog();   // once for each player who signs in
-  void SaveLog();   // a little later, with what else has come by then
-  void FlushLog();  // now, if anything is to be saved
+  void LoadLog();   // once per player and sign-in
+  void SaveLog();   // delayed, to batch several changes
+  void FlushLog();  // now, if a save is pending
   void CheckChatLogMaxSize();
 
   std::map<int, std::shared_ptr<UserSimpleInfo>> userSimpleInfo;
-  std::map<ChatChannel, ChatMessages> normalChatMessageList;  // of all but Private
+  std::map<ChatChannel, ChatMessages> normalChatMessageList;  // all but Private
   std::map<int, ChatMessages> privateChatMessageList;         // by partner
   int curPrivateChatSn = 0;
-  std::vector<ChatChannel> curChannelList;  // on screen: their lines arrive read
+  std::vector<ChatChannel> curChannelList;  // on screen: new lines count as read
   std::string labatitle, dangqiantitle, siliaotitle, fangjiantitle, jiazutitle, xitongtitle;
   bool isAutoLaba = false;
   float lastAutoLabaTime = 0;    // seconds until the next
-  int autoLabaCount = 0;         // still to be blown
-  int currentAutoLabaCount = 0;  // blown with this text
+  int autoLabaCount = 0;         // horns left
+  int currentAutoLabaCount = 0;  // sent with this text
   std::string autoLabaText;
-  bool isAutoLabaAutoCount = false;  // each carries its number
-  int curprivatechatid = 0;          // to whom the private line went that was sent or answered last
+  bool isAutoLabaAutoCount = false;  // numbers each horn
+  int curprivatechatid = 0;          // partner of the private message sent or answered last
   std::string lastdirystr, lastgoodstr;
   ChatChannelType defaultchannelselidx;
   int defaultprivateusersn = 0;
-  ChatMessages selfPrivateMessage;  // sent and not answered yet, the oldest first
-  ChatMessages selfWorldMessage, selfGuildMessage, selfNearbyMessage, selfRoomMessage;  // the scripts' own
+  ChatMessages selfPrivateMessage;  // sent but unanswered, oldest first
+  ChatMessages selfWorldMessage, selfGuildMessage, selfNearbyMessage, selfRoomMessage;  // for scripts only
 
  private:
   void HearServer();
@@ -162,15 +162,15 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void ReturnUnanswered();
   void BlowAutoHorn(float seconds);
   void Keep(const ChatMessage::Ptr& line);
-  void Announce(const ChatMessage::Ptr& line);  // keeps it and tells the views
+  void Announce(const ChatMessage::Ptr& line);  // stores it and notifies views
   void Notice(std::string content);
   void ForgetSilentUsers();
   void RenewFriends(const Bytes& list);
   template <class List>
   void RenewCompany(const Bytes& list);
   void RenewName(int usersn, const std::string& name);
-  std::vector<int> RecentPartners();  // as many as the log keeps
+  std::vector<int> RecentPartners();  // up to the log's limit
 
-  std::string logPath;          // of the player whose log has been loaded
+  std::string logPath;          // of the player whose log is loaded
   std::optional<float> saveIn;  // seconds
 };

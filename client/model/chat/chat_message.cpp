@@ -28,7 +28,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr std::size_t kLongestVoice = 1024;  // an address, a checksum and a time
+constexpr std::size_t kLongestVoice = 1024;  // a URL, a checksum and a duration
 
 std::string Harmless(const std::string& content, int type) {
   if (type == ChatMessage::kText) return ChatText::Line(content);
@@ -94,13 +94,13 @@ ChatMessage::Ptr Heard(const Answer& answer, ChatChannel channel) {
   return line;
 }
 
-// The log knows the channels up to Area.
+// The log stores channels up to Area.
 ChatChannel Logged(int channel) {
   return channel >= 0 && channel <= static_cast<int>(ChatChannel::Area) ? ChatChannel(channel)
                                                                         : ChatChannel::World;
 }
 
-// Scripts name a set's channels one by one: ChatChannelType(ChatChannel.Guild, ChatChannel.Room)
+// Scripts pass the channels one by one: ChatChannelType(ChatChannel.Guild, ChatChannel.Room)
 using Given = std::optional<ChatChannel>;
 std::shared_ptr<ChatChannelType> SetOf(Given a, Given b, Given c, Given d, Given e, Given f, Given g,
                                        Given h) {

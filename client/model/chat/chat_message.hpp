@@ -26,13 +26,13 @@ struct ChatChannelType {
   explicit ChatChannelType(std::vector<ChatChannel> channels) : _ch(std::move(channels)) {}
   std::vector<ChatChannel> ToArray() const { return _ch; }
   bool Contain(ChatChannel channel) const;
-  bool operator==(const ChatChannelType& other) const;  // in whatever order
+  bool operator==(const ChatChannelType& other) const;  // in any order
   bool operator==(ChatChannel only) const { return _ch.size() == 1 && _ch[0] == only; }
 
   std::vector<ChatChannel> _ch;
 };
 
-// What the chat knows of a player.
+// The chat's summary of a player.
 class UserSimpleInfo : public Object {
  public:
   static std::shared_ptr<UserSimpleInfo> CreateByMsg(std::shared_ptr<Qm::ChatLogUser> msg);
@@ -46,12 +46,12 @@ class UserSimpleInfo : public Object {
   int viplevel = 0;
 };
 
-// One line. The factories give none without the player's own record, or for an answer that brings no line.
-// What a player wrote is fit for a label (chat_text.hpp); the game's own notices have mark-up.
+// One message. The factories return none before sign-in, or for an answer without a message. Text by players
+// is safe for labels (chat_text.hpp); the client's own notices have mark-up.
 class ChatMessage : public Object {
  public:
   using Ptr = std::shared_ptr<ChatMessage>;
-  enum CHATSENDER { SYS = 11, OTHER = 12, MAX = 999 };  // players' numbers lie above
+  enum CHATSENDER { SYS = 11, OTHER = 12, MAX = 999 };  // player numbers are higher
   static constexpr int kText = 0, kVoice = 1;
 
   static Ptr CreateByMsg(std::shared_ptr<Qm::CS_PacketChatPrivateRes> msg);
@@ -69,17 +69,17 @@ class ChatMessage : public Object {
   void SetIdx();
   void SetRead() { read = true; }
   void SetVoiceRead() { read = voiceread = true; }
-  int GetSlotSn();  // the sender; of the player's own private line, the partner
+  int GetSlotSn();  // the sender; for own private messages, the partner
   bool IsVoice() const { return type != kText; }
   std::shared_ptr<Qm::ChatLogLine> FillData();
 
-  static inline int g_idx = 1;  // the next number; it orders the lines of all channels for the whole run
+  static inline int g_idx = 1;  // next number; orders the messages of all channels within a run
   int idx = 0;
   int sendusersn = 0, recvusersn = 0;
   int pencode = 0, bgcode = 0;
-  std::string content;  // of a voice line, JSON
+  std::string content;  // JSON for voice lines
   ChatChannel channel = ChatChannel::World;
-  int number = 0;  // the server's, of a private line that was heard
+  int number = 0;  // the server's, of a received private message
   bool read = false;
   int type = kText;
   bool voiceread = false;

@@ -1,4 +1,4 @@
-// What happens in a room becomes a line of its chat. Names come as Room::ChatName makes them.
+// Room events as chat messages. Names are formatted by Room::ChatName.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/chat_texts.hpp"

@@ -1,4 +1,4 @@
-// Records that the chat offers to the scripts. The client itself makes none of them.
+// Chat records for scripts. The client itself creates none.
 #include "client/model/player/role_parts.hpp"
 
 ENUM(ChatPropType, Foreground = 1, Background);

@@ -27,7 +27,7 @@ METHODS(ScriptsChatText, Line, Nick);
 
 std::string ChatText::Line(std::string_view text) {
   std::string line = WithoutMarkup(Encode(Printable(text, kLongestLine)));
-  if (line.ends_with('[')) line += "\u200B";  // or it would make a tag of the "[-]" behind it
+  if (line.ends_with('[')) line += "\u200B";  // or it would form a tag with a following "[-]"
   return line;
 }
 

@@ -2,11 +2,11 @@
 #include <string>
 #include <string_view>
 
-// What other players wrote, made fit for a label: whole UTF-8, one line, short, and without mark-up but the
-// faces. A ChatMessage and a UserSimpleInfo from the server have been through here.
+// Makes text by other players safe for labels: valid UTF-8, one line, short, and no mark-up except faces.
+// Every ChatMessage and UserSimpleInfo from the server has passed this.
 namespace ChatText {
 
 std::string Line(std::string_view text);
-std::string Nick(std::string_view nick);  // has no faces either
+std::string Nick(std::string_view nick);  // without faces, too
 
 }  // namespace ChatText

@@ -1,4 +1,4 @@
-// What the chat manager sends and hears.
+// The chat manager's network messages.
 #include <set>
 
 #include "client/model/chat/chat_manager.hpp"
@@ -54,26 +54,26 @@ void ChatManager::HearServer() {
   Listen<CS_PacketBabyRoomTalkRes>({this, &ChatManager::onChatCoupleHouseRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &ChatManager::SettleHorns});
   Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {
-    SummaryOf(RoleManager::Instance().UID());  // takes her name from it, which may be new
+    SummaryOf(RoleManager::Instance().UID());  // updates the own name, which may be new
   });
   Listen<CS_PacketFriendListRes>({this, &ChatManager::RenewFriends});
   Listen<CS_PacketRoomSlotlistRes>({this, &ChatManager::RenewCompany<CS_PacketRoomSlotlistRes>});
   Listen<CS_PacketBabyInRoomRes>({this, &ChatManager::RenewCompany<CS_PacketBabyInRoomRes>});
-  Listen<CS_PacketEnterUserRes>([this](const Bytes& news) {  // also of who is on the square already
+  Listen<CS_PacketEnterUserRes>([this](const Bytes& news) {  // also for players already there
     const auto player = Message::Read<CS_PacketEnterUserRes>(news)->baseinfo;
     if (player) RenewName(player->usersn, player->nick);
   });
 }
 
-// Friends may have other names and faces than when they last spoke. Only this list is sure to know them: the
-// one that is kept may be older than their words.
+// Updates the names and icons of friends. Only this list is sure to be current: the stored one may be older
+// than their last message.
 void ChatManager::RenewFriends(const Bytes& list) {
   const auto answer = Message::Read<CS_PacketFriendListRes>(list);
   for (auto& each : answer->info)
     if (userSimpleInfo.contains(each->usersn)) Introduce(*each);
 }
 
-// So may those around, whose names stand over their heads.
+// Updates the names of players in the same room.
 template <class List>
 void ChatManager::RenewCompany(const Bytes& list) {
   const auto answer = Message::Read<List>(list);
@@ -107,7 +107,7 @@ std::string ChatManager::DraftOf(ChatChannel channel, int partner) {
   return Format("chat {0} {1}", static_cast<int>(channel), channel == ChatChannel::Private ? partner : 0);
 }
 
-// Each line has its answer, in the same order. Words that nobody got go back to where they were written.
+// Answers come in the order of the requests. Undelivered text returns to its input field.
 void ChatManager::AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent,
                               std::int64_t number) {
   Drafts::Instance().Await(NameOf(channel), DraftOf(channel, partner), words, sent ? number : 0);
@@ -116,7 +116,7 @@ void ChatManager::AwaitAnswer(ChatChannel channel, int partner, const std::strin
 
 void ChatManager::TakeAnswer(ChatChannel channel, ret_error_code code) {
   if (code == ERROR_CHAT_NOTICE) return;
-  const bool hasArrived = code == ERROR_NONE || code == ERROR_CHAT_OFFLINE;  // who is away reads it later
+  const bool hasArrived = code == ERROR_NONE || code == ERROR_CHAT_OFFLINE;  // offline: delivered later
   Drafts::Instance().Answer(NameOf(channel), hasArrived);
   if (!hasArrived) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
@@ -125,7 +125,7 @@ void ChatManager::ReturnUnanswered() {
   if (Drafts::Instance().ReturnAwaited()) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
 
-// Whether one was blown when its answer was lost with the line: nobody pays for a second one unawares.
+// Finds out if a horn was used when its answer was lost with the connection: nobody pays twice.
 void ChatManager::SettleHorns(const Bytes& ownRecord) {
   auto& drafts = Drafts::Instance();
   if (!drafts.HasUnsure()) return;
@@ -143,7 +143,7 @@ void ChatManager::SendLine(const std::string& content, int type, ChatChannel cha
     request.content = type == ChatMessage::kText ? ValidateText(content) : content;
     request.type = type;
   });
-  // The automatic horn keeps its own words.
+  // The automatic horn keeps its own text.
   const bool isWritten = type == ChatMessage::kText &&
                          !(channel == ChatChannel::World && isAutoLaba && content.starts_with(autoLabaText));
   AwaitAnswer(channel, 0, isWritten ? content : "", sent, paid ? paid->number : 0);
@@ -198,7 +198,7 @@ void ChatManager::SendChatPrivateReq(int sn, std::string content, int type) {
 void ChatManager::SendChatLeaveMsgReq() {
   SCRIPTED(ChatManager, SendChatLeaveMsgReq);
   LoadLog();
-  selfPrivateMessage.clear();  // their answers were lost with the line before
+  selfPrivateMessage.clear();  // answers were lost with the old connection
   ReturnUnanswered();
   Client::Send<CS_PacketLeaveWordReq>();
 }
@@ -208,7 +208,7 @@ void ChatManager::SendLeaveWordDelReq(int sn) {
   Client::Send<CS_PacketLeaveWordDelReq>([&](auto& request) { request.usersn = sn; });
 }
 
-// These two once chose how a wedding's figures are removed. They are still not meant for other players.
+// Former commands for removing a wedding's figures. They are still hidden from other players.
 bool ChatManager::IsCommond(std::string str) {
   SCRIPTED(ChatManager, IsCommond, str);
   return str == "cmd:safedele" || str == "cmd:dele";
@@ -228,7 +228,7 @@ void ChatManager::AddLobbyChat(std::string str) {
   Announce(line);
 }
 
-// Hearing
+// Answers
 
 template <class Answer>
 void ChatManager::HearLine(const std::shared_ptr<Answer>& answer, ChatChannel channel) {
@@ -294,17 +294,17 @@ void ChatManager::onChatPrivateRes(const Bytes& ms) {
   const auto own = selfPrivateMessage.front();
   selfPrivateMessage.erase(selfPrivateMessage.begin());
   curprivatechatid = own->recvusersn;
-  if (answer->res != ERROR_NONE && answer->res != ERROR_CHAT_OFFLINE) return;  // who is away reads it later
+  if (answer->res != ERROR_NONE && answer->res != ERROR_CHAT_OFFLINE) return;  // offline: delivered later
   if (auto partner = GetUserSimpleInfoBySn(own->recvusersn)) UpdateUserSimpleInfo(partner);
   own->SetIdx();
   Keep(own);
   SaveLog();
 }
 
-// The server gives them until they have been read, so the log may have them already.
+// The server sends them until they are read, so the log may contain them already.
 void ChatManager::onLeavePrivateChatRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onLeavePrivateChatRes, ms);
-  std::set<std::pair<int, std::string>> known;  // a town put back from a copy gives a number again
+  std::set<std::pair<int, std::string>> known;  // a server restored from a backup reuses numbers
   for (auto& line : GetPrivateChatMessageList(0, 0)) known.emplace(line->number, line->content);
   const auto answer = Message::Read<CS_PacketLeaveWordRes>(ms);
   for (auto& left : answer->leaveword) {
@@ -315,7 +315,7 @@ void ChatManager::onLeavePrivateChatRes(const Bytes& ms) {
   }
   if (!answer->leaveword.empty()) SaveLog();
   if (std::ranges::count(curChannelList, ChatChannel::Private) && curPrivateChatSn)
-    SetChatRead(ChatChannel::Private, curPrivateChatSn);  // the line came back with that talk on the screen
+    SetChatRead(ChatChannel::Private, curPrivateChatSn);  // reconnected while this conversation is open
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_SetIcon, {});
 }

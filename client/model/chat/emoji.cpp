@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr char32_t kKeyFrame = 0x20E3;  // behind a digit
+constexpr char32_t kKeyFrame = 0x20E3;  // after a digit
 
-// In the order of the chat's faces. Whoever sends a heart is in love.
+// In the order of the chat's faces. A heart counts as "in love".
 constexpr std::u32string_view kFaces[] = {
     U"😀😃🙂😊😇☺🤗", U"😄😁😆😅😂🤣",    U"😉😜😏😋",   U"😍🥰🤩😻❤💕💖💗💘💙💚💛💜🧡💞💓",
     U"😎🤓",          U"😢😭😿🥺😞😔🙁☹", U"😠😡🤬😤",   U"😮😲😯😱🤯😦",
@@ -22,11 +22,11 @@ std::string Replaced(const std::string& text, bool hasFaces) {
   const std::u32string all = Decode(text);
   std::string result;
   for (std::size_t at = 0, end = 0; at < all.size(); at = end) {
-    end = SignEnd(all, at);
+    end = GraphemeEnd(all, at);
     std::string sign = Encode(std::u32string_view(all).substr(at, end - at));
     if (all[end - 1] == kKeyFrame) sign = Encode(all.substr(at, 1));
     if (IsPicture(all[at]) && !CanBeRead(sign)) sign = hasFaces ? FaceOf(all[at]) : std::string();
-    if (sign.empty() && (end == all.size() || all[end] == ' ')) {  // with one of the blanks around it
+    if (sign.empty() && (end == all.size() || all[end] == ' ')) {  // with one adjacent space
       if (result.ends_with(' '))
         result.pop_back();
       else if (result.empty() && end < all.size())

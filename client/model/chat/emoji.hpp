@@ -4,8 +4,8 @@
 // Emoji from a keyboard, which the game's fonts lack.
 namespace Emoji {
 
-// Both return `text` itself if nothing would be left of it: the server says why that is refused.
-std::string ToFaces(const std::string& text);  // the chat's, "[:(1)]" to "[:(12)]"; leaves out the others
+// Both return `text` unchanged if nothing would remain: the server then explains the refusal.
+std::string ToFaces(const std::string& text);  // the chat's "[:(1)]" to "[:(12)]"; drops other emoji
 std::string LeftOut(const std::string& text);  // for labels that cannot show faces
 
 }  // namespace Emoji

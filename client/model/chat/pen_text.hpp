@@ -2,12 +2,12 @@
 #include <string>
 #include <string_view>
 
-// A comment that flies over a song, as it travels and is kept: the number of its pen, "#" and the words.
+// A flying comment on a song, as sent and stored: the pen's number, "#" and the text.
 namespace PenText {
 
 struct Written {
-  int pen = 0;        // a row of the chat's table; the default pen for what names none
-  std::string words;  // fit for a label
+  int pen = 0;        // a row of the chat table; the default pen if unknown
+  std::string words;  // safe for labels
 };
 Written Read(std::string_view content);
 std::string Write(int pen, const std::string& words);

@@ -4,7 +4,7 @@
 
 ENUM(CoupleType, eCT_Lover, eCT_Coule);
 
-// A couple as the wedding hall lists it. The scripts count its days.
+// A couple as the wedding hall lists it. Scripts count its days.
 class CoupleData : public Object {
  public:
   int GetDurationDay();
@@ -20,7 +20,7 @@ class CoupleData : public Object {
   std::vector<int> m_ItemList;
 };
 
-// The hall's couples by their number. The scripts bring them.
+// The hall's couples by id. Set by the scripts.
 class CoupleDataManager : public Singleton<CoupleDataManager> {
  public:
   void AddData(unsigned id, std::shared_ptr<CoupleData> data);

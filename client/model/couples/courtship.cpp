@@ -1,4 +1,4 @@
-// What the couple's answers and pushes change. A push that opens a window waits for the end of a round.
+// Handles the couple's answers and notifications. Those that open a window wait for the end of a round.
 #include "client/core/helper.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
@@ -36,7 +36,7 @@ std::string LoversTreeMgr::AboutSomebody(const std::string& nick, int text) {
 
 void LoversTreeMgr::OnCoupleInfoRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, OnCoupleInfoRes, ms); }
 
-// After a lost line the record tells whether the partner still waits.
+// After reconnecting, the record tells if the partner still waits.
 void LoversTreeMgr::SayYesAgain(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, SayYesAgain, ms);
   if (yes != Yes::MayBeLost) return;
@@ -75,7 +75,7 @@ void LoversTreeMgr::onReplyRes(const Bytes& ms) {
   const bool isOwn = answer->res == ret_error_code{};
   if (!isOwn && answer->res != ERROR_COUPLE_CONFESSION_REPLY_NOTICE) {
     Helper::CheckServerErrorCode(answer->res);
-    return SendCoupleConfessListReq();  // it may have been taken back
+    return SendCoupleConfessListReq();  // it may have been withdrawn
   }
   if (answer->accept && (!isOwn || !UserIsFree()))
     return NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketCoupleReplynRes, answer);
@@ -87,17 +87,17 @@ void LoversTreeMgr::ShowReply(std::shared_ptr<CS_PacketCoupleReplynRes> reply) {
   const bool isOwn = reply->res == ret_error_code{};
   if (isOwn) SendCoupleConfessListReq();
   if (!reply->accept) return;
-  // Letters may cross: then each says yes, and hears the other's.
+  // Letters may cross: both accept, and both get a reply.
   if (std::exchange(toldOfYes, reply->targetsn) == reply->targetsn) return;
   for (auto* letters : {"RecvConfessionWindow", "MyRecvLoveLetter"}) UIManager::CloseWindow(letters, true);
   coupleInfo = nullptr;
-  askedFor = 0;  // the new couple may have been told during the round, before this news
+  askedFor = 0;  // the couple may have been announced during the round, before this
   SendCoupleRankListReq(true);
   GameNetHandler::Instance().GetSelfUserInfoReq();
   UIManager::OpenWindow("ConfessOKJumpWindow",
                         {isOwn ? Format(Helper::GetLanguage(kYouSaidYes), reply->targetnick)
                                : AboutSomebody(reply->targetnick, kTheySaidYes)});
-  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleReplynRes);  // it asks nothing
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleReplynRes);  // needs no answer
 }
 
 void LoversTreeMgr::BringRose(std::shared_ptr<CS_PacketCoupleConfessionRes> letter) {
@@ -107,11 +107,11 @@ void LoversTreeMgr::BringRose(std::shared_ptr<CS_PacketCoupleConfessionRes> lett
 void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> proposal) {
   SCRIPTED(LoversTreeMgr, ShowProposal, proposal);
   auto look = MethodCallback1([proposal] {
-    if (!Ins().coupleInfo) return;  // the two have parted meanwhile
-    // The partner was quicker with his question.
+    if (!Ins().coupleInfo) return;  // they have split up meanwhile
+    // The partner proposed first.
     for (auto* own : {"CoupleProposeWindow", "CoupleChangeRingWindow"}) UIManager::CloseWindow(own, true);
     if (proposal->type) {
-      UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});  // there she answers
+      UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});  // answered there
       return;
     }
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleMarriageRes);
@@ -127,7 +127,7 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
 void LoversTreeMgr::InviteToWedding() {
   SCRIPTED(LoversTreeMgr, InviteToWedding);
   const auto& room = Room::CurrentRoom();
-  if (!coupleInfo || (room && room->IDSlot(couplesn()) >= 0)) return;  // they have met there already
+  if (!coupleInfo || (room && room->IDSlot(couplesn()) >= 0)) return;  // already in the same room
   UIManager::CloseWindow("CreateWeddinRoomWindow", true);
   Box::Ask("wedding_open", AboutSomebody(couplename(), kOpenedWedding), [](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleCreateRoomRes);
@@ -152,7 +152,7 @@ void LoversTreeMgr::AskWhetherToPart() {
   SCRIPTED(LoversTreeMgr, AskWhetherToPart);
   Box::Ask(couplename(), AboutSomebody(couplename(), kWantsToPart),
            [](bool yes) {
-             // When the answer is lost with the line, the server will ask again.
+             // If the connection loses the answer, the server asks again.
              NoticeMsgMgr::Ins().Forget(NoticeClassName::CS_PacketCoupleSeprateRes);
              Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
            },
@@ -182,7 +182,7 @@ void LoversTreeMgr::onSeprateReplyRes(const Bytes& ms) {
   }
 }
 
-// Others ask for players' states, too.
+// Other features request states, too.
 void LoversTreeMgr::onUserStatusRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onUserStatusRes, ms);
   auto answer = Message::Read<CS_PacketGetUserStatusRes>(ms);
@@ -207,22 +207,22 @@ void LoversTreeMgr::OnBuyRingRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketCoupleBuyRingRes>(ms);
   if (answer->res != ret_error_code{} || !coupleInfo) return;
   coupleInfo->ringid.push_back(answer->itemcode);
-  SendCoupleInfoReq();  // it has brought blessings
+  SendCoupleInfoReq();  // the ring added blessings
 }
 
-// The session's own handler has read it by now.
+// Runs after the session's own handler.
 void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, GetSelfUserInfoRes, ms);
   auto self = RoleManager::Instance().SelfData();
   if (!self) return;
-  if (!self->CoupleID && coupleInfo) {  // the partner has left while the line was down
+  if (!self->CoupleID && coupleInfo) {  // the partner left during a disconnect
     ToSingleDog();
     return Say(kSingleAgain);
   }
   if (std::exchange(askedFor, self->CoupleID) != self->CoupleID) SendCoupleInfoReq();
 }
 
-// None when it was refused.
+// Returns none if refused.
 Held<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::HearAnswer(const Bytes& ms, int saysYes, int notYet) {
   auto answer = Message::Read<CS_PacketCoupleMarriageReplyRes>(ms);
   const bool isNotice = answer->res == ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
@@ -244,7 +244,7 @@ void LoversTreeMgr::onCoupleMarriageReplyRes(const Bytes& ms) {
   auto answer = HearAnswer(ms, kSaysYes, kSaysNotYet);
   if (!answer) return;
   if (answer->accept) {
-    if (answer->res != ERROR_COUPLE_MARRIAGEREPLY_ACCEPT) Say(kEngaged);  // it was her yes
+    if (answer->res != ERROR_COUPLE_MARRIAGEREPLY_ACCEPT) Say(kEngaged);  // own acceptance
     GameNetHandler::Instance().GetSelfUserInfoReq();
   }
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
@@ -276,7 +276,7 @@ void LoversTreeMgr::onCoupleBlessRes(const Bytes& ms) {
 
 void LoversTreeMgr::onBlessCostRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onBlessCostRes, ms);
-  if (UIManager::Instance().CurOpenWindow() != blessesFrom) return;  // she has gone on, perhaps to dance
+  if (UIManager::Instance().CurOpenWindow() != blessesFrom) return;  // the player has moved on
   UIManager::OpenWindow("SendCoupleBlessWindow",
                         {toBless, Message::Read<CS_PacketBlesscostRes>(ms)->blesscost});
 }

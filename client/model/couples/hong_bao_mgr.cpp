@@ -19,7 +19,7 @@ using namespace Qm;
 
 namespace {
 constexpr int kDiamonds = 700000;                                                   // the item
-constexpr const char *kCoin = "钻石", *kHandedOut = "发红包", *kCaught = "抢红包";  // as analytics know them
+constexpr const char *kCoin = "钻石", *kHandedOut = "发红包", *kCaught = "抢红包";  // names in analytics
 }  // namespace
 
 HongBaoMgr::HongBaoMgr()
@@ -32,7 +32,7 @@ HongBaoMgr::HongBaoMgr()
   Listen<CS_PacketHongbaoGetRes>({this, &HongBaoMgr::onHongBaoGetRes});
   Listen<CS_PacketHongbaoInfoRes>({this, &HongBaoMgr::onHongBaoInfoRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (news.Get<bool>(1, false)) BeIdle();  // an answer went with the line
+    if (news.Get<bool>(1, false)) BeIdle();  // the answer may be lost
   });
   Listen<CS_PacketCoupleHongBaoRes>([this](const Bytes& stream) {
     const auto gift = Message::Read<CS_PacketCoupleHongBaoRes>(stream);

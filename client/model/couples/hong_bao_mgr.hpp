@@ -6,7 +6,7 @@ namespace Qm {
 struct HongbaoInfo;
 }
 
-// The red packets on offer in the wedding garden that the player is in, as the server last listed them.
+// The red packets on offer in the current wedding garden, as last sent by the server.
 class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
  public:
   using Packet = std::shared_ptr<Qm::HongbaoInfo>;
@@ -14,20 +14,20 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   static constexpr int kNone = -1;
 
   HongBaoMgr();
-  std::vector<Packet> getHongbaoSortInfo();  // those that can still be caught first, and the newest first
+  std::vector<Packet> getHongbaoSortInfo();  // open ones first, then the newest first
   bool checkIsGain(Packet info);             // by the player
   int GetNewHongBaoNum();
   void HongBaoSendReq(int mcash, int cnt);
   void HongBaoGetReq(int id);
   void HongBaoInfoReq();
-  void OpenHongbaoDetail(int id);  // once there is a fresh list; kNone forgets it
+  void OpenHongbaoDetail(int id);  // after a fresh list; kNone cancels
 
   std::vector<Packet> _HongbaoInfo, _HongbaoSortInfo;
   bool _dirty = true;
   int _hongbaostep = kIdle;
   float _hongbaotimelen = 10;  // seconds until the next may be handed out; longer while an answer may come
   int _needopenid = kNone;
-  AwaitedAnswer givenByHand, handedOut;  // the latest of each kind, until the room hears of it
+  AwaitedAnswer givenByHand, handedOut;  // the latest of each kind, until the room is notified
 
   void Clear();
   void SortData();

@@ -44,7 +44,7 @@ constexpr double kRankingStays = 60;
 
 std::shared_ptr<RoleData> Self() { return RoleManager::Instance().SelfData(); }
 
-// The whole seconds since `since`, which moves on by them alone: a frequent reader loses no time.
+// Returns whole seconds since `since` and advances it by them, so frequent calls lose no time.
 int SecondsSince(double& since) {
   const int seconds = static_cast<int>(Time::Real() - since);
   since += seconds;
@@ -88,12 +88,12 @@ LoversTreeMgr::LoversTreeMgr()
   Listen<CS_PacketBlessRes>([this](const Bytes&) { blessing.End(); });
   Listen<CS_PacketBlessRes>({this, &LoversTreeMgr::onCoupleBlessRes});
   Listen<CS_PacketBlesscostRes>({this, &LoversTreeMgr::onBlessCostRes});
-  auto askAgain = [this](const Bytes&) { SendCoupleInfoReq(); };  // the record has the babies, too
+  auto askAgain = [this](const Bytes&) { SendCoupleInfoReq(); };  // the record includes the babies
   Listen<CS_PacketBabyAdoptRes>(askAgain);
   Listen<CS_PacketBabyCallbackRes>(askAgain);
   Listen<CS_PacketBabyEvolRes>(askAgain);
   Listen<CS_PacketBabyAvatarRes>(askAgain);
-  auto listAnew = [this](const Bytes&) { SendCoupleConfessListReq(); };  // without those of whom she blocks
+  auto listAnew = [this](const Bytes&) { SendCoupleConfessListReq(); };  // the server omits blocked players
   Listen<CS_PacketBlackListAddRes>(listAnew);
   Listen<CS_PacketBlackListDelRes>(listAnew);
 }
@@ -117,7 +117,7 @@ void LoversTreeMgr::AppReset(Args pars) {
   AliCollection::createRoleTag = false;
 }
 
-// What is known
+// Queries
 
 int LoversTreeMgr::couplesn() {
   SCRIPTED(LoversTreeMgr, couplesn);

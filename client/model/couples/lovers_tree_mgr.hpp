@@ -15,12 +15,12 @@ struct PacketWeddingRoomInfo;
 struct UserStatusInfo;
 }  // namespace Qm
 
-// What MH_LoversTree, MA_CoupleChange tells. Without a tag, a proposal has been made or answered.
+// The argument of MH_LoversTree, MA_CoupleChange. None: a proposal was made or answered.
 ENUM(UITag, ALL, Confess, Ring, Room, Modify, Shou, RankOpen, RankClose, WeddingRoom, NameBoardChange,
      CreateRoomOpen, CreateRoomClose, RedPacket);
 
-// The player's couple, the love letters that wait for him, and every request about them. It is made before
-// any window, and so hears each answer first.
+// The player's couple, the love letters received, and all requests about them. Created before any window, so
+// it handles each answer first.
 class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
  public:
   using UITag = ::UITag;
@@ -34,23 +34,23 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   static constexpr int weddingRoomFreshTime = 5;  // seconds between two requests for the wedding rooms
   static constexpr int weddingMarchTime = 95;     // seconds of a ceremony
 
-  std::vector<std::string> couplewinList;  // they close when the couple parts
+  std::vector<std::string> couplewinList;  // closed when the couple splits up
   bool windowisOpen = false;               // the lovers' tree
-  Held<Qm::CoupleInfo> coupleInfo;         // none while single, and until the server has told it
+  Held<Qm::CoupleInfo> coupleInfo;         // none while single, or before the server has sent it
   std::vector<std::shared_ptr<Qm::PacketRankInfo>> coupleRanking;
   std::vector<std::shared_ptr<Qm::PacketWeddingRoomInfo>> weddingRoomInfoList;
-  std::vector<Gain> redPacketGains;                       // the oldest first
+  std::vector<Gain> redPacketGains;                       // oldest first
   Held<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // whose rose is on the screen
-  AwaitedAnswer letter, blessing;  // the latest that was sent, also when its sheet has closed
+  AwaitedAnswer letter, blessing;                         // the last one sent, even if its window has closed
 
   LoversTreeMgr();
   static LoversTreeMgr& Ins() { return Instance(); }
 
-  // What is known
+  // Queries
   int couplesn();  // the partner; 0 while single
   std::string couplename();
-  Letters coufessInfo();                   // with their ages as of now
-  Held<Qm::UserStatusInfo> coupleState();  // the partner's; none until it has been asked for
+  Letters coufessInfo();                   // with current ages
+  Held<Qm::UserStatusInfo> coupleState();  // the partner's; none until requested
   std::vector<std::shared_ptr<Item>> ringShopList();
   bool hasWeddingRoom() { return !weddingRoomInfoList.empty(); }
   std::string letterContent();
@@ -63,10 +63,10 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
 
   // Requests
   void Init();
-  void GameEnterForward();  // the line was lost, and is there again
+  void GameEnterForward();  // after reconnecting
   void SendCoupleInfoReq();
   void SendCoupleConfessListReq();
-  void SendConfession(int usersn);  // opens the dialog in which the letter is written
+  void SendConfession(int usersn);  // opens the dialog for writing the letter
   void SendConfessionReq(int usersn, int type, std::string content);
   void CheckCoupleState();
   void SendCoupleRankListReq(bool force);
@@ -78,7 +78,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   void LeaveWindow() { windowisOpen = false; }
   void ToSingleDog();
 
-  // Ways to the lovers' tree and its windows
+  // Opening the lovers' tree and its windows
   void FreeOpenLoversTree();
   void FreeLookLoversReq();  // to see a proposal
   void OpenLoveTreeWithCoupleChange();
@@ -92,8 +92,8 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   void CloseCoupleLeftMenu();
   void EnterRoom(int usersn);
 
-  // A wedding's people, kept between its windows and scenes. Whoever is missing among the staff is played by
-  // somebody of the table Weddingnpc, made anew at each call.
+  // A wedding's cast, kept across windows and scenes. Missing staff are replaced from the table Weddingnpc,
+  // created anew at each call.
   using Person = std::shared_ptr<RoleData>;
   Vector3 campos{0};  // of the camera, before the ceremony
   Quaternion camrotation{1, 0, 0, 0};
@@ -134,16 +134,15 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   void onWeddingUpdateBroadcast(const Bytes& ms);
   void onCoupleBlessRes(const Bytes& ms);
   void onBlessCostRes(const Bytes& ms);
-  void OnMerriageRes(const Bytes& ms);  // of a proposal, for scripts that show it in their own way
+  void OnMerriageRes(const Bytes& ms);  // reply to a proposal, for scripts that show it themselves
   void AppReset(Args pars);
 
-  // What news show: at once, or when the round is over in which they came.
+  // Shows news: at once, or after the current round.
   void BringRose(std::shared_ptr<Qm::CS_PacketCoupleConfessionRes> letter);
   void onTopRoseClicked(Args pars);
-  void cbEff2(Args pars);     // it unfolds
-  void cbEffOver(Args pars);  // the letter opens
-  void DestroyRose(
-      Node* rose);  // after the time in which it unfolds; for scripts that bring one of their own
+  void cbEff2(Args pars);        // it unfolds
+  void cbEffOver(Args pars);     // the letter opens
+  void DestroyRose(Node* rose);  // after the unfolding; for scripts that create their own rose
   void ShowReply(std::shared_ptr<Qm::CS_PacketCoupleReplynRes> reply);
   void ShowProposal(std::shared_ptr<Qm::CS_PacketCoupleMarriageRes> proposal);
   void InviteToWedding();
@@ -164,11 +163,11 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   Held<Qm::UserStatusInfo> state;
   std::string savedLetter;
   bool hasLoaded = false;
-  unsigned askedFor = 0;                              // the couple whose record was asked for
-  enum class Yes { NotSaid, Said, MayBeLost } yes{};  // to a proposal, until the server has heard it
-  int toldOfYes = 0;                                  // between her and whom, until the two part
+  unsigned askedFor = 0;                              // the couple whose record was requested
+  enum class Yes { NotSaid, Said, MayBeLost } yes{};  // to a proposal, until the server confirms it
+  int toldOfYes = 0;                                  // partner already announced, until a split
   int toBless = 0;
-  std::string blessesFrom;  // the screen on which she asked for the price
+  std::string blessesFrom;  // the window that requested the price
   std::array<Person, 2> pair;
   std::array<Person, 5> staff;  // the pastor, two groomsmen, two bridesmaids
 };

@@ -1,4 +1,4 @@
-// The ways to the lovers' tree, also out of a room, and the windows that lie around it.
+// Opens the lovers' tree, also from a room, and the windows around it.
 #include "client/core/upstairs.hpp"
 #include "client/core/work_lead_step.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
@@ -24,7 +24,7 @@ void OpenAnew(const char* window, Args pars) {
 
 }  // namespace
 
-// The last step behind a room; the player may have opened the tree himself meanwhile.
+// Leaves the room first; the player may have opened the tree meanwhile.
 void LoversTreeMgr::GoAndOpen(Args pars) {
   auto leave = MethodCallback1([] { Room::LeaveRoomReq(); });
   auto open = MethodCallback1([pars] {

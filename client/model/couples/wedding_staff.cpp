@@ -1,4 +1,4 @@
-// Who plays which part in a wedding, and what the staff get for it.
+// The cast of a wedding, and the rewards of its staff.
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/guides.hpp"
 #include "client/core/helper.hpp"
@@ -123,7 +123,7 @@ void LoversTreeMgr::onWeddingStaffRewardRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onWeddingStaffRewardRes, ms);
   auto rewards = Message::Read<CS_PacketRoomWeddingStaffRewardRes>(ms)->rewardid;
   if (rewards.empty()) return;
-  std::vector<int> codes, counts;  // each thing once
+  std::vector<int> codes, counts;  // no duplicates
   for (int reward : rewards) {
     auto pack = ItemDataManager::Instance().GetItem(reward);
     for (std::size_t i = 0; i < std::min(pack->SubItems.size(), pack->SubItemNums.size()); ++i) {

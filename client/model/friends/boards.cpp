@@ -30,7 +30,7 @@ void Boards::Wear(int board) {
   request->inuse = board != kPlain;
   request->itemcode = request->inuse ? board : before;
   Show(board);
-  // Also after a success: a record that was on its way still told of the former board.
+  // Even on success: a record under way may have shown the former board.
   AddTempMsgHandle::AddMsg(request, [board, before](Value stream) {
     const bool isWorn =
         !stream.IsNone() && Message::Read<CS_PacketItemEquipRes>(stream.To<Bytes>())->res == ret_error_code{};

@@ -1,12 +1,11 @@
 #pragma once
 
-// The board that stands behind the player's name on his personal page: an item, of which he wears at most
-// one.
+// The board behind the player's name on the personal page: an item, of which at most one is worn.
 struct Boards {
-  static constexpr int kPlain = 180000;  // everybody has it; the record says 0 for it
-  static inline bool needsave = false;   // the board that is being bought is to be worn at once
+  static constexpr int kPlain = 180000;  // owned by all; stored as 0 in the record
+  static inline bool needsave = false;   // wear the board right after buying it
 
   static int Worn();
-  static void Wear(int board);  // at once; the former one comes back when the server refuses
+  static void Wear(int board);  // at once; restores the former one if refused
   static void Bought(int board);
 };

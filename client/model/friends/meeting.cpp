@@ -1,4 +1,4 @@
-// Looking at a player, whispering to him, going to his room, and remembering whom one has met.
+// Viewing a player's profile, private chats, following into rooms, and recent contacts.
 #include "client/core/upstairs.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
@@ -43,19 +43,18 @@ SocialSystemMgr::Entry EntryOf(const PacketBaseInfo& base) {
 }
 
 void OpenChatWith(int usersn) {
-  if (UIManager::GetWindow("ChatWindow")) UIManager::CloseWindow("ChatWindow");  // open, it takes no partner
+  if (UIManager::GetWindow("ChatWindow")) UIManager::CloseWindow("ChatWindow");  // ignores partners if open
   UIManager::OpenWindow("ChatWindow", {ChatChannel::Private, usersn});
 }
 
-// On the personal page, when that is open already.
+// On the personal page, if that is already open.
 bool ShowOnOpenPage(const std::shared_ptr<RoleData>& data) {
   if (!Upstairs::ShowCardOnMenu(data)) return false;
   ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, MA_ShowInfo, {true});
   return true;
 }
 
-// A round that begins closes the chat, so it opens none that was asked for before: it would lie over the
-// notes.
+// A starting round closes the chat, so a chat requested before must not open: it would cover the notes.
 void OpenChatWhenFound(int usersn, bool inRound) {
   auto request = Message::New<CS_PacketGetUserStatusReq>();
   request->usersn = {usersn};
@@ -64,7 +63,7 @@ void OpenChatWhenFound(int usersn, bool inRound) {
     auto answer = Message::Read<CS_PacketGetUserStatusRes>(stream.To<Bytes>());
     if (answer->res != ret_error_code{} || answer->info.empty()) return;
     if (std::ranges::count(answer->info, usersn, &UserStatusInfo::usersn)) return OpenChatWith(usersn);
-    OpenChatWhenFound(usersn, inRound);  // that was news of a friend, which came first
+    OpenChatWhenFound(usersn, inRound);  // it was a friend's status update instead
   });
 }
 
@@ -82,7 +81,7 @@ void SocialSystemMgr::GoLookPlayer(int usersn) {
   pipelineGoLookPlayerUserSn = usersn;
 }
 
-// The square asks for many cards; only one that is awaited is worth a record.
+// The square requests many profiles; only an awaited one creates a record.
 void SocialSystemMgr::onUserInfoRes(const Bytes& stream) {
   SCRIPTED(SocialSystemMgr, onUserInfoRes, stream);
   if (!pipelineGoLookPlayerUserSn && !pipelinePrivateChatPlayerUserSn) return;

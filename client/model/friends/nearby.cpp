@@ -1,4 +1,4 @@
-// Where the device is, and who is near it.
+// Device position and nearby players.
 #include <numbers>
 
 #include "client/model/friends/social_system_mgr.hpp"

@@ -73,7 +73,7 @@ void SocialSystemMgr::reDispatchMsg(std::shared_ptr<Message> message) {
   SCRIPTED(SocialSystemMgr, reDispatchMsg, message);
 }
 
-// Questions
+// Queries
 
 SocialSystemMgr::List SocialSystemMgr::WithoutBlocked(List list) {
   for (auto& blocked : blackList) DelUserInfoInList(list, blocked->usersn);

@@ -6,9 +6,9 @@
 
 class RoleData;
 
-// The player's relations: whom he follows ("friends"), has blocked, met lately, looked for, and who is near.
-// Any window looks at a player or whispers to him through it. With MH_SOCIAL it raises MA_Refresh when a list
-// has changed, MA_Fans when a count has, and MA_ShowInfo when the open personal page is to show another card.
+// The player's contacts: followed players ("friends"), blocked, recent, found and nearby ones. Windows use it
+// to open profiles and private chats. With MH_SOCIAL it raises MA_Refresh when a list has changed, MA_Fans
+// when a count has, and MA_ShowInfo when the open personal page is to show another player.
 class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
  public:
   using Entry = std::shared_ptr<Qm::FriendInfo>;
@@ -18,7 +18,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   SocialSystemMgr();
   static SocialSystemMgr& Ins() { return Instance(); }
 
-  List& FriendList() { return friendList; }  // these three are the lists themselves
+  List& FriendList() { return friendList; }  // these three return references
   List& BlackList() { return blackList; }
   List& SearchList() { return searchList; }
   List NearByList();  // these two are copies, without blocked players
@@ -33,13 +33,13 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void SetPreOpenType(int page) { preOpenType = page; }
   int myFans() const;
   void SetmyFans(int count);
-  int myGod() const;  // how many he follows
+  int myGod() const;  // followed players
   void SetmyGod(int count);
 
-  void AddFriend(int usersn);  // lets him off the black list first
+  void AddFriend(int usersn);  // removes a block first
   void GoLookPlayer(int usersn);
   void PrivateChatPlayer(int usersn);
-  void FollowHim(int usersn);  // into his room
+  void FollowHim(int usersn);  // into the room
   void AddRecentlyUser(std::shared_ptr<RoleData> data);
   void AddRecentlyUser(std::shared_ptr<Qm::PacketBaseInfo> data);
 
@@ -69,34 +69,34 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void Clear();
   void AppReset(Args pars);
 
-  // Where the device is (nearby.cpp): x is the longitude, y the latitude.
-  float Posx() const;  // a fixed point while none is known
+  // Device position (nearby.cpp): x is the longitude, y the latitude.
+  float Posx() const;  // a default while unknown
   float Posy() const;
   void SetPosx(float x) { posx = x; }
   void SetPosy(float y) { posy = y; }
   Routine StartGPS();                                     // never ends
-  void SendSetPosReq();                                   // when he has moved far enough
+  void SendSetPosReq();                                   // after moving far enough
   static double CalcDistanceByPos(Vector2 a, Vector2 b);  // metres
   static double rad(float degrees);
   void AddPositionRefrashHandle(MethodCallback1 callback);
   void DelPositionRefrashHandle(MethodCallback1 callback);
   void SendNearByListReq(int page);
-  void onNearByListRes(const Bytes& stream);  // the page that shows them hands it the answer
+  void onNearByListRes(const Bytes& stream);  // called by the page that shows them
   void ParsePacketNearByList(List list);
 
   bool isentergame = false;
   CallbackList<> positionRefresh;
   List friendList, nearByList, blackList, recentlyList, searchList;
-  float sendPosX = 0, sendPosY = 0, posx = 0, posy = 0;  // not numbers while unknown
+  float sendPosX = 0, sendPosY = 0, posx = 0, posy = 0;  // NaN while unknown
   std::string gps_info;
   int flash_num = 1;
   int preOpenType = 1;  // the page on which the friends' window opens next
-  // For whom an answer is awaited; 0: nobody
+  // Players with a pending answer; 0: none
   int pipelineAddFriendUserSn = 0, pipelineGoLookPlayerUserSn = 0, pipelinePrivateChatPlayerUserSn = 0;
 
  private:
   List WithoutBlocked(List list);
-  List EntriesOf(int usersn);  // his first in each list
+  List EntriesOf(int usersn);  // the first in each list
   void Remember(Entry contact);
   bool TakeFix();
 };

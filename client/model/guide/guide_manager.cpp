@@ -74,8 +74,8 @@ GuideManager::GuideManager() {
   Listen(MH_Guide, MA_GuideNext, {this, &GuideManager::OnGuideNext});
   Listen(MH_Guide, MA_GuideCloseWeak, {this, &GuideManager::OnGuideCloseWeak});
   Listen(MH_RESET, MA_RESET, {this, &GuideManager::AppReset});
-  // Requests are lost with the line: unless what it points at is still there, the unit begins anew where it
-  // can. So it does when she has left a room, or does not come back into it on the new line.
+  // A lost connection loses requests: unless the step's target is still shown, the unit restarts when
+  // possible. The same after leaving a room, or failing to re-enter it after reconnecting.
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
     const bool goesOn = curentGuide && IsShown(curentGuide->target);
     if (news.Get<bool>(1, false) && !goesOn) EndGuide();
@@ -135,7 +135,7 @@ void GuideManager::onGuideInfoRes(const Bytes& ms) {
     openGuide = false;
     return;
   }
-  for (int unit : finished) {  // the server has not heard of it when the line was lost just then
+  for (int unit : finished) {  // resends units whose message was lost with the connection
     if (unit == GuideUnits::kAll || std::ranges::count(finishGuides, unit)) continue;
     finishGuides.push_back(unit);
     UpdateGuideReq(unit);
@@ -163,7 +163,7 @@ void GuideManager::FinishiGuide() {
   UpdateGuideReq(curentGuide->unit);
 }
 
-// Beginning a step
+// Starting a step
 
 bool GuideManager::GetActiveGuide(Step guide) {
   SCRIPTED(GuideManager, GetActiveGuide, guide);
@@ -223,7 +223,7 @@ void GuideManager::OnTriggerWindow(Args args) {
   if (!curentGuide || static_cast<int>(type) != curentGuide->triggerType ||
       args.Get<std::string>(1) != curentGuide->triggerParam)
     return;
-  if (type == GuideTriggerType::GTT_GetServerMsg)  // behind the message's own handlers
+  if (type == GuideTriggerType::GTT_GetServerMsg)  // after the message's own handlers
     TimerManager::Instance().AddFarmeTimer(1, {this, &GuideManager::WaiteTriggerGuide});
   else
     ShowGuideUI();
@@ -248,7 +248,7 @@ void GuideManager::ShowGuideUI() {
     LogError(Format("guide : {0} 's type is error!", step->id));
     return GiveUp();
   }
-  if (LacksControl(*step)) return CloseGuideWindow();  // it may be on its way: see Watch
+  if (LacksControl(*step)) return CloseGuideWindow();  // it may appear later: see Watch
   if (window != openingGuideWindow) CloseGuideWindow();
   SetMask(step->force);
   openingGuideWindow = window;
@@ -287,14 +287,14 @@ void GuideManager::ShowWeakGuide() {
   weakGuideGo->Tell("SetInfo", {target, step->content});
 }
 
-// A change of scene closes the guide's windows, a control comes late or goes, a request is refused.
+// Repairs a step after scene changes, late or vanished controls, and refused requests.
 void GuideManager::Watch(Args) {
   const Step step = curentGuide;
   if (!step) return;
   TimerManager::Instance().AddTimer(kLookSeconds, {this, &GuideManager::Watch});
-  if (!isDue && !step->force) return;  // it stands in nobody's way
+  if (!isDue && !step->force) return;  // it blocks nothing
   if (isDue && WindowOf(*step).empty()) return;
-  // A unit begins where its first control is to be seen, so she has gone elsewhere.
+  // A unit begins where its first control is visible, so the player has moved on.
   if (isDue && LacksControl(*step) && guideUnits[step->unit].front() == step) return EndGuide();
   if (isDue && !LacksControl(*step)) {
     looksInVain = 0;

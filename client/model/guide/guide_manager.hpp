@@ -49,9 +49,9 @@ class GuideManager : public Singleton<GuideManager>, public Ears {
   void WaitCloseWeakGuide(Args args);
   void AppReset(Args args);
 
-  void Watch(Args);  // so that no step holds the player for good
-  void GiveUp();     // the unit rests until the next sign-in
-  void EndGuide();   // no step, and nothing left on the screen
+  void Watch(Args);  // ends or repairs stuck steps
+  void GiveUp();     // skips the unit until the next sign-in
+  void EndGuide();   // clears the step and its windows
   void CloseGuideWindow();
   void SetMask(bool on);
 
@@ -59,6 +59,6 @@ class GuideManager : public Singleton<GuideManager>, public Ears {
   bool isOpenGuideMaskWindow = false, showNextWeakGuide = false;
   Held<Template> weakGuidePfb;
   Ref<Node> weakGuideGo;
-  bool isDue = false;  // the step's trigger has come
+  bool isDue = false;  // the step was triggered
   int looksInVain = 0;
 };

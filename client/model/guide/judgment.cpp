@@ -42,7 +42,7 @@ std::string Tidied(std::string text) {
 
 ConditionExpression::ConditionExpression(std::string expression, Test test) : test(std::move(test)) {
   const std::string text = Tidied(std::move(expression));
-  // Up to the first operator outside of parentheses; the first group loses its pair.
+  // Reads to the first operator outside parentheses, which the first group loses.
   std::string left;
   std::size_t at = 0;
   bool hadGroup = false;

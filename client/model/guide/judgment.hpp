@@ -1,6 +1,6 @@
 #pragma once
-// The conditions of guide steps: numbers joined by & and |, with ! and parentheses. Operators have no rank
-// and group from the right: "1 & 2 | 3" is 1 and (2 or 3).
+// The conditions of guide steps: numbers joined by & and |, with ! and parentheses. Equal precedence,
+// right-associative: "1 & 2 | 3" is 1 and (2 or 3).
 #include <functional>
 #include <memory>
 #include <string>
@@ -12,12 +12,12 @@ class AbstractJudgment {
   virtual bool Judgment() const = 0;
 };
 
-// What the three families share. They differ in what they ask about a number, which they do at each Judgment.
+// Base of the three kinds, which differ in `test`. It is evaluated at each Judgment.
 class ConditionExpression : public AbstractJudgment {
  public:
   using Test = std::function<bool(int)>;
   ConditionExpression(std::string expression, Test test);
-  bool Judgment() const override;  // one that is badly written logs an error and is false
+  bool Judgment() const override;  // an invalid expression logs an error and is false
 
  private:
   std::unique_ptr<AbstractJudgment> CreateExpression(const std::string& operand) const;

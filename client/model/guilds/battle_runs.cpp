@@ -1,4 +1,4 @@
-// The runs of a guild battle: those of others come as files and dance along, the player's own is sent.
+// Guild battle runs: other players' runs are downloaded as opponents, the own run is uploaded.
 #include <limits>
 
 #include "client/core/dir_container.hpp"
@@ -22,7 +22,7 @@ using namespace Qm;
 namespace {
 
 constexpr int kFalling = 2, kModesInFamily = 100;
-constexpr std::uint64_t kLongestRun = 4 << 20;  // of others: nobody shall fill the device
+constexpr std::uint64_t kLongestRun = 4 << 20;  // limit of an unpacked download
 enum Failure { kNotSaved = 1, kNotPacked = 2, kNotSent = 3, kRefused = 5 };
 enum Language { kUploadFailed = 4350, kNoAnswer = 4351 };
 
@@ -32,7 +32,7 @@ auto IsOf(int usersn) {
   return [usersn](auto& record) { return record->usersn == usersn; };
 }
 
-// What is due of each run, but only what its player has done himself.
+// Merges the due entries of all runs, each run's own player only.
 template <class Group, class Entries>
 std::shared_ptr<Group> Merged(const std::vector<std::shared_ptr<Group>>& groups,
                               const std::vector<int>& players, float time, Entries Group::* entries) {
@@ -77,7 +77,7 @@ void GuildBattleMgr::onBattleFileDownRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketBattleReplayRes>(ms);
   if (answer->res != ret_error_code::ERROR_NONE) return;  // the window tells the player
   const std::string path = PathOf(answer->playersn, answer->id);
-  Files::Delete(path);  // an older one must not stand for one that is damaged
+  Files::Delete(path);  // or an old file would replace a damaged one
   try {
     Files::Write(path, Lzma::Unpack(answer->replay.value_or(Bytes()), kLongestRun));
   } catch (const std::exception& error) {
@@ -92,7 +92,7 @@ Held<RoomInfoRecord> GuildBattleMgr::GetRoomInfo(ByteReader& stream) {
   return GameRecordManager::Instance().GetRoomInfo(stream);
 }
 
-// It comes from another player: what the match relies on is looked at before the run counts.
+// Untrusted input from another player: validates what the match relies on.
 bool GuildBattleMgr::LoadRec(std::string file) {
   SCRIPTED(GuildBattleMgr, LoadRec, file);
   try {
@@ -164,7 +164,7 @@ Held<DanceIntIntRecords> GuildBattleMgr::GetDanceIntIntRecords(float time) {
   return Merged(due, HisNumbers(), time, &DanceIntIntRecords::scores);
 }
 
-// Breaks a tie: the smaller one comes first. A playback reads it off the places that were saved with the run.
+// Tie-breaker: smaller comes first. A playback uses the places saved with the run.
 float GuildBattleMgr::GetBattaleTime(int sn) {
   SCRIPTED(GuildBattleMgr, GetBattaleTime, sn);
   auto& records = GameRecordManager::Instance();
@@ -242,7 +242,7 @@ void GuildBattleMgr::UpRecord() {
   Files::Delete(file);
   const auto recorder = GameRecordManager::Instance().Dance();
   if (!recorder) return void(_upfileres = kNotSaved);
-  // Nobody who dances along needs the touches, and those of a restless finger would outgrow a message.
+  // Omits the touches: opponents do not need them, and too many would exceed a message's size.
   auto touches = std::exchange(recorder->baseInfo->selfHitTouchs, {});
   const bool isSaved = SaveRec(file);
   recorder->baseInfo->selfHitTouchs = std::move(touches);
@@ -255,7 +255,7 @@ void GuildBattleMgr::UpRecord() {
     request.id = _batsongid;
     request.replay = Bytes(*bytes);
   });
-  if (!isSent) _upfileres = kNotSent;  // the line is down, or the run is longer than a message can be
+  if (!isSent) _upfileres = kNotSent;  // disconnected, or the run exceeds a message's size
 }
 
 void GuildBattleMgr::onBattleUpLoadFileRes(const Bytes& ms) {
@@ -282,7 +282,7 @@ void GuildBattleMgr::StopWaiting() {
 }
 
 void GuildBattleMgr::CheckUpload(Args) {
-  if (!Room::CurrentRoom()) return StopWaiting();  // he has left the stage meanwhile
+  if (!Room::CurrentRoom()) return StopWaiting();  // the player has left meanwhile
   if (!UpRecordFinish && !_upfileres) return;
   StopWaiting();
   UpRecordFinish ? ShowResult()
@@ -293,7 +293,7 @@ void GuildBattleMgr::OnNoAnswer(Args) {
   if (Room::CurrentRoom()) OfferToLeave(Helper::GetLanguage(kNoAnswer));
 }
 
-// Whoever stays sees his results all the same: the server has counted the score itself.
+// Players who stay still see their results: the server counted the score itself.
 void GuildBattleMgr::OfferToLeave(const std::string& why) {
   Box::Ask("guild_battle", why, [this](bool leaves) { leaves ? ForceLeaveRoom() : ShowResult(); }, {"leave"});
 }

@@ -22,7 +22,7 @@ GuildBattleMgr::GuildBattleMgr() {
   Listen<CS_PacketBattleUploadFileRes>({this, &GuildBattleMgr::onBattleUpLoadFileRes});
   Listen<CS_PacketBattleReplayRes>({this, &GuildBattleMgr::onBattleFileDownRes});
   Listen<CS_PacketBattleRankInfoRes>({this, &GuildBattleMgr::onBattleRankInfoRes});
-  Listen<CS_PacketBattleModifyMemberRes>([](const Bytes& ms) {  // the line-up is sent as it closes
+  Listen<CS_PacketBattleModifyMemberRes>([](const Bytes& ms) {  // sent when the window closes
     Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleModifyMemberRes>(ms)->res);
   });
 }
@@ -76,7 +76,7 @@ void GuildBattleMgr::OpenSofaDlg() {
 
 void GuildBattleMgr::onBattleRankInfoRes(const Bytes& ms) {
   SCRIPTED(GuildBattleMgr, onBattleRankInfoRes, ms);
-  if (!std::exchange(_opensofadlgtag, false)) return;  // the ranking's own window has asked
+  if (!std::exchange(_opensofadlgtag, false)) return;  // requested by the ranking window
   const auto answer = Message::Read<CS_PacketBattleRankInfoRes>(ms);
   if (answer->guildinfo.empty()) {
     UIManager::OpenWindow("GuildBattleSofaWindow", {0});

@@ -5,8 +5,8 @@
 
 class DanceGame;
 
-// The guilds' weekly battle: its calendar, the ranking of its runs, and the recorded runs of others that the
-// player dances against. Of each run only the recorded player counts: the first in its head.
+// The guilds' weekly battle: its calendar, the ranking of its runs, and the recorded runs that the player
+// dances against. Only a run's recorded player counts: the first in its header.
 class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
  public:
   using BattleStep = GuildBattles::Step;
@@ -28,20 +28,20 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
   void SendSongInfoReq();
   Runs GetSortUserSongInfo(Runs indata, int songid);
   int GetBattleRankScore(int rank);  // rank counts from 1
-  void OpenSofaDlg();                // when the ranking has come
+  void OpenSofaDlg();                // once the ranking arrives
   void onBattleRankInfoRes(const Bytes& ms);
 
   // Recorded runs: battle_runs.cpp
   void Clear();
-  std::string PathOf(int usersn, int songid);  // of a run that has been fetched
+  std::string PathOf(int usersn, int songid);  // of a downloaded run
   void onBattleFileDownRes(const Bytes& ms);
   bool LoadRec(std::string file);
   Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
-  void AddHisRoleData(Slots& list);  // the opponents into the slots behind the player's
+  void AddHisRoleData(Slots& list);  // opponents into the slots after the player's
   void DelHisRoleData(Slots& list);
   Held<Qm::DanceIntIntIntRecords> GetDanceIntIntIntRecords(float time);  // none: nothing is due
   Held<Qm::DanceIntIntRecords> GetDanceIntIntRecords(float time);
-  void GetHisUserScore(DanceGame* game);  // client/guilds/battle, which knows what a match is
+  void GetHisUserScore(DanceGame* game);  // in client/guilds/battle, which knows matches
   float GetBattaleTime(int sn);
   int SortScoreRankFun(int sn1, int score1, int sn2, int score2);
   int SortScoreRankBySlotFun(int slot1, int score1, int slot2, int score2);
@@ -56,13 +56,13 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
   void ForceLeaveRoom();
   void LoadTmpData();
 
-  std::vector<std::shared_ptr<Qm::RoomInfoRecord>> _roomInfos;  // of each run, as the next two
+  std::vector<std::shared_ptr<Qm::RoomInfoRecord>> _roomInfos;  // per run, like the next two
   std::vector<std::shared_ptr<DanceRecorder>> _gameRecorders;
   std::vector<float> _battletime;
   Slots _deluserinfos;
   int _notesslot = 0;
   bool UpRecordFinish = false;
-  int _upfileres = 0;  // why the upload has failed
+  int _upfileres = 0;  // reason of a failed upload
   int _maxwaitupfiletime = 20;
   int _batsongid = 0;
   bool _opensofadlgtag = false;

@@ -35,10 +35,10 @@ bool SellsRoom(const GuildInfoDetail& guild) {
   return guild.maxuser + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM") <= RoomAt(guild.level);
 }
 
-// Those of the guild that has put him out. GuildWindow itself shows all guilds then.
+// Called after leaving a guild. GuildWindow stays open and lists all guilds.
 void CloseWindowsOfMembers() {
   for (auto* page : {"GuildShopWindow", "GuildBattleEnteredWindow", "GuildBattleBatDetailWindow"}) {
-    UIManager::RemoveOpenHistroy(page);  // no way back leads there
+    UIManager::RemoveOpenHistroy(page);  // not reachable by "back"
     if (UIManager::Instance().CurOpenWindow() == page) UIManager::ReturnOpenWindow();
   }
   for (auto* window : {"GuildApplicationWindow", "GuildContributionLogWindow", "GuildContributionWindowNew",
@@ -48,7 +48,7 @@ void CloseWindowsOfMembers() {
     UIManager::CloseWindow(window, true);
 }
 
-// The guild whose invitation he has taken up, until the server answers.
+// The guild whose invitation was accepted, until the server answers.
 int accepted = 0;
 
 void Accept(int guild) {
@@ -61,7 +61,7 @@ void Accept(int guild) {
 }  // namespace
 
 GuildManager::GuildManager()
-    : enlargement([this](bool isGranted) {  // perhaps not all that she wanted
+    : enlargement([this](bool isGranted) {  // perhaps only a part
         if (!isGranted || !SelfGuildInfoDetail) return AwaitedAnswer::Say(isGranted);
         TopUI::Instance().ShowTip(
             Format(Helper::GetLanguage("guild_room_now"), SelfGuildInfoDetail->maxuser));
@@ -76,7 +76,7 @@ GuildManager::GuildManager()
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
     const bool isNewLine = news.Get<bool>(1, false);
     if (SelfGuildId && !isNewLine) MyInfoReq();   // another day may have begun
-    if (accepted && isNewLine) Accept(accepted);  // his yes, or its answer, went with the old one
+    if (accepted && isNewLine) Accept(accepted);  // the request or its answer was lost
   });
 }
 
@@ -126,8 +126,8 @@ bool GuildManager::TakeNewName(const Bytes& answer, std::string sentName) {
   const std::string name = renamed->name.empty() ? sentName : renamed->name;
   if (SelfGuildInfoDetail && !name.empty()) SelfGuildInfoDetail->name = name;
   ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetName);
-  MyInfoReq();                                      // for the window behind
-  GameNetHandler::Instance().GetSelfUserInfoReq();  // for her page and the name over her
+  MyInfoReq();                                      // for the guild window
+  GameNetHandler::Instance().GetSelfUserInfoReq();  // updates profile and name tag
   AliCollection::Instance().Pop("jiazu");
   return true;
 }
@@ -138,7 +138,7 @@ void GuildManager::showNotice() {
     TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kWelcome), SelfGuildInfoDetail->name));
 }
 
-// What the tables say
+// Table look-ups
 
 GuildInfoDetail& GuildManager::MyGuild() const {
   if (!SelfGuildInfoDetail) throw std::runtime_error("the player has no guild");
@@ -244,7 +244,7 @@ void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketGuildMyInfoRes>(ms);
   const int before = std::exchange(SelfGuildId, answer->guildinfo ? answer->guildinfo->guildid : 0);
   const bool wasTold = std::exchange(isTold, true);
-  if (!SelfGuildId) return before ? CloseWindowsOfMembers() : void();  // put out while the line was down
+  if (!SelfGuildId) return before ? CloseWindowsOfMembers() : void();  // kicked while disconnected
   SelfGuildInfoDetail = answer->guildinfo;
   Duty = answer->duty;
   ContributeLevel = answer->contribute_level;
@@ -258,17 +258,17 @@ void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
   contributionLogs = answer->contribute_list;
   operLogs = answer->operlog;
   iconList = answer->icon;
-  const bool isTakenIn = wasTold && !before;  // the news of it may have gone with the line
+  const bool isTakenIn = wasTold && !before;  // its notification may have been lost
   if (std::exchange(needNoticeAcp, false) || isTakenIn) showNotice();
 }
 
-// The inviter's answer, and what the invited player gets.
+// Serves the inviter's answer and the invitation itself.
 void GuildManager::onGuildInviteRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildInviteRes, ms);
   auto message = Message::Read<CS_PacketGuildInviteRes>(ms);
   if (message->res != ret_error_code::ERROR_GUILD_INVITE_NOTICE) {
     LogInfo("guild invitation: " + NameOf(message->res));
-    // The guild's windows tell of theirs; others come from a menu.
+    // Guild windows show their own result; a menu does not.
     const bool isTold = UIManager::GetWindow("GuildSetWindow") || UIManager::GetWindow("GuildInviteWindow");
     if (!isTold && Helper::CheckServerErrorCode(message->res))
       TopUI::Instance().ShowTip(Texts::kInvitationIsOnItsWay);
@@ -279,12 +279,12 @@ void GuildManager::onGuildInviteRes(const Bytes& ms) {
 
 void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> invitation) {
   SCRIPTED(GuildManager, AskAboutInvitation, invitation);
-  if (SelfGuildId) return;  // it has waited, and he has joined one meanwhile
+  if (SelfGuildId) return;  // joined a guild meanwhile
   const auto words = Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname);
   const auto answer = [guild = invitation->guildid](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketGuildInviteRes);
     if (yes) return Accept(guild);
-    // Else the next start would bring it again. Of several only the latest comes, perhaps of the same guild.
+    // Declines, or the next start repeats it. Unless another is waiting, perhaps of the same guild.
     const auto waiting = NoticeMsgMgr::Ins().NoticeMsgDic();
     if (!std::ranges::count(waiting, NoticeClassName::CS_PacketGuildInviteRes))
       Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild; });
@@ -310,11 +310,11 @@ void GuildManager::onGuildAppRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildAppRes, ms);
   auto answer = Message::Read<CS_PacketGuildAppRes>(ms);
   if (std::exchange(accepted, 0) && answer->res == ret_error_code::ERROR_GUILD_APP_ALREADY) {
-    GameNetHandler::Instance().GetSelfUserInfoReq();  // an earlier yes has come through
+    GameNetHandler::Instance().GetSelfUserInfoReq();  // an earlier acceptance worked
     return MyInfoReq();
   }
   if (answer->res != ret_error_code::ERROR_GUILD_APP_APPING && Helper::CheckServerErrorCode(answer->res) &&
-      answer->guildinfo) {  // also when no guild window is there to hear it
+      answer->guildinfo) {  // also without an open guild window
     SelfGuildId = answer->guildinfo->guildid;
     needNoticeAcp = true;
     MyInfoReq();
@@ -322,7 +322,7 @@ void GuildManager::onGuildAppRes(const Bytes& ms) {
   }
 }
 
-// He may have left the guild's house by then.
+// Another window may be open by now.
 void GuildManager::onGuildQuitRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildQuitRes, ms);
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildQuitRes>(ms)->res)) return;
@@ -331,7 +331,7 @@ void GuildManager::onGuildQuitRes(const Bytes& ms) {
   GameNetHandler::Instance().GetSelfUserInfoReq();
 }
 
-// The price is that of the limit before it: as the player has confirmed it.
+// Uses the price for the old limit, as the player confirmed it.
 void GuildManager::onGuildEnlargeRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildEnlargeRes, ms);
   enlargement.End();

@@ -8,8 +8,8 @@ namespace Qm {
 struct CS_PacketGuildInviteRes;
 }
 
-// The player's guild as the server last told it. It is made at the start, and so hears each answer before
-// any window does. Windows share its records, and change them when the server has agreed to something.
+// The player's guild as last sent by the server. Created at startup, so it handles each answer before any
+// window does. Windows share its records, and change them after the server accepts a request.
 class GuildManager : public Singleton<GuildManager>, public Ears {
  public:
   template <class Record>
@@ -18,7 +18,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
                        CHANGE_NAME_CARD_PRICE = 100, CREATE_LEVEL = 1, GUILD_EXPAND_COST = 10,
                        CONTRIBUTE_MAX_COUNT = 1;
 
-  int SelfGuildId = 0;  // 0: none; what stands below is then that of the last guild
+  int SelfGuildId = 0;  // 0: none; the fields below are then from the last guild
   Held<Qm::GuildInfoDetail> SelfGuildInfoDetail;
   Qm::GUILDDUTY Duty{};
   bool IsSignedToday = false;
@@ -36,15 +36,15 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   void MyInfoReq();
   void inviteUserReq(int usersn);
   void removeCandidate(int usersn);
-  void RenameReq(std::string name, int price);  // as she was shown: none for a charter of her own
-  bool TakeNewName(const Bytes& answer, std::string sentName);  // tells the windows, or the player why not
+  void RenameReq(std::string name, int price);                  // the price shown; none with a rename card
+  bool TakeNewName(const Bytes& answer, std::string sentName);  // notifies the windows, or shows the error
   void showNotice();
   void AskAboutInvitation(std::shared_ptr<Qm::CS_PacketGuildInviteRes> invitation);
   void reset(Args pars);
 
-  Qm::GuildInfoDetail& MyGuild() const;  // an error when there is none
-  bool KnowsMyGuild() const;             // false until the details of a new guild have come
-  bool CanCreateGuild();                 // tells the player why not
+  Qm::GuildInfoDetail& MyGuild() const;  // throws without a guild
+  bool KnowsMyGuild() const;             // false until a new guild's details arrive
+  bool CanCreateGuild();                 // shows why not
   int getTargetExp();
   int getContributionTargetExp();
   int getMaxNormalLevel();  // the highest duty below the deputy's
@@ -52,12 +52,11 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   int getCurrentGiftLevel();
   int getNextMemberLimitLevel();    // 0: none
   bool MayGrow();                   // now, or from a later level on
-  bool OffersRoom();                // now; if not, the player learns which level brings more
-  int EnlargePrice(int times = 1);  // in guild points; each time costs more than the one before
-  bool Enlarge(int price);          // as the player was shown it; false while the last step is on its way
+  bool OffersRoom();                // now; else shows which level allows more
+  int EnlargePrice(int times = 1);  // in guild points; rises with each purchase
+  bool Enlarge(int price);          // `price` as shown; false while a request is pending
   static Held<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
-  static Held<Qm::GuildLevellist> LevelRow(
-      int level);  // of the highest, where the town has taken this one out
+  static Held<Qm::GuildLevellist> LevelRow(int level);  // clamped to the table's levels
   static std::string getTokenName(int tokenType);
   static int getIconType(int iconId) { return iconId / 1000; }
   static int getIconLevel(int iconId) { return iconId % 1000; }
@@ -71,6 +70,6 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
 
  private:
   AwaitedAnswer enlargement;
-  bool needNoticeAcp = false;  // the next answer with a guild is greeted
-  bool isTold = false;         // whether she has one, since the sign-in
+  bool needNoticeAcp = false;  // greet at the next answer with a guild
+  bool isTold = false;         // guild state received since sign-in
 };

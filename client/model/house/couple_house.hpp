@@ -6,18 +6,17 @@
 class Baby;
 class Role;
 
-// The couple's house while the player is in it: who is at home, their avatars, and the babies. The ways in
-// and out are the scripts', in content/scripts/house. Its bodies stand in client/world/house, because model/
-// does not know what an avatar is.
+// The couple's house while the player is in it: players at home, their avatars, and the babies. Entering and
+// leaving is in content/scripts/house. Implemented in client/world/house, since model/ does not know avatars.
 class CoupleHouse : public Object, public Ears {
  public:
   using Slot = Qm::PacketSlotUserInfo;
   static constexpr std::size_t kPlaces = 2;  // for players, and for babies
 
   static inline Held<CoupleHouse> CurrentHouse;               // none outside
-  static void SetCurrentHouse(std::shared_ptr<CoupleHouse>);  // releases the one that was current
-  static inline bool iswaitingenterposres = false;            // for a seat: meanwhile nobody walks
-  static inline bool isCloseUp = false;                       // a baby is being fed, and seen alone
+  static void SetCurrentHouse(std::shared_ptr<CoupleHouse>);  // releases the previous house
+  static inline bool iswaitingenterposres = false;            // waiting for a seat: nobody walks
+  static inline bool isCloseUp = false;                       // feeding a baby, shown alone
 
   CoupleHouse();
   void Init();
@@ -25,10 +24,10 @@ class CoupleHouse : public Object, public Ears {
 
   std::vector<std::shared_ptr<BabyData>> m_BabyDatas = std::vector<std::shared_ptr<BabyData>>(kPlaces);
   std::vector<Ref<Baby>> m_Babies = std::vector<Ref<Baby>>(kPlaces);
-  int m_CurrentBabyId = 0;                        // the one that the window's buttons are for; 0: none
-  std::vector<std::shared_ptr<Slot>> m_RoleList;  // who is there, as the server last told it
-  std::vector<Ref<Role>> m_Roles = std::vector<Ref<Role>>(kPlaces);  // in the same order
-  bool enterRoomFinish = false;                                      // the scene is there
+  int m_CurrentBabyId = 0;                        // the baby that the buttons act on; 0: none
+  std::vector<std::shared_ptr<Slot>> m_RoleList;  // players present, as last sent
+  std::vector<Ref<Role>> m_Roles = std::vector<Ref<Role>>(kPlaces);  // same order
+  bool enterRoomFinish = false;                                      // scene is loaded
 
   const std::vector<std::shared_ptr<Slot>>& RoleList() const { return m_RoleList; }
   void SetRoleList(std::vector<std::shared_ptr<Slot>> people);

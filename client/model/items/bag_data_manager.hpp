@@ -6,7 +6,7 @@ namespace Qm {
 struct PacketItemInfo;
 }
 
-// What the player owns of one item: a count, or for items that expire the server second at which they do (-1:
+// How much the player owns of an item: a count or, for timed items, the expiry as server time in seconds (-1:
 // never).
 struct BagData {
   int ID = 0;
@@ -14,19 +14,19 @@ struct BagData {
   bool operator==(const BagData&) const = default;
 };
 
-// The client's copy of the player's bag. The server owns it; the scripts bring its answers here. Items that
-// are worn come first in the sorted lists.
+// The client's copy of the player's bag. Scripts update it from the server's answers. Worn items come first
+// in sorted lists.
 class BagDataManager : public Singleton<BagDataManager> {
  public:
   using List = std::vector<BagData>;
   int BagLimit = 0;  // entries that the bag may hold
 
   void ResetBag(std::vector<std::shared_ptr<Qm::PacketItemInfo>> items);
-  bool UpdateBagItem(BagData data);  // true when it is a new entry
+  bool UpdateBagItem(BagData data);  // true for a new entry
   void UseItem(int id, unsigned num);
   void RemoveItem(int id);
-  bool CheckBagExtends(int addCount);  // that many new entries would not fit
-  bool RewardIsInMail();               // that of the answer that is being read: the bag was full
+  bool CheckBagExtends(int addCount);  // true if they would not fit
+  bool RewardIsInMail();               // the reward of the current answer: the bag was full
   int Size() const { return static_cast<int>(bag.size()); }
   int FragmentSize() const { return static_cast<int>(fragments.size()); }
 
@@ -75,7 +75,7 @@ class BagDataManager : public Singleton<BagDataManager> {
   int CompareByUse(BagData left, BagData right);
 
  private:
-  struct Store {  // in the order in which entries came
+  struct Store {  // in insertion order
     List entries;
     BagData* Find(int id);
     void Set(BagData data);

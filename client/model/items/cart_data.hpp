@@ -2,7 +2,7 @@
 #include "engine/base/object.hpp"
 #include "engine/base/value.hpp"
 
-// What the player has picked in the shops, and the outfit that he tried on there and wants to keep in mind.
+// The player's shopping cart, and the saved outfit that was tried on in the shop.
 class CartData : public Object {
  public:
   static constexpr std::size_t kMostItems = 50;
@@ -17,5 +17,5 @@ class CartData : public Object {
   void RemoveSaveItem(int id);
   void ClearSave();
   bool SavedHasItem(int id);
-  int GetCartItemBagCount();  // how many go into the own bag, and not to a baby
+  int GetCartItemBagCount();  // items for the own bag, not for a baby
 };

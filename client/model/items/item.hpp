@@ -3,9 +3,9 @@
 #include "engine/base/object.hpp"
 #include "engine/base/value.hpp"
 
-ENUM(BagType, NUM = 1, TIME = 2);  // how the bag counts an item: pieces, or the moment at which it expires
+ENUM(BagType, NUM = 1, TIME = 2);  // how the bag stores an item: count, or expiry time
 
-// Item codes that features name.
+// Item codes used by features.
 ENUM(ItemID, ExpressingLoveCard = 100005, WeddingCard = 100006, CoupleDivorceCard = 100007,
      BagExpansionCard = 100008, ChangeNameCard = 100030, GuildNameCard = 100033, NormalBanner = 100017,
      SuperBanner = 100018, ConfessionBanner = 100020, BirthBanner = 100019, HolidayBanner = 100021,
@@ -39,8 +39,8 @@ class Item : public Object {
   bool IsLoverCoat = false;
   int LoverCoat = 0;
   int SwimSuit = 0;
-  int Group = 0;                                                       // variants of one thing share a number
-  std::vector<std::pair<std::string, std::string>> bindings, effects;  // in the order of their text
+  int Group = 0;                                                       // shared by variants of one item
+  std::vector<std::pair<std::string, std::string>> bindings, effects;  // in text order
 
   void SetTip(std::string tip);
   void SetBinding(std::string binding,

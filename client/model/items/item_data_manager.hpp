@@ -11,16 +11,16 @@ class ItemDataManager : public Singleton<ItemDataManager> {
 
   static constexpr int Microphone_Boy = 169, Microphone_Girl = 170, Face_Boy = 1000, Face_Girl = 1500;
 
-  void AddItem(std::shared_ptr<Item> item);  // takes the place of an older one with its code
+  void AddItem(std::shared_ptr<Item> item);  // replaces an older one with its code
   void Clear();
 
-  std::shared_ptr<Item> GetItem(int id);  // never absent: an unknown code gives an empty item, and a log line
+  std::shared_ptr<Item> GetItem(int id);  // never null: an unknown code returns an empty item and is logged
   Items GetItems(int bigType, int smallType);
   Items All();
   Items GetPropItems();  // room props
   bool IsPropItem(int itemCode);
   Items GetPetFoodItems();
-  Items GetGroupItems(int group);  // the variants of one thing
+  Items GetGroupItems(int group);  // the variants of one item
 
   static Gender CheckGender(int id);
   static int GetMicrophone(Gender gender);
@@ -31,12 +31,12 @@ class ItemDataManager : public Singleton<ItemDataManager> {
   void SetUseItemCount(int count);
   int GetUseItemCount();
   int useItemCount = 1;
-  // The arrival of a normal present in a room.
+  // Shows a normal present arriving in a room.
   void showNormalPresentEff(int itemCode, int itemCnt, Object* effWindow);
 
  private:
   std::unordered_map<int, std::shared_ptr<Item>> items;
-  std::vector<int> order;  // codes in the order in which they came
+  std::vector<int> order;  // codes in insertion order
   std::map<std::pair<int, int>, Items> classify;
 
   template <class F>

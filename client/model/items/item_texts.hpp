@@ -1,6 +1,6 @@
 #pragma once
 
-// Texts about things: buying, wearing and getting them.
+// Texts about buying, wearing and getting items.
 namespace Texts {
 constexpr int kTakeOff = 118, kPieces = 170, kItIsYours = 1146, kRewardIsYours = 2210, kNeedsVip = 2293,
               kForTwo = 8416, kForSeveral = 8417, kInYourBag = 9073, kNotEnoughDiamonds = 9132,

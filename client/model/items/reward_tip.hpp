@@ -1,4 +1,4 @@
 #pragma once
 
-// After the server's yes: the reward is the player's, or waits in the mail since the bag was full.
+// Tells that a reward was received, or is in the mail because the bag was full.
 void TellOfReward();

@@ -128,7 +128,7 @@ void EmailManager::RequestAcceptPayEmail(Note noteInfo) {
       "emailtuhao", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(kPaidForFriend), batch); });
 }
 
-// Words
+// Texts
 
 std::string EmailManager::GetContentByNoteInfo(std::shared_ptr<CS_PacketNoteReadRes> answer) {
   SCRIPTED(EmailManager, GetContentByNoteInfo, answer);

@@ -3,8 +3,8 @@
 #include "client/net/ears.hpp"
 #include "client/protocol/messages/mail.hpp"
 
-// The player's letters as the server last listed them, every request about them, and their words. The windows
-// that ask hear the answers.
+// The player's letters as last sent by the server, all requests about them, and their texts. The requesting
+// windows handle the answers.
 class EmailManager : public Singleton<EmailManager>, public Ears {
  public:
   using Note = std::shared_ptr<Qm::PacketNoteInfoLite>;
@@ -13,7 +13,7 @@ class EmailManager : public Singleton<EmailManager>, public Ears {
   EmailManager();
   static EmailManager& Ins() { return Instance(); }
 
-  OnBoolChange OnShowRedDot;  // the scripts' own
+  OnBoolChange OnShowRedDot;  // for scripts
 
   void ParsePacketNoteList(Notes packetInfoList);
   Notes PacketNoteList() const { return packetNotelList; }
@@ -37,7 +37,7 @@ class EmailManager : public Singleton<EmailManager>, public Ears {
 
   std::string GetContentByNoteInfo(std::shared_ptr<Qm::CS_PacketNoteReadRes> answer);
 
-  // Given by the scripts
+  // In scripts
   bool IsFromPlayer(Qm::NOTE_TYPE emailType);
   std::string GetTileByNoteInfo(Note note);
   std::string GetTitleByTypeAndSenderNickName(Qm::NOTE_TYPE type, std::string nick);
@@ -45,7 +45,7 @@ class EmailManager : public Singleton<EmailManager>, public Ears {
 
  private:
   Notes packetNotelList, sysNoteList, playerNoteList;  // a letter is in the first and in one of the others
-  std::int64_t listedAt = 0;                           // when they were as old as they say; server time
+  std::int64_t listedAt = 0;                           // server time when the list came
 };
 
 struct Attachment {

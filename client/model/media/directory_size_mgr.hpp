@@ -1,15 +1,15 @@
 #pragma once
 #include "engine/base/value.hpp"
 
-// Keeps the files directly in a folder below a total size: those go first that were used longest ago.
+// Limits the total size of a folder's files (no subfolders), deleting the least recently used first.
 class DirectorySizeMgr : public Object {
  public:
   DirectorySizeMgr() = default;
   DirectorySizeMgr(std::string folder, std::int64_t maxsize) : folder(std::move(folder)), maxsize(maxsize) {}
 
-  void SaveAFile(std::string path);                   // that one is spared
+  void SaveAFile(std::string path);                   // `path` is kept
   void FileStateUpdate(std::string path, bool read);  // `read`: deletes nothing
-  static void LimitPhotosDir(std::string filename);   // by the scripts; a name or a whole path
+  static void LimitPhotosDir(std::string filename);   // in scripts; a file name or full path
 
   std::string folder;
   std::int64_t maxsize = 0;

@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/base/value.hpp"
 
-// Scrambles the values of the media service's forms, and unscrambles its replies. Only ASCII survives.
+// Encrypts form values for the media service and decrypts its replies. Supports ASCII only.
 class httpconfuse : public Object {
  public:
-  static inline std::string key;  // the setting "MediaKey", from the first use on
+  static inline std::string key;  // the setting "MediaKey", read on first use
 
   static std::string converToRc4(std::string _src);
   static std::string rc4converBack(std::string _src);

@@ -52,7 +52,7 @@ Routine MediaPost::Post(std::string url, std::shared_ptr<WWWForm> form, Finished
   Reply reply;
   if (url.empty() || !form) {
     reply.info = Helper::GetLanguage(form ? "media_no_service" : "media_no_file");
-    co_await NextFrame();  // as after any other failure, the caller has its object first
+    co_await NextFrame();  // the caller gets its object before the failure
   } else {
     LogInfo(Format("A post to {0}", url.substr(0, url.rfind('/'))));  // the rest is the player's ticket
     auto request = HttpRequest::Post(url, form->fields);

@@ -3,7 +3,7 @@
 #include "engine/base/held.hpp"
 #include "engine/http/http.hpp"
 
-// A form for the media service. With a file it travels as multipart.
+// A form for the media service. With a file it is sent as multipart.
 class WWWForm : public Object {
  public:
   void AddField(std::string name, std::string value) {
@@ -16,11 +16,11 @@ class WWWForm : public Object {
   std::optional<HttpRequest::File> file;
 };
 
-// One form on its way to the media service, on an object of its own that outlives scenes and ends with the
-// reply. Destroying the object abandons the post: nobody is called back.
+// One post to the media service, on a separate object that outlives scenes until the reply. Destroying the
+// object cancels the post without a callback.
 class MediaPost : public LuaBehaviour {
  public:
-  using Keys = std::map<std::string, std::string>;  // the reply's others; "" for what is no text
+  using Keys = std::map<std::string, std::string>;  // other reply members; "" for non-texts
   using Finished = Callback<void(Value job, bool ok, std::string info, Keys extra)>;
   struct Reply {
     bool ok = false;

@@ -27,9 +27,9 @@ MAY_BE_NONE(UpMp3FileInfo, form, 0);
 namespace {
 
 constexpr const char* kProgressWindow = "UpFileProgress";
-constexpr float kNearlyDone = 0.99f;  // all is sent, and the reply is still to come
+constexpr float kNearlyDone = 0.99f;  // all sent, the reply is pending
 
-// Where the gateway names no share service, the media service takes these forms too.
+// Without a share service from the gateway, the media service takes these forms.
 std::string ShareAddress() {
   const auto& named = ClientConfigs::Instance().shareUrl;
   return named.empty() ? WebFileOperate::Instance().addurl : named;

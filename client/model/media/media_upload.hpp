@@ -7,7 +7,7 @@
 //   auto job = std::make_shared<UpMediaFileInfo>(path, type, "photo", mode);
 //   job->upMediaFileToWWW = UpMediaFileToWWW::UpMediaFile(job->url, job->form(), {this, &X::Done}, job);
 //
-// Without a form or an address it fails in the next frame. After a cancel the job's uploader tests as gone.
+// Without a form or an address it fails in the next frame. After a cancel, the job's uploader is null.
 class UpMediaFileToWWW : public MediaPost {
  public:
   static UpMediaFileToWWW* UpMediaFile(std::string url, std::shared_ptr<WWWForm> form, Finished finished,
@@ -21,7 +21,7 @@ class UpMediaFileToWWW : public MediaPost {
   bool showprogress = false;
 };
 
-// What all uploads have. Callers fill in the outcome.
+// Base of all uploads. Callers set the outcome.
 class UploadJob : public Object {
  public:
   float progress();  // 0 without an uploader
@@ -32,7 +32,7 @@ class UploadJob : public Object {
   Ref<UpMediaFileToWWW> upMediaFileToWWW;
 };
 
-// For the media service. A form is none when the file cannot be read.
+// For the media service. form() is none if the file is unreadable.
 class UpMediaFileInfo : public UploadJob {
  public:
   UpMediaFileInfo() = default;

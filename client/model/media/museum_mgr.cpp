@@ -28,7 +28,7 @@ namespace {
 
 constexpr float kTipSeconds = 0.5f;
 constexpr int kNothingToPlay = 4073;
-constexpr std::int64_t kLargestRecording = 16 << 20;  // as the media service takes them
+constexpr std::int64_t kLargestRecording = 16 << 20;  // limit of the media service
 constexpr std::int64_t kRoomForCopies = 200 << 20;
 constexpr double kLongestDownload = 120;
 
@@ -49,8 +49,7 @@ void MuseumMgr::Clear() { SCRIPTED(MuseumMgr, Clear); }
 
 // Playing
 
-// In a room he is asked first. He stays there while something has to be fetched: it may fail, or take too
-// long.
+// In a room, asks the player first. The player stays there during a download, which may fail or take long.
 void MuseumMgr::Ask(MethodCallback1 play) {
   if (GameRecordManager::Instance().IsReplay()) return;
   if (!Room::CurrentRoom()) return play();
@@ -106,14 +105,14 @@ void MuseumMgr::DelayPlayRecord(std::string path) {
   if (!GameRecordManager::Instance().IsReplay()) Replay(path);
 }
 
-// What another player has shared may be anything, and costs nobody his room. A copy that cannot be played
-// goes, so that it is fetched anew the next time; a file of the player's own stays.
+// Checks the recording before leaving the room, since shared files may be damaged. A copy that cannot be
+// played is deleted and downloaded again next time; the player's own files stay.
 void MuseumMgr::Replay(const std::string& path) {
   auto& records = GameRecordManager::Instance();
   try {
     if (Room::CurrentRoom() && records.ReadWhole(path))
       return Room::LeaveRoomReq([this, path] {
-        Helper::isTraceing = true;  // he only passes the square, and no guide begins there
+        Helper::isTraceing = true;  // only passing the square: starts no guide there
         Guarded("going back to the square", [this] {
           ClearWaitRoomStack();
           Room::LeaveRoomeSceneFinish();

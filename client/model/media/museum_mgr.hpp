@@ -5,8 +5,8 @@
 #include "client/net/ears.hpp"
 #include "client/resources/download_file.hpp"
 
-// Plays shared recordings and the player's own, shares those and takes them down, and remembers what is
-// being played for whoever comments on it.
+// Plays shared and own recordings, shares and withdraws own ones, and stores what is being played, for
+// comments.
 class MuseumMgr : public Singleton<MuseumMgr>, public Ears {
  public:
   using Uploads = std::map<std::string, std::shared_ptr<UpMediaFileInfo>>;  // by the MD5 of their files
@@ -14,31 +14,31 @@ class MuseumMgr : public Singleton<MuseumMgr>, public Ears {
   MuseumMgr();
   void AppReset(Args pars);
 
-  // A round that is played already goes on. In a room the player is asked to leave it first.
+  // Ignored during a playback. In a room, the player is asked to leave first.
   void PlayRecord(std::shared_ptr<Qm::MEDIA_INFO> info);
   void PlayRecord(std::shared_ptr<MyMedia_Info> info);
   void DelayPlayRecord(std::string path);
   void PlayDanceMovie(int gameType);
   void ClearWaitRoomStack();
 
-  // Throws for a record whose date makes no name.
+  // Throws for a record with an invalid date.
   Held<Qm::DownloadFile> getMuseumDownFile(std::shared_ptr<Qm::MEDIA_INFO> info);
 
-  // True while the file is on its way, also when it was before. What has ended stays in the list until
-  // somebody hears of it.
+  // True if the upload is running, also if it was before. Finished ones stay in the list until a listener is
+  // called.
   bool UpMineFile(std::shared_ptr<MyMedia_Info> info);
   void MineFileUpFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra);
   bool DelMineFile(std::shared_ptr<MyMedia_Info> info);
   void MineFileDelFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra);
   void ClearMineWebData();
-  Held<UpMediaFileInfo> GetUpMediaFileInfo(std::string md5);  // none unless it is on its way
+  Held<UpMediaFileInfo> GetUpMediaFileInfo(std::string md5);  // none unless uploading
   const Uploads& upfile() const { return upFileList; }
   void Clear();
 
   Callback<void(std::shared_ptr<UpMediaFileInfo>)> FileUpFinish;
   Callback<void(std::shared_ptr<DelMediaFileInfo>)> FileDelFinish;
   Uploads upFileList;
-  std::uint64_t playRecordMediaID = 0;  // 0: what is played is not shared
+  std::uint64_t playRecordMediaID = 0;  // 0: not a shared one
   Qm::MEDIA_TYPE playRecordMediaType{};
   Held<Qm::MEDIA_INFO> playRecordMediaInfo;
 

@@ -2,12 +2,12 @@
 #include "client/protocol/records/media.hpp"
 #include "engine/base/value.hpp"
 
-// A recording of the player's own that lies on this device.
+// One of the player's own recordings on this device.
 class LocalRecord : public Object {
  public:
-  static std::vector<std::shared_ptr<LocalRecord>> FindOwn();  // a file that cannot be read is left out
-  // Copies of shared recordings go, those first that were watched longest ago, until all take no more than
-  // that. What was danced or sung on this device stays, whoever did, and so does all of the player's own.
+  static std::vector<std::shared_ptr<LocalRecord>> FindOwn();  // skips unreadable files
+  // Deletes copies of shared recordings, least recently watched first, until all files fit `mostBytes`. Keeps
+  // recordings made on this device, by any account, and all of the player's own.
   static void LimitCopies(std::string spared, std::int64_t mostBytes);
 
   std::string filepath, filename, md5;
@@ -15,11 +15,11 @@ class LocalRecord : public Object {
   std::string upname, date;  // the song's name; seconds since 1970
   int goals = 0, comments = 0;
   Qm::GAMEMODE gamemode{};
-  bool isWatched = false;  // only others danced, so it is not the player's to share
+  bool isWatched = false;  // the player only watched, so it cannot be shared
 };
 
-// One entry of the player's own recordings: shared, on this device, or both. What it tells is what the server
-// says, and without that what the file says.
+// One entry of the player's own recordings: shared, on this device, or both. Values come from the server's
+// record or, without one, from the file.
 class MyMedia_Info : public Object {
  public:
   std::string md5();
@@ -32,6 +32,6 @@ class MyMedia_Info : public Object {
 
   Held<Qm::MEDIA_INFO> media_info;
   Held<LocalRecord> localRecord;
-  bool dellocal = true;             // a delete that is under way takes the file, too
+  bool dellocal = true;             // a running deletion includes the file
   std::string mp3url, mp3mediaurl;  // once it has been shared as a song
 };

@@ -1,4 +1,4 @@
-// The player's own recordings in the museum, among those of others that were fetched to be watched.
+// Finds the player's own recordings in the museum, which also holds downloaded copies of others'.
 #include <filesystem>
 #include <ranges>
 
@@ -17,10 +17,10 @@ METHODS(LocalRecord, FindOwn, LimitCopies);
 
 namespace {
 
-struct Known {  // what was read from a file, while that stays as it was
+struct Known {  // cached content of an unchanged file
   std::filesystem::file_time_type changed;
   std::uintmax_t length = 0;
-  Held<LocalRecord> record;  // none when it cannot be read, or is somebody else's
+  Held<LocalRecord> record;  // none if unreadable, or another player's
 };
 std::map<std::string, Known> known;
 
@@ -28,7 +28,7 @@ bool IsDigits(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
 }
 
-// The date to the minute, or to the second for one that was shared and fetched again.
+// Names have the date to the minute, or to the second if downloaded after sharing.
 bool IsOwnName(std::string_view name, const std::string& owner) {
   constexpr std::size_t kToTheMinute = 12, kToTheSecond = 14;
   const std::string ending = owner + ".replay";
@@ -37,7 +37,7 @@ bool IsOwnName(std::string_view name, const std::string& owner) {
   return (date.size() == kToTheMinute || date.size() == kToTheSecond) && IsDigits(date);
 }
 
-// Its name has the date of the upload; an original is named after its round.
+// A copy is named by its upload date, an original by its round's.
 bool IsCopy(const std::string& path, const std::string& name) try {
   GameRecorder recorder;
   recorder.roomInfo = GameRecordManager::Instance().GetRoomInfo(path);
@@ -91,7 +91,7 @@ void LocalRecord::LimitCopies(std::string spared, std::int64_t mostBytes) {
   const auto names = Files::List(folder, ".replay");
   for (auto& name : names) total += Files::Length(Files::Join(folder, name));
   if (total <= mostBytes) return;
-  // One of the player's own may be all that is left of it.
+  // The player's own copy may be the last one.
   const std::string self = std::to_string(RoleManager::Instance().UID());
   std::multimap<std::int64_t, std::string> byLastUse;
   for (auto& name : names) {

@@ -4,18 +4,18 @@
 #include "client/protocol/records/media.hpp"
 #include "engine/graphics/texture.hpp"
 
-// Fetches the photos of players' albums, each once, into the photo folder. It lies on the personal page.
+// Downloads the photos of players' albums, each once, into the photo folder. Part of the personal page.
 class PersonnalWindowDownPhoto : public LuaBehaviour {
  public:
   using Record = std::shared_ptr<Qm::MEDIA_INFO>;
-  using Arrived = Callback<void(std::shared_ptr<Texture>)>;  // none when there is no picture to be had
+  using Arrived = Callback<void(std::shared_ptr<Texture>)>;  // none if there is no usable picture
 
   static inline Ref<PersonnalWindowDownPhoto> Ins;
   void Wake() override;
   void OnDestroy() override;
 
   std::string GetCacheAbsFileName(Record info);
-  std::string GetCacheName(Record info);  // empty when the record's `md5` is none
+  std::string GetCacheName(Record info);  // empty for an invalid `md5`
   bool CheckUrlIsCache(Record info);
   void DownUrl(Record info, Arrived callback);
   Routine LoadTexture(Record info, Arrived callback);

@@ -3,11 +3,11 @@
 
 #include "engine/base/object.hpp"
 
-// Commands that make the phone deliver a picture. Its reply names it in "filefloder" and "filename".
+// Commands to request a picture from the phone. The reply has "filefloder" and "filename".
 class PhotoOperateCmd : public Object {
  public:
   static std::string GetPublicFolder();
-  // From the gallery, from the camera, or from a file. A "random" size keeps the proportions alone.
+  // From the gallery, from the camera, or from a file. A "random" size fixes only the aspect ratio.
   static std::string getPickPhotoRandomSizeCmd(bool cut, int aspectX, int aspectY);
   static std::string getPickPhotoInitSizeCmd(int width, int height);
   static std::string getTakePhotoRandomSizeCmd(bool cut, int aspectX, int aspectY);

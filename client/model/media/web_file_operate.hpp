@@ -2,7 +2,7 @@
 #include "client/net/ears.hpp"
 #include "client/protocol/records/media.hpp"
 
-// Wraps an object of the scripts, who give its steps their bodies.
+// Wraps a script object; the scripts implement its steps.
 class WebFileOperateHandle : public Object {
  public:
   void Destroy();
@@ -15,21 +15,21 @@ class WebFileOperateHandle : public Object {
   Value _handle;
 };
 
-// Knows where the media service takes uploads and deletes: the game server tells at each entry into the
-// lobby, and again after a lost line.
+// Holds the media service's addresses for uploads and deletions, which the game server sends on entering the
+// lobby and after reconnecting.
 class WebFileOperate : public Singleton<WebFileOperate>, public Ears {
  public:
   WebFileOperate();
   void sendPHPUrlReq();
   void onphpRes(const Bytes& stream);
 
-  std::string Ticket() const;  // which tells the server's other services who this is; empty without one
+  std::string Ticket() const;  // identifies the player to the server's other services; may be empty
 
-  // The same file at the media service as this device reaches it: an address from another player may name
-  // any host, or one that only he can reach. Empty while there is no service.
+  // The same path at this device's media service address: URLs from other players may name any host, or one
+  // unreachable from here. Empty without a service.
   std::string AtService(std::string url);
 
-  // Of a record's picture in the photo folder; empty when its `md5` is none.
+  // A record's picture in the photo folder; empty for an invalid `md5`.
   std::string GetCacheAbsFileName(std::shared_ptr<Qm::MEDIA_INFO> info);
   std::string GetCacheName(std::shared_ptr<Qm::MEDIA_INFO> info);
 

@@ -1,16 +1,16 @@
 #pragma once
 #include "client/core/callbacks.hpp"
 
-// An advert for topping up, from the list at ClientConfigs' `chargeAdUrl`. Its picture lies beside the list,
-// and is fetched once for each date.
+// A top-up advert from the list at ClientConfigs' `chargeAdUrl`. Its picture is next to the list, and
+// downloaded once per date.
 class Advert : public Object {
  public:
   static std::string Clean(std::string list);                          // its names and dates have no spaces
-  static std::vector<std::shared_ptr<Advert>> Read(std::string list);  // none of what is no list
+  static std::vector<std::shared_ptr<Advert>> Read(std::string list);  // empty for invalid text
 
   std::string Address() const;
   std::string File() const;
-  std::string Version() const;  // the setting that keeps the date of the file
+  std::string Version() const;  // name of the setting with the file's date
   bool IsKept() const;
 
   int index = 0;

@@ -12,7 +12,7 @@ class NormalPayLevel : public Object {
   unsigned Id() const { return m_iId; }
 };
 
-// The same for a first payment, which brings them several times.
+// The same for a first payment, which multiplies them.
 class FirstPayLevel : public Object {
  public:
   unsigned m_iTimes = 0;
@@ -25,7 +25,7 @@ class FirstPayLevel : public Object {
   unsigned Id() const { return m_iId; }
 };
 
-// One thing of the gift for the first payment.
+// One item of the gift for the first payment.
 class FirstPayReward : public Object {
  public:
   int m_iId = 0;

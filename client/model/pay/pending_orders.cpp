@@ -1,5 +1,5 @@
-// The orders that are not settled yet, and the two files by which they outlast the game: ours, and the one in
-// which the host leaves the receipts that it could not hand over.
+// Unsettled orders, and the two files that keep them across restarts: ours, and the one where the host stores
+// receipts that it could not deliver.
 #include "client/model/pay/rechargehelper.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "engine/base/time.hpp"
@@ -11,7 +11,7 @@ namespace {
 
 using Order = rechargehelper::unfinishiPayInfo;
 
-// Other stores tell the server themselves. The desktop's cannot, whatever edition it stands for.
+// Other stores notify the server. The desktop's cannot, whatever edition it simulates.
 bool KeepsOrders() {
   auto& edition = sdkhelper::Instance();
   return (edition.sdk() == "9game" && edition.platform() == "ios") || edition.sdk() == "yyb" ||
@@ -27,7 +27,7 @@ void MarkPaid(Order& order, std::string_view receipt) {
   order.hasPay = true;
 }
 
-// None where the text is no JSON. The error is dropped: its words might quote a receipt.
+// None for invalid JSON. The error is dropped: its text might quote a receipt.
 Json Parsed(const std::string& text) {
   try {
     return Json::Parse(text);
@@ -36,7 +36,7 @@ Json Parsed(const std::string& text) {
   }
 }
 
-// Takes every order that can be read; false when that is not all.
+// Adds all readable orders; false if some were not.
 bool ReadInto(std::vector<Order>& orders, const std::string& text) {
   const Json list = Parsed(text);
   if (!list.Is(Json::Kind::Array)) return false;
@@ -55,7 +55,7 @@ void rechargehelper::InitUnfinishPay() {
   if (!receipts) return;
   Guarded("taking the store's receipts", [&] {
     MergeReceipts(*receipts);
-    WriteOrders();  // in any edition: the phone has not said yet which this is
+    WriteOrders();  // in any edition: it is not yet known
     Files::Delete(_payFile);
   });
 }
@@ -68,14 +68,14 @@ void rechargehelper::ReadOrders() {
   const std::string aside = _savePath + ".damaged" + std::to_string(Time::Utc());
   LogError("The list of orders cannot be read; it is kept as " + aside);
   Guarded("putting the orders aside", [&] {
-    // Any of the receipts may be that of an order which is lost.
+    // Any receipt may belong to a lost order.
     if (auto receipts = Files::Read(_payFile)) Files::Write(aside + ".receipts", *receipts);
     Files::Rename(_savePath, aside);
     WriteOrders();
   });
 }
 
-// A receipt that names an order is that order's. The others go to the unpaid orders in turn.
+// Receipts that name an order go to it, the others to the unpaid orders in turn.
 void rechargehelper::MergeReceipts(const std::string& receipts) {
   std::vector<std::string_view> nameless;
   for (auto line : Split(receipts, '\n')) {
@@ -85,7 +85,7 @@ void rechargehelper::MergeReceipts(const std::string& receipts) {
         _unfinishPayment, [&](auto& order) { return receipt.starts_with(order.cporderid + ":"); });
     if (named == _unfinishPayment.end())
       nameless.push_back(receipt);
-    else  // also in place of one that an earlier start has only guessed to be its own
+    else  // also replaces a receipt that an earlier start only guessed
       MarkPaid(*named, receipt);
   }
   auto next = nameless.begin();

@@ -70,7 +70,7 @@ void rechargehelper::GetCpOrderId(const Bytes& stream) {
     return TopUI::Instance().ShowTip(answer->respmsg);
   }
   if (!isAwaited) return;
-  // The product is let go, so that a double tap opens the store once.
+  // Clears the product, so that a double tap opens the store once.
   const auto command =
       SdkRechargeCmd::RechargeCmd(std::exchange(_getRechargeInfo, nullptr), answer->cporderid, answer);
   AddPayInfo(answer->cporderid, command);  // throws when the disk is full: then nothing is paid
@@ -80,7 +80,7 @@ void rechargehelper::GetCpOrderId(const Bytes& stream) {
 
 void rechargehelper::RechargeCallBack(Reply reply) {
   SCRIPTED(rechargehelper, RechargeCallBack, reply);
-  if (!_getRechargeInfo) StopWaiting();  // else this is a late reply, and the next purchase is under way
+  if (!_getRechargeInfo) StopWaiting();  // else a late reply during the next purchase
   auto valueOf = [&](const char* key) { return reply.contains(key) ? reply[key] : std::string(); };
   LogInfo("RechargeCallBack:" + valueOf("res"));
   Guarded("noting the store's reply", [&] {
@@ -99,7 +99,7 @@ void rechargehelper::WaitAtMost(float seconds) {
   TimerManager::Instance().AddTimer(seconds, {this, &rechargehelper::GiveUp});
 }
 
-// A store's reply is still taken when it comes later.
+// A late reply of the store is still accepted.
 void rechargehelper::GiveUp(Args) {
   TopUI::Instance().ShowTip(Helper::GetLanguage(_getRechargeInfo ? "server_silent" : "pay_store_silent"));
   StopWaiting();

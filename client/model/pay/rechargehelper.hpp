@@ -8,8 +8,8 @@ struct CS_PacketCPOrderIDRes;
 struct RechargeInfo;
 }  // namespace Qm
 
-// One purchase, from the tap to the store and back: the server gives the order its number, the order is
-// noted, the store is asked, and a paid order stays noted until the server says that it has credited it.
+// One purchase, from tap to credit: the server numbers the order, the order is saved, the store takes the
+// payment, and a paid order stays saved until the server confirms the credit.
 class rechargehelper : public Singleton<rechargehelper>, public Ears {
  public:
   using Reply = ExcuNativeInterface::Reply;
@@ -24,14 +24,14 @@ class rechargehelper : public Singleton<rechargehelper>, public Ears {
   void Recharge(std::shared_ptr<Qm::RechargeInfo> data);
   void GetCpOrderId(const Bytes& stream);
   void RechargeCallBack(Reply reply);
-  void ReflashRecharge(Args args);  // asks the server about [the reply for a paid order]
+  void ReflashRecharge(Args args);  // asks the server; args: [a paid order's reply]
   void CheckBalanceRes(const Bytes& stream);
   void ReportUnfinishPay();
 
   const std::string& payway() const { return _payway; }  // of the store's last reply
   const Reply& arg() const { return _arg; }
 
-  // The orders that are not settled: pending_orders.cpp
+  // Unsettled orders: pending_orders.cpp
   void InitUnfinishPay();
   void AddPayInfo(std::string cporderid, std::string json);
   void changePayState(std::string cporderid, Reply reply);

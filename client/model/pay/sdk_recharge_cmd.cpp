@@ -1,4 +1,4 @@
-// The command that asks a store for a payment. Each store wants some members of its own.
+// Builds a store's payment command. Some stores need extra members.
 #include "client/config/rows/shops.hpp"
 #include "client/core/game.hpp"
 #include "client/model/pay/rechargehelper.hpp"

@@ -28,7 +28,7 @@ class VipReward : public Object {
   int RewardNum() const { return rewardNum; }
 };
 
-// One thing of a gift.
+// One item of a gift.
 class VipRewardItem : public Object {
  public:
   VipRewardItem(unsigned id, int num) : m_uId(id), m_iNum(num) {}
@@ -53,7 +53,7 @@ class VipManager : public Singleton<VipManager> {
   void AddVipExp(std::shared_ptr<::VipExp> exp);
   void AddVipDesc(std::shared_ptr<VipDesc> desc);
   void AddVipReward(std::shared_ptr<VipReward> reward);
-  int GetNextVipLvExp(int vipLv);  // 0 when there is no such level
+  int GetNextVipLvExp(int vipLv);  // 0 for an unknown level
 
   void SetVipRewardStatus(int vipLv);
   bool HasGotCurVipLvReward(int vipLv);

@@ -35,8 +35,8 @@ bool WaitPaysNotify::IsPaymentReach(int a) {
   SCRIPTED(WaitPaysNotify, IsPaymentReach, a);
   if (a != _rmb) return false;
   TimerManager::Instance().DelTimer({this, &WaitPaysNotify::ReflashRecharge});
-  // The credit may be another order's, of the same price: one that the server has not heard of must not fall
-  // silent.
+  // The credit may belong to another order of the same price, so an order unknown to the server is reported
+  // again.
   auto& orders = rechargehelper::Instance();
   if (_cmd.contains("receipt") &&
       std::ranges::count(orders._unfinishPayment, orderId, &rechargehelper::unfinishiPayInfo::cporderid))
@@ -82,7 +82,7 @@ void WaitPaysNotifyMgr::ReportRest() {
   _totalrmb = 0;
 }
 
-// Their timers end with the orders: the next account must not send this one's receipts.
+// Also ends their timers: the next account must not send this one's receipts.
 void WaitPaysNotifyMgr::AppReset(Args pars) {
   SCRIPTED(WaitPaysNotifyMgr, AppReset, pars);
   ReportRest();

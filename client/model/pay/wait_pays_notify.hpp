@@ -2,12 +2,12 @@
 #include "client/core/native.hpp"
 #include "client/net/ears.hpp"
 
-// One paid order. It asks the server every five seconds, seven times, or until it is let go.
+// One paid order. Asks the server every five seconds, up to seven times, until destroyed.
 class WaitPaysNotify : public Object {
  public:
   explicit WaitPaysNotify(ExcuNativeInterface::Reply cmd);
   void ReflashRecharge(Args pars);
-  bool IsPaymentReach(int a);  // a credit of exactly its amount settles it
+  bool IsPaymentReach(int a);  // true if a credit of `a` settles it
   int rmb() const { return _rmb; }
   const std::string& OrderId() const { return orderId; }
 
@@ -20,15 +20,15 @@ class WaitPaysNotify : public Object {
   int _rmb = 0;
 };
 
-// Matches the credits that the server shows to the paid orders, by their amounts, for the analytics.
+// Matches the server's credits to paid orders by amount, for analytics.
 class WaitPaysNotifyMgr : public Singleton<WaitPaysNotifyMgr>, public Ears {
  public:
   WaitPaysNotifyMgr();
   void AddReChargeInfo(ExcuNativeInterface::Reply reply);
-  void NewReChargeReach(int num);  // the account's total has grown, in the unit of prices
+  void NewReChargeReach(int num);  // the account's total grew by `num` price units
   void AppReset(Args pars);
 
-  int _totalrmb = 0;  // credited, and not matched yet
+  int _totalrmb = 0;  // credited, but not matched yet
   std::vector<std::unique_ptr<WaitPaysNotify>> _WaitPaysNotifys;
 
  private:

@@ -62,7 +62,7 @@ PetManager::Record PetManager::getPetByItemCode(int itemCode) {
 std::string PetManager::getPetSkillDesc(Record pet) {
   SCRIPTED(PetManager, getPetSkillDesc, pet);
   auto row = Row(pet->itemcode);
-  const int unit = row->skill == 2 || row->skill == 4 ? 1 : 100;  // the others stand in hundredths
+  const int unit = row->skill == 2 || row->skill == 4 ? 1 : 100;  // others are in hundredths
   const int base = std::max(row->skillbasic, 0) / unit, step = std::max(row->skilllvup, 0) / unit;
   std::string text = row->skillinfo;
   for (std::size_t at; (at = text.find("\\n")) != std::string::npos;) text.replace(at, 2, "\n");
@@ -155,7 +155,7 @@ void PetManager::onPetFeedRes(const Bytes& ms) {
   });
 }
 
-// Here and not in the window, which may have closed before the answer comes.
+// Handled here because the window may have closed by then.
 void PetManager::onPetEquipRes(const Bytes& ms) {
   SCRIPTED(PetManager, onPetEquipRes, ms);
   auto answer = Message::Read<CS_PacketPetEquipRes>(ms);

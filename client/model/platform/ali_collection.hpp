@@ -9,13 +9,13 @@ namespace Qm {
 struct ShopBatch;
 }
 
-// Reports to the platform's analytics. None waits for an answer, and none stops its caller.
+// Reports to the platform's analytics. They never block or throw.
 class AliCollection : public Singleton<AliCollection> {
  public:
   using Members = std::map<std::string, std::string>;
 
-  // The report of a purchase is pushed before its request, and popped when the server has said yes. Only the
-  // newest of a tag runs.
+  // A purchase's report is pushed before the request, and popped when the server accepts. Only the newest per
+  // tag runs.
   void Push(std::string tag, VoidCallBack fun);
   void Pop(std::string tag);
 
@@ -23,7 +23,7 @@ class AliCollection : public Singleton<AliCollection> {
   static std::string moneytype(Qm::MONEYTYPE type);  // its name
 
   // The app, the account and the character
-  static void appActivation();   // once for an installation
+  static void appActivation();   // once per installation
   static void firstOpenLogin();  // likewise
   static void appStartup();
   static void appCrash(std::string crashMessage);
@@ -31,7 +31,7 @@ class AliCollection : public Singleton<AliCollection> {
   static void createUser(std::string username);
   static void onlineUser(std::string username);
   static void offlineUser();
-  static void createRole();  // when one has just been made; then it is online
+  static void createRole();  // if newly created; then also online
   static void onlineRole();
   static void offlineRole();
   static void deleteRole();
@@ -40,7 +40,7 @@ class AliCollection : public Singleton<AliCollection> {
   static void finishActivity(std::string mission, bool passed, int duration);
   static void CompleteGuides();
 
-  // Money. The store's reply stays out of it: it holds the receipt.
+  // Money. Omits the store's reply, which contains the receipt.
   static void chargeOk(int mcash, std::string payway);
   static void chargeFailed(int mcash, std::string reason, std::string payway);
   static void payForCoins(int amount, std::string coinType, int number);
@@ -50,7 +50,7 @@ class AliCollection : public Singleton<AliCollection> {
   static void consumeCoins(std::string destination, std::vector<int> shopid, std::vector<int> shopnum);
   static void consumeCoins(std::string destination, std::shared_ptr<Qm::ShopBatch> shoplist);
 
-  // Things
+  // Items
   static void consumeForItems(std::string place, std::string coinType, int number, std::string item,
                               int amount);
   static void consumeForItems(std::string place, int shopid, int number);
@@ -65,7 +65,7 @@ class AliCollection : public Singleton<AliCollection> {
 
   static inline bool onlineusertag = false, onlinerole = false;  // reported online, and not offline since
   static inline bool createRoleTag = false;                      // a new character's report is due
-  static inline int prelv = -1;                                  // of the last report
+  static inline int prelv = -1;                                  // in the last report
 
  private:
   std::map<std::string, VoidCallBack> _stacks;

@@ -1,4 +1,4 @@
-// The reports that take their names and prices from the catalogue and the shop.
+// Reports with names and prices from the catalogue and the shop.
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
@@ -6,7 +6,7 @@
 
 namespace {
 
-std::shared_ptr<Item> Known(int id) {  // some callers have other numbers than the shop's
+std::shared_ptr<Item> Known(int id) {  // none if not in the catalogue
   const auto all = ItemDataManager::Instance().All();
   const auto found = std::ranges::find(all, id, &Item::ID);
   return found == all.end() ? nullptr : *found;

@@ -1,11 +1,11 @@
 #pragma once
-// Small services of the phone that are direct calls, not commands.
+// Small phone services that are called directly, without commands.
 #include <cstdint>
 #include <string>
 
 #include "engine/base/object.hpp"
 
-// The phone's own busy sign.
+// The phone's busy spinner.
 class SystemLoading : public Object {
  public:
   static void ShowSystemLoading(std::string str);
@@ -19,7 +19,7 @@ class StorageUtil : public Object {  // sizes in bytes
   static std::int64_t getAvailableInternalMemorySize();
   static std::int64_t getTotalExternalMemorySize();
   static std::int64_t getTotalInternalMemorySize();
-  static float GetExternalMemorySize();  // MiB that are free: outside, or without such storage inside
+  static float GetExternalMemorySize();  // free MiB, external or, without such storage, internal
 };
 
 class ClipBoardOp : public Object {
@@ -30,5 +30,5 @@ class ClipBoardOp : public Object {
 
 class IOSVersionCode : public Object {
  public:
-  static int GetIOSVersionCode();  // given by the scripts
+  static int GetIOSVersionCode();  // in scripts
 };

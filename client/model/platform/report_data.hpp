@@ -4,12 +4,12 @@
 
 #include "engine/base/object.hpp"
 
-// What stores want to hear of the character and its server. The caller sends the texts.
+// Reports of the character and its server for stores. The caller sends them.
 class ReportData : public Object {
  public:
-  static std::string RoleDataCmd();  // throws without a character, or on a server that is not listed
+  static std::string RoleDataCmd();  // throws without a character, or for an unlisted server
   static void EnterServerTag(int serverid);
-  static std::string EnterServer();  // counts once for each EnterServerTag
+  static std::string EnterServer();  // once per EnterServerTag
 
   static std::optional<std::string> ServerName();  // of the chosen one
   static std::string GuildName();                  // empty without a guild

@@ -7,7 +7,7 @@
 class SdkLoginCmd : public Object {
  public:
   static std::string getplatform();
-  static std::string login(std::string type);       // the kind of account, where an edition has several
+  static std::string login(std::string type);       // the account type, if an edition has several
   static std::string loginout(bool changeAccount);  // answered through LoginOutListen
   static std::string recharge();
   static std::string switchuserListen();
@@ -17,7 +17,7 @@ class SdkLoginCmd : public Object {
   static std::string openLumoFaceBook();
 };
 
-// Hands the store its keys, which come from the build settings.
+// Passes the store its keys from the build settings.
 class AppConfigParam : public Object {
  public:
   static std::string setParam();

@@ -137,7 +137,7 @@ void sdkhelper::ReturnLoginUI(Reply reply) {
   AliCollection::offlineRole();
   if (const auto signIn = Qm::UIManager::GetWindow("SdkFirstWindow"); signIn && signIn->IsOpen())
     reflect::Call(signIn, "LoginOutRes", {reply});
-  else if (reply["res"] == "0" || GameNetHandler::Instance().username.empty())  // thrown out already
+  else if (reply["res"] == "0" || GameNetHandler::Instance().username.empty())  // kicked already
     GameNetHandler::Instance().ReturnLoginUI();
   else
     TopUI::Instance().ShowTip(reply["result"]);

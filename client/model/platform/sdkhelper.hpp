@@ -7,8 +7,8 @@ struct ChannelConfig;
 struct RechargeInfo;
 }  // namespace Qm
 
-// What the phone says about the edition that the game runs in and about the player's age, and the game's
-// answers to the phone's own events: the back key, a sign-out, another account.
+// The edition and the player's age, as told by the phone, and handlers of the phone's events: back key,
+// sign-out, account switch.
 class sdkhelper : public Singleton<sdkhelper> {
  public:
   using Reply = ExcuNativeInterface::Reply;
@@ -37,7 +37,7 @@ class sdkhelper : public Singleton<sdkhelper> {
   bool isFreshStart = true;  // until the start screen has signed in
   std::string _sdk, _platform = "win", _source = "standard";
   Held<Qm::ChannelConfig> _channelConfig;
-  // Minors are warned, and then sent home, after so many seconds of play.
+  // Minors are warned, then signed out, after these seconds of play.
   int _age = 100, _adultage = 18;
   int _fcmbegintime = 10800, _fcmspacetime = 1800, _fcmwarnclosetime = 16200, _fcmclosetime = 18000;
 
@@ -45,11 +45,11 @@ class sdkhelper : public Singleton<sdkhelper> {
   void LogMissingChannel() const;
 };
 
-// Features that some editions turn on and off from afar. `sdkNames` are editions' codes, parted by commas.
+// Features that some editions switch remotely. `sdkNames` are edition codes, separated by commas.
 class GlobalSwitchManager : public Singleton<GlobalSwitchManager> {
  public:
   bool IsIncludeSdk(std::string sdkNames);
   void SetGameObjActiveSelf(std::string sdkNames, int index, Node* obj);
   void ExecuteAction(std::string sdkNames, int index, Callback<void()> action,
-                     bool funType);  // when the switch stands as funType says
+                     bool funType);  // if the switch equals `funType`
 };

@@ -46,7 +46,7 @@ struct Parameters {
   }
 };
 
-// The addresses of an edition's web server and web page come with its build.
+// Web server and web page addresses are build settings of the edition.
 std::string Setting(const char* name) {
   auto& settings = Game::BuildSettings.Store;
   return settings.contains(name) ? settings.at(name) : "";
@@ -87,7 +87,7 @@ std::string Command(const char* type, const Parameters& share) {
   return Json::Object({{"type", type}, {"weibodata", Json::Object(share.members).Write()}}).Write();
 }
 
-// `music`: what Android plays; left out when it is empty.
+// `music`: URL that Android plays; omitted when empty.
 std::string OfVideo(const char* platform, const std::string& url, const std::string& media_url,
                     const std::string& music, bool hasPicture = true) {
   auto share = addBaseInfo(url);

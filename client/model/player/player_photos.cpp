@@ -21,7 +21,7 @@ bool IsWebAddress(std::string_view url) {
   return Lower(url).starts_with("http://") || Lower(url).starts_with("https://");
 }
 
-// Until when nobody asks for them again.
+// By MD5: when a retry is allowed.
 std::unordered_map<std::string, double>& Refused() {
   static std::unordered_map<std::string, double> refused;
   return refused;
@@ -31,7 +31,7 @@ void Refuse(const std::string& md5, double seconds) {
   Refused()[Lower(md5)] = Time::Real() + seconds;
 }
 
-// Heads lie in round frames.
+// Crops to a circle.
 Picture Round(Picture picture) {
   const float middleX = picture.width / 2.f, middleY = picture.height / 2.f,
               radius = std::min(middleX, middleY);
@@ -44,26 +44,26 @@ Picture Round(Picture picture) {
   return picture;
 }
 
-// A picture on its way from a file's bytes to the screen.
+// Turns a file's bytes into a texture, in the background.
 struct Making {
   std::string md5;
   bool isHead = false;
-  std::string file;    // it is read from there,
-  std::string keepAs;  // or has come, and is written there
+  std::string file;    // source if local
+  std::string keepAs;  // target of a download
   std::string bytes;
   Held<Texture> made;
-  bool isFalse = false;  // and would be so again
+  bool isFalse = false;  // invalid; do not retry
   std::atomic<bool> isDone = false;
 
   void Make() {
     const bool hasCome = !bytes.empty();
     if (!hasCome) bytes = Files::Read(file).value_or("");
     if (bytes.empty()) return;
-    // Else one player's record could put a picture under the name of another's photo.
+    // Or a player's record could replace another player's photo.
     const bool isRight = SameText(Md5(bytes), md5);
     isFalse = isRight || hasCome;
     if (!isRight) throw std::runtime_error("it has another MD5");
-    RequireLightPicture(bytes);
+    RequireSmallPicture(bytes);
     if (isHead) bytes = Round(Picture::Decode(bytes).Scaled(kHeadSide)).Png();
     auto picture = Texture::FromBytes(bytes);
     if (std::max(picture->Width(), picture->Height()) > kLargestSide)
@@ -74,7 +74,7 @@ struct Making {
   }
 };
 
-// One after another, since each may take as much memory as it is allowed.
+// One at a time, since each may use much memory.
 Routine Make(std::shared_ptr<Making> photo) {
   RunInBackground([photo] {
     static std::mutex one;
@@ -139,7 +139,7 @@ std::shared_ptr<Texture> PlayerPhotos::Head(const std::string& md5) {
   Held<Texture> head;
   try {
     const auto known = PictureHead::Of(*bytes);
-    // Else it is a whole picture, as they were once kept here.
+    // Otherwise a full picture, as stored by earlier versions.
     if (!known.scans && std::max(known.width, known.height) <= kHeadSide)
       head = Texture::FromBytes(std::move(*bytes));
   } catch (const std::exception& error) {

@@ -2,23 +2,22 @@
 #include "client/core/callbacks.hpp"
 #include "engine/graphics/texture.hpp"
 
-// Pictures that players have uploaded, kept in a folder of the device by the MD5 text that came with their
-// address. Both come from other players' records: whatever is no MD5 text, no web address, no picture that
-// any phone can show, or not the one of that MD5 counts as missing, and is not asked for again at once. They
-// are decoded behind the game's back.
+// Pictures uploaded by players, cached on the device by the MD5 text that came with their URL. Both are
+// untrusted: an invalid MD5 text or URL, an unsupported picture, or one with another MD5 counts as missing
+// and is not requested again for a while. Pictures are decoded in the background.
 class PlayerPhotos {
  public:
-  using Done = std::function<void(std::shared_ptr<Texture>)>;  // none when there is no picture to be had
+  using Done = std::function<void(std::shared_ptr<Texture>)>;  // none if there is no valid picture
 
-  static std::string Folder();  // made when missing
+  static std::string Folder();  // created on demand
 
-  // Of a head only the small round picture is kept that everybody sees.
-  static std::string HeadFile(const std::string& md5);           // empty for a name that is none
-  static std::shared_ptr<Texture> Head(const std::string& md5);  // none before it has been fetched
+  // For heads, only the small round picture is stored.
+  static std::string HeadFile(const std::string& md5);           // empty for an invalid MD5
+  static std::shared_ptr<Texture> Head(const std::string& md5);  // none until downloaded
   static Routine FetchHead(std::string url, std::string md5, Done done);
   static Routine MakeHead(std::string file, std::string md5, Done done);
 
   static Routine Load(std::string file, std::string md5, Done done);
-  static Routine Fetch(std::string url, std::string md5, int owner, Done done);  // as his album keeps it
+  static Routine Fetch(std::string url, std::string md5, int owner, Done done);  // cached for the album
   static bool IsRefused(const std::string& md5);                                 // for the time being
 };

@@ -59,7 +59,7 @@ bool RoleData::isFlying() {
   return mFlyState == Qm::FLY_STATE::STATE_FLY && CanFly();
 }
 
-// What belongs to the player
+// Possessions
 
 bool RoleData::CanUseWeddingScene(int id) {
   SCRIPTED(RoleData, CanUseWeddingScene, id);
@@ -133,7 +133,7 @@ void RoleData::ReduceDiamond(int num) {
   BalanceChanged();
 }
 
-// Where records come from. The scripts fill them.
+// Creating records. The scripts fill them.
 
 std::shared_ptr<RoleData> RoleData::GetRoleData(std::shared_ptr<Qm::PacketUserInfo> pkt) {
   SCRIPTED_STATIC(RoleData, GetRoleData, pkt);

@@ -7,8 +7,8 @@
 
 class Image;
 
-// What is known of one player, shared by all who show him: identity, levels, balances, social links, the
-// state in his room, and the three part arrays that say how his avatar is dressed.
+// Data of one player, shared by all views: identity, levels, balances, social links, room state, and the
+// three part arrays with the avatar's outfit.
 class RoleData : public Object {
  public:
   using Parts = std::vector<int>;  // item codes by place, 0 for none; always 61 of them
@@ -21,8 +21,8 @@ class RoleData : public Object {
   ::Gender Gender = ::Gender::None;
   std::int64_t Birth = 0;                    // seconds since 1970
   Parts Avatar = Parts(kPartPlaces);         // worn now
-  Parts DefaultAvatar = Parts(kPartPlaces);  // stand in where nothing is worn
-  Parts TempAvatar = Parts(kPartPlaces);     // the scripts' own
+  Parts DefaultAvatar = Parts(kPartPlaces);  // used where nothing is worn
+  Parts TempAvatar = Parts(kPartPlaces);     // for scripts
   int Gold = 0, Diamond = 0;                 // changed through the operations below
   bool HasFirstPay = false;
   std::string Address;
@@ -44,12 +44,12 @@ class RoleData : public Object {
   std::vector<std::shared_ptr<Qm::PenInfo>> PenInfo;  // chat pens and bubble skins
   int LotteryJiFen = 0;
   std::vector<Qm::ROOMKIND> mWeddingRoom;  // kinds that the player may use
-  unsigned mbuildrolesec = 0;              // when the character was made, seconds since 1970
-  int mGodNum = 0, mFansNum = 0;           // whom he follows, who follows him
+  unsigned mbuildrolesec = 0;              // creation time, seconds since 1970
+  int mGodNum = 0, mFansNum = 0;           // followed players, followers
   Qm::TEAMIDX mTeamIdx{};
   Qm::FLY_STATE mFlyState{};
   int mRoomTopCode = 0, mRoomTopTime = 0;  // room-top prop in force, and the server second at which it ends
-  int mDriver = 0;                         // on whose ride he sits
+  int mDriver = 0;                         // driver of the ride
   std::vector<int> mPassengers;
   Held<Qm::PacketGuildInfo> GuildInfo;
   std::map<int, bool> RoomItemStates;          // room props in use
@@ -67,7 +67,7 @@ class RoleData : public Object {
 
   int GetAvatar(RolePart part);
   int GetAvatar(IndependentPart part);
-  static void CopyAvatar(Parts& outAvatar, const Parts& inAvatar);  // fails when the target is shorter
+  static void CopyAvatar(Parts& outAvatar, const Parts& inAvatar);  // throws if the target is shorter
   bool CanFly();
   bool isFlying();
   bool CanUseWeddingScene(int id);
@@ -78,14 +78,14 @@ class RoleData : public Object {
   std::vector<int> GetGiftItemCode();
   std::vector<int> GetGiftItemNum();
 
-  // Head icons: an uploaded photo, or until it is there and without one a built-in picture
+  // Head icons: an uploaded photo, or a built-in picture without one or while it loads
   static std::string StandFilePath(std::string path);
   static void CreateDirectory(std::string path);
   static std::string GetHeadIconFolder();
   static void SetHeadIconByPath(Image* texture, std::string path, std::string md5);
   static void GetHeadIcon(int id, Image* texture, int iconid, std::string url, std::string md5);
 
-  // Balances may fall below 0. The overlay shows a change of the player's own.
+  // Balances may fall below 0. The overlay shows changes of the own player.
   void SetGold(int num);
   void AddGold(int num);
   void ReduceGold(int num);

@@ -43,7 +43,7 @@ void RoleManager::AppReset(Args pars) {
   extra = {};
 }
 
-// The player himself
+// The own player
 
 void RoleManager::SetSelf(int uid, std::string oid) {
   SCRIPTED(RoleManager, SetSelf, uid, oid);
@@ -94,7 +94,7 @@ Held<RoleData> RoleManager::GetRoleData(std::string name) {
   return nullptr;
 }
 
-// Where the player is
+// Channels
 
 bool RoleManager::InNewerChannel() {
   SCRIPTED(RoleManager, InNewerChannel);
@@ -111,7 +111,7 @@ std::shared_ptr<Material> RoleManager::HeadMask() {
   return headMask;
 }
 
-// What each gender starts with
+// Starting outfits
 
 std::vector<RoleManager::InitialSite> RoleManager::GetInitialItems(Gender gender) {
   SCRIPTED(RoleManager, GetInitialItems, gender);

@@ -9,7 +9,7 @@ class Material;
 class Node;
 class Role;
 
-// One choice for a starting avatar: the item codes that go on together.
+// One choice for a starting avatar: item codes worn together.
 struct RoleInitialItem {
   RoleInitialItem() = default;
   RoleInitialItem(::Gender gender, RolePart site, std::string name, std::string_view models);  // "101|102"
@@ -19,7 +19,7 @@ struct RoleInitialItem {
   std::vector<int> Models;
 };
 
-// Clips of the things that an avatar does in the scenes.
+// Names of the avatars' animation clips in scenes.
 struct RoleMotion {
   static constexpr const char *WALK = "walk", *STANDBY = "daiji001", *FLY = "fly", *SIT1 = "zuo_01",
                               *SIT2 = "zuo_02", *TANGYI1 = "tang_01", *TANGYI2 = "tang_02",
@@ -30,17 +30,16 @@ struct RoleMotion {
                               *HOUSEBED_R = "R_xf_bed_01";
 };
 
-// All players that the client knows, with their records and their avatars, and who of them sits at this
-// phone.
+// All players known to the client, with their records and avatars, and the own player.
 class RoleManager : public Singleton<RoleManager>, public Ears {
  public:
   static constexpr int TOTAL_PARTS_COUNT = kPartPlaces;
 
   int Channel = 0;                 // the lobby channel that the player is in
   std::vector<int> newerChannels;  // channels for new players
-  int newerLevel = 0;              // up to which one counts as new
+  int newerLevel = 0;              // level limit of newcomers
   std::map<int, std::string> channelNames;
-  bool isLevelUp = false;              // won during a match; its window is still to come
+  bool isLevelUp = false;              // reached during a match; window still pending
   Held<Qm::AnchorInfo> mMyAnchorInfo;  // when the player is an anchor
   bool isBindPhoneNumber = false;
   std::string inviteMask;  // the player's invitation code
@@ -48,7 +47,7 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
   RoleManager();
   ~RoleManager() override;
 
-  // The player himself
+  // The own player
   void SetSelf(int uid, std::string oid);
   int UID() const { return selfUid; }  // 0 before sign-in
   std::string OID() const { return selfOid; }
@@ -56,20 +55,20 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
   Held<RoleData> SelfData() const;
 
   // Records
-  void AddRoleData(std::shared_ptr<RoleData> role);  // the one that is there already stays
+  void AddRoleData(std::shared_ptr<RoleData> role);  // keeps an existing record
   std::shared_ptr<RoleData> CheckRoleData(std::shared_ptr<Qm::PacketUserInfo> pkt);
   void CheckRoleName(int id, std::string name);
   Held<RoleData> GetRoleData(int id);
   Held<RoleData> GetRoleData(std::string name);
 
-  // Avatars; the bodies of these live with the avatar, in client/world/avatar/role_registry.cpp
+  // Avatars; implemented in client/world/avatar/role_registry.cpp
   void AddRole(int uid, Role* role);
   Maybe<Role> GetRole(int uid);
   Maybe<Role> Self();
   void DestroyRole(int uid);
   void SetExtra(Role* role);  // the avatar of the preview windows
   Maybe<Role> Extra();
-  Maybe<Node> RoleRoot() const { return root.get(); }  // avatars are made below it; it outlives scenes
+  Maybe<Node> RoleRoot() const { return root.get(); }  // parent of all avatars; outlives scenes
 
   bool InNewerChannel();
   std::string ChannelName();
@@ -80,8 +79,7 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
     RolePart site;
     std::vector<std::shared_ptr<RoleInitialItem>> items;
   };
-  std::vector<InitialSite> GetInitialItems(
-      Gender gender);  // sites in the order in which the table first names them
+  std::vector<InitialSite> GetInitialItems(Gender gender);  // sites in order of first appearance in the table
   std::vector<int> GetDefaultItems(Gender gender);
 
   void OpenRoleDressing(std::shared_ptr<Item> item);

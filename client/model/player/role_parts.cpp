@@ -1,3 +1,3 @@
 #include "client/model/player/role_parts.hpp"
 
-DISTINCT(IndependentPart);  // its numbers are also those of RolePart
+DISTINCT(IndependentPart);  // shares its numbers with RolePart

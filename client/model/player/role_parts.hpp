@@ -1,6 +1,5 @@
 #pragma once
-// What an avatar can wear, and where. A record keeps 61 places: the parts of the body at their own number,
-// the separate ones ten higher.
+// The slots of an avatar. A record has 61: RolePart at its own number, IndependentPart ten higher.
 #include "engine/base/names.hpp"
 
 ENUM(Gender, None = 0, Boy, Girl, Both);

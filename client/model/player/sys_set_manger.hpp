@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/common.hpp"
 
-// The player's switches, as the device remembers them. The window "SysSet" writes them.
+// The player's settings, stored on the device. The window "SysSet" writes them.
 class SysSetManger : public Object {
  public:
   static SysSetManger& Ins();

@@ -1,5 +1,5 @@
 #pragma once
-// What the scripts' rankings need of the client: a line, the band of rewards for a place, and the thrones.
+// Client part of the scripts' rankings: entries, reward bands by place, and thrones.
 #include "client/core/singleton.hpp"
 #include "engine/base/held.hpp"
 
@@ -7,7 +7,7 @@ ENUM(RankingType, Riches, Family, Couple, Popularity, Karaoke, Dancing);
 
 class RankingData : public Object {
  public:
-  void AppendNumber(int number);  // in place of the former one
+  void AppendNumber(int number);  // replaces the former
 
   std::uint32_t ID = 0;
   int Value = 0, Level = 0, Number = 0;
@@ -29,7 +29,7 @@ class PopularityRankingData : public RankingData {
 class RankingManager : public Singleton<RankingManager> {
  public:
   void GetRankList();             // reads the bands
-  int GetRankRewardId(int rank);  // the first place of its band, which is the key of its row; 0: none
+  int GetRankRewardId(int rank);  // first place of its band, the row's key; 0: none
 
   std::map<int, int> mRankKeys;  // first and last places
 };

@@ -3,8 +3,8 @@
 #include "client/model/records/timed.hpp"
 #include "engine/base/held.hpp"
 
-// The recorder of a dance match: what was judged, scored, done, pressed and touched, by music time. A match
-// adds; its playback asks once a frame and gets at most one group, which is then gone.
+// Records a dance match: judgements, scores, actions, keys and touches, by music time. The match adds
+// entries; the playback takes one due group per call.
 class DanceRecorder : public GameRecorder {
  public:
   void AddSelfDanceRate(float time, int rate);

@@ -68,7 +68,7 @@ std::vector<std::string> GameRecordManager::ListRecordings() {
   SCRIPTED(GameRecordManager, ListRecordings);
   auto paths = Files::List(savePath, ".replay");
   for (int type = 0; type <= static_cast<int>(DanceMovieConfigCell::GameType::paopao);
-       ++type)  // tutorials are nobody's own
+       ++type)  // omits tutorials
     std::erase(paths,
                DanceMovieConfigCell::NameOf(static_cast<DanceMovieConfigCell::GameType>(type)) + ".replay");
   std::ranges::sort(paths, std::greater());  // names begin with the date

@@ -12,19 +12,18 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
   // A live match installs a fresh one. None ends a playback and releases its room.
   void SetRecorder(std::shared_ptr<GameRecorder> recorder);
   const Held<GameRecorder>& CurRecorder() const { return mCurRecorder; }
-  Held<DanceRecorder> Dance() const;  // the same, when it is one of a dance
+  Held<DanceRecorder> Dance() const;  // the same, if it records a dance
   bool IsReplay() const { return mIsReplay; }
   const std::string& CurFile() const { return mCurRecordFile; }
   Held<Room> GetRoom() const;  // the playback's own: Room::Replay
   void SetRoom(std::shared_ptr<Room> room);
 
-  // Of a file, without the rest of it. They throw DamagedRecording.
+  // Read this part only. The first one throws DamagedRecording.
   Held<Qm::RoomInfoRecord> GetRoomInfo(std::string fileName);
   Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
   std::vector<std::string> ListRecordings();  // paths in the museum, the newest first
 
-  // These need the scenes; their bodies stand in client/game/records/playback.cpp. A recording that cannot be
-  // played leaves no playback behind.
+  // Implemented in client/game/records/playback.cpp, since they need scenes. A failed playback is cleaned up.
   std::shared_ptr<GameRecorder> ReadWhole(const std::string& fileName);  // throws, too; none: an unknown mode
   void ReplayGame(std::string fileName);                                 // throws DamagedRecording
   void EnterRoomSceneFinish();
@@ -41,10 +40,10 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
   std::string mCurRecordFile;
 
  private:
-  void PlaceSeatMarkers();  // the scripts'
+  void PlaceSeatMarkers();  // in scripts
 };
 
-// Stands behind a recorder's CLASS line: recordings of that input mode are played back with it.
+// Put after a recorder's CLASS line: plays back recordings of that input mode with it.
 #define RECORDER_OF_MODE(mode, Recorder)                                                                     \
   static const auto recorder_of_##Recorder = GameRecordManager::Modes().emplace(static_cast<int>(mode), [] { \
     return std::static_pointer_cast<GameRecorder>(std::make_shared<Recorder>());                             \

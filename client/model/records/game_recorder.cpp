@@ -15,7 +15,7 @@ METHODS(GameRecorder, StandardName, DateText);
 namespace {
 
 std::string Ciphered(std::string text, std::string_view key) {
-  constexpr std::size_t kLongestKey = 256;  // the cipher looks no further
+  constexpr std::size_t kLongestKey = 256;  // the cipher ignores the rest
   if (key.empty()) throw DamagedRecording("it has no version text");
   return Rc4Text(std::move(text), key.substr(0, kLongestKey));
 }

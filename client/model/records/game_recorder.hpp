@@ -2,27 +2,27 @@
 #include "client/model/records/recordings.hpp"
 #include "engine/base/stream.hpp"
 
-// Thrown for a recording that cannot be read or played. Its text is one line that says why.
+// Thrown for a recording that cannot be read or played. what() is one line with the reason.
 struct DamagedRecording : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// One finished match as a file. This is the part that all kinds share:
+// A finished match as a file. The part common to all modes:
 //
 //   format version | version text | room | chart | lyrics | a block for each derived recorder, parent first
 //
-// All but the first stand behind their length of four bytes. Chart and lyrics are enciphered with the version
+// Each but the first is preceded by its four-byte length. Chart and lyrics are encrypted with the version
 // text; files before version 2 have neither.
 class GameRecorder : public Object {
  public:
   static constexpr int kVersion = 3, kFirstWithTexts = 2;
 
-  // Into the museum, under the date and the player's number, unless a path is given. A file that is there
-  // stays until the new one is whole.
+  // Saves to the museum, named by date and player, unless a path is given. An existing file is replaced only
+  // by a complete one.
   bool Save(std::string targetpath = {});
   void Load(Bytes file);  // throws DamagedRecording
   std::string StandardName() const;
-  static std::string DateText(int date);  // a recording's, by the local clock, for lists
+  static std::string DateText(int date);  // local time of a recording, for lists
 
   virtual void setHotGoals(int goals);
   virtual int getHotGoals();

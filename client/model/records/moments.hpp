@@ -6,17 +6,17 @@
 
 namespace Moments {
 
-// Playback does at once what is due, and each entry moves or shows something. Even a phone that stood still
-// for a while has fewer in a second. Throws.
+// Throws if a second has too many entries: playback executes all due ones at once. Even a phone that stalled
+// records fewer.
 template <class Group, class Entry>
 void RequireFew(const std::vector<std::shared_ptr<Group>>& moments, std::vector<Entry> Group::* entries) {
   constexpr std::size_t kMost = 1000;
   float begin = 0, now = 0;  // of this second
   std::size_t count = 0;
   for (auto& moment : moments) {
-    now = std::max(now, moment->time);  // whatever lies before the start, or behind a later one, waits for it
+    now = std::max(now, moment->time);  // early or unordered entries wait for their predecessor
     if (now >= begin + 1) begin = now, count = 0;
-    if ((count += 1 + ((*moment).*entries).size()) > kMost)  // an empty one takes its time, too
+    if ((count += 1 + ((*moment).*entries).size()) > kMost)  // an empty group counts, too
       throw std::runtime_error("too much happens at one time");
   }
 }

@@ -4,17 +4,17 @@
 #include "client/model/records/game_recorder.hpp"
 #include "engine/base/held.hpp"
 
-// The recorder of a karaoke round: the song, the singer's voice and the mix.
+// Records a karaoke round: the song, the singer's voice and the mix.
 class SingGameRecorder : public GameRecorder {
  public:
   void OnSave(ByteWriter& stream) override;
   void OnLoad(ByteReader& stream) override;
 
-  void AddAudioRecord(float time, std::shared_ptr<Qm::AudioUDPPackage> audio);  // from any thread
-  Held<Qm::AuidoRecord> GetAudioRecord(float time);  // takes the first one out when it is due
+  void AddAudioRecord(float time, std::shared_ptr<Qm::AudioUDPPackage> audio);  // thread-safe
+  Held<Qm::AuidoRecord> GetAudioRecord(float time);  // removes and returns the first if due
 
   std::shared_ptr<Qm::KTVGameRecord> ktvGameRecord = std::make_shared<Qm::KTVGameRecord>();
 
  private:
-  std::mutex mutex;  // of the chunks of voice
+  std::mutex mutex;  // for the voice frames
 };

@@ -1,6 +1,6 @@
 #pragma once
-// The lists of a recording: groups of what happened at exactly one music time, in the order of their adding.
-// They grow during a match and are used up by its playback.
+// The lists of a recording: groups of entries with the same music time, in insertion order. They grow during
+// a match and are consumed by its playback.
 #include <memory>
 #include <vector>
 
@@ -18,8 +18,8 @@ Group& At(List<Group>& list, float time) {
 
 enum Due { kAtItsTime, kAfterItsTime };
 
-// Takes the oldest group out if it is due, else gives none. A frame has as many due as it lasted: ask until
-// there is none.
+// Removes and returns the oldest group if due, else none. A frame may have several due: call until none is
+// left.
 template <class Group>
 std::shared_ptr<Group> TakeDue(List<Group>& list, float time, Due due = kAtItsTime) {
   if (list.empty() || !(due == kAtItsTime ? time >= list.front()->time : time > list.front()->time))

@@ -31,7 +31,7 @@ void Room::SetCurrentRoom(std::shared_ptr<Room> room) {
   iswaitingenterposres = false;
 }
 
-// The scripts make the room listen, and take that back.
+// The scripts add and remove the room's listeners.
 void Room::Init() { SCRIPTED(Room, Init); }
 void Room::Releas() { SCRIPTED(Room, Releas); }
 void Room::OnReconnect(Args pars) { SCRIPTED(Room, OnReconnect, pars); }
@@ -50,7 +50,7 @@ void Room::Refresh() { ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Refr
 
 bool Room::IsSlot(int slot, std::string message) const {
   if (slot >= 0 && slot < std::ssize(Players) && Players[static_cast<std::size_t>(slot)]) return true;
-  // Before the first list there is nothing to change: the list will bring it.
+  // Changes before the first slot list are ignored: the list includes them.
   if (!Players.empty()) LogError(Format("{0} is dropped: there is no slot {1}", message, slot));
   return false;
 }

@@ -17,24 +17,24 @@ namespace Qm {
 class UDPClient;
 }
 
-// The one room that the player is in: its record, the players in its slots, their avatars, and for karaoke
-// the seats and the queue of songs. Slots 0 to 3 dance, the others watch; in a social room all of them stand
-// in the scene. A replay has a room of its own beside it.
+// The player's current room: its record, the players in its slots, their avatars, and for karaoke the seats
+// and the queue of songs. Slots 0 to 3 dance, the others watch; in a social room all of them stand in the
+// scene. A replay has a separate room.
 //
-// Requests never wait. A handler changes the model and then raises MH_Room/MA_Refresh, on which the windows
-// redraw. The flows (entering, the round, leaving) are the scripts', in content/scripts/rooms.
+// Requests do not block. Handlers change the model, then raise MH_Room/MA_Refresh, and the windows redraw.
+// Entering, the round and leaving are scripted in content/scripts/rooms.
 class Room : public Object {
  public:
   using Slot = Qm::PacketSlotUserInfo;
   static constexpr int kAvatars = 20, kDancers = 4, kSeats = 4, kSwings = 2;
   static inline int KTV_POS_EMPTY = 255, KTV_POS_CLOSE = 254;
 
-  Room();  // the room that is being entered; the scripts' Init makes it listen
+  Room();  // for entering a room; Init, in scripts, adds its listeners
   Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players);  // of a replay
   ~Room() override;
 
   static const Held<Room>& CurrentRoom() { return current; }  // none outside rooms
-  // None releases the room that was current; another room does not.
+  // None also releases the current room; another room does not.
   static void SetCurrentRoom(std::shared_ptr<Room> room);
   static inline Held<Room> Replay;  // while a recording plays
 
@@ -43,13 +43,13 @@ class Room : public Object {
   Ref<SceneController> Scene;
   std::vector<Ref<Role>> _roles = std::vector<Ref<Role>>(kAvatars);              // by slot number
   std::vector<Ref<Component>> _positions = std::vector<Ref<Component>>(kSeats);  // markers of karaoke seats
-  std::vector<int> Singers, Songs;  // the queue, entry by entry; the first is being sung
+  std::vector<int> Singers, Songs;  // the queue, in parallel; the first is being sung
   int TumblerRandSeed = 0;
   std::vector<int> TumblersUsnLst;  // players who hold a tumbler
   std::map<int, std::vector<Vector3>> rolePos,
-      roleAngles;  // by the Id of an avatar that an interaction has moved
+      roleAngles;  // saved before an interaction, by avatar Id
   Ref<DanceGame> Game;
-  int randSeed = 0, randNotes = 0;  // of the running round, the same for everybody
+  int randSeed = 0, randNotes = 0;  // same for all players of the round
   Held<Qm::UDPClient> _udpClient;
   std::string _udpServerIp;
   int _udpServerPort = 0, _udpTryTimes = 0;
@@ -66,7 +66,7 @@ class Room : public Object {
   bool serverMsgGameEnd = false;
   std::map<int, unsigned> passengerInviteRejectTime, passengerKickTime;  // server seconds, by player
   bool changeready = false;
-  bool isPutOut = false;                 // the server has told the player so; the notice outlasts the room
+  bool isPutOut = false;                 // kicked, and told in a box that outlasts the room
   std::atomic<bool> hasReceive = false;  // the voice relay has answered; written on its thread
   bool isWaiting = false;
   float lastNotStartTime = 0;
@@ -77,7 +77,7 @@ class Room : public Object {
 
   static inline bool _isEnterRoom = false, sIsLeave = false, sLastRoomOwner = false,
                      iswaitingenterposres = false;
-  static inline MethodCallback1 TaskLeaveCallback;  // runs once a leave that was asked for is through
+  static inline MethodCallback1 TaskLeaveCallback;  // runs when a requested leave is done
   static inline Qm::ROOMKIND sLastRoomKind{};
   static inline std::string kickOutName;
   static inline int anchorsn = 0;
@@ -90,8 +90,8 @@ class Room : public Object {
   int GetWatchPlayerCount();
   int GetDancePlayerNum();
   int GetSNSPlayerNum();
-  int SlotID(int slot);  // 0 for nobody
-  int IDSlot(int id);    // -1 when he is not here
+  int SlotID(int slot);  // 0 if empty
+  int IDSlot(int id);    // -1 if not in the room
   int SelfSlot();
   Held<Slot> GetMyPlayer();
   Held<Qm::PacketBaseInfo> GetRoleData(int id);
@@ -99,12 +99,12 @@ class Room : public Object {
   bool IsPlayerFly(int usersn);
   static bool IsGaming();
 
-  // Whether a number that came in the named message makes sense; one log line when it does not.
+  // True if a number from the message `message` is valid; logs it otherwise.
   bool IsSlot(int slot, std::string message) const;
   bool IsSeat(int seat, std::string message) const;
   static std::string ChatName(int usersn, std::string nick, bool colored);  // can be tapped in the chat
 
-  // Its life
+  // Lifetime
   void Init();
   void Releas();
   void AppReset(Args pars);
@@ -113,7 +113,7 @@ class Room : public Object {
   static void ReturnToSquare(MethodCallback1 arrived);  // no room is current from here on
   static void LeaveRoomeSceneFinish();
 
-  // Who is where: room_slots.cpp
+  // Slots: room_slots.cpp
   static void GetRoomSlotReq(bool isEnterRoom);
   static void LeaveRoomReq(MethodCallback1 taskLeave = nullptr);
   static void OperateSlotReq(int slot, int operate);
@@ -141,7 +141,7 @@ class Room : public Object {
   static bool IsForDancing(int stageid);
   static void RandStageReq();
   static int RandModeReq();
-  static void SetRoomRandomType();  // the master draws what is left to chance
+  static void SetRoomRandomType();  // the master rolls the random settings
   static void ReadyGameReq(bool ready);
   static void NotStartGameReq();
   static void StartGameReq(int guildsongid);
@@ -153,7 +153,7 @@ class Room : public Object {
   static void GameEndReq(int score);
   static void WaitingRoomAutoReady();
   bool PlayerTeamOk();
-  bool MayStart();  // all are ready and the teams fit; else a tip says what is wrong
+  bool MayStart();  // players ready and teams valid; else a tip shows the reason
   void StartGame(bool replay);
   void EnterDanceGameFinish();
   void SelectDanceGameMode();
@@ -169,16 +169,16 @@ class Room : public Object {
   void GetGameScoreRes(const Bytes& ms);
   void GameEndRes(const Bytes& ms);
 
-  // What the other dancers do, for the match: client/rooms/room_echoes.cpp
+  // Other dancers' actions, for the match: client/rooms/room_echoes.cpp
   void GetGameNotesSameTriggerRes(const Bytes& ms);
   void GetGameComboRes(const Bytes& ms);
   void GetGameShowTimeRes(const Bytes& ms);
   void GetGameExpressionRes(const Bytes& ms);
 
-  // A full and ready room does not wait for its master for ever: client/app/master_countdown.cpp
+  // Countdown for the master to start a full, ready room: client/app/master_countdown.cpp
   static void StartCountdown(int seconds);
   static void StopCountdown();
-  void CheckCountdown();  // stops it when the room is not full and ready any more
+  void CheckCountdown();  // stops it unless the room is still full and ready
 
   // Karaoke seats and songs, and the anchor's: room_singing.cpp
   static void GetRoomSongListReq();
@@ -218,7 +218,7 @@ class Room : public Object {
   void onItemSendRes(const Bytes& ms);
   void onClaWtoyBroadcast(const Bytes& ms);
 
-  // The link to the voice relay: room_voice.cpp
+  // Voice relay connection: room_voice.cpp
   void OpenVoiceLink();
   void CloseVoiceLink();
   static void GetUdpAddrReq();
@@ -226,10 +226,10 @@ class Room : public Object {
   void WaiteGetUdpAddr(Args pars);
   void OnUdpWaiteFinish(Args pars);
   void RegetUdpAddr();
-  void ReceiveUdpMsg(const Bytes& buffer, int length);  // these two on the socket's thread
+  void ReceiveUdpMsg(const Bytes& buffer, int length);  // both run on the socket's thread
   void OnUdpClientError(const std::string& str);
 
-  // Avatars. Their bodies stand in client/world/room, because model/ does not know what an avatar is.
+  // Avatars. Implemented in client/world/room, since model/ does not know avatars.
   Maybe<Role> GetRole(int id);
   Maybe<Role> GetMyRole();
   Maybe<Role> RoleAt(int index);
@@ -275,7 +275,7 @@ class Room : public Object {
   void RecoverRolePos(Role* role);
   void ClearInteractData();
 
-  // Riding along
+  // Passengers
   void InvitePassenger(int usersn);
   void RequestPassenger(int usersn);
   void KickPassenger(int usersn);

@@ -1,4 +1,4 @@
-// What a room hears of weddings, presents and lucky catches.
+// The room's wedding, present and claw machine messages.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/texts.hpp"
@@ -47,7 +47,7 @@ void Room::OnRedPacketsRes(const Bytes& ms) {
   const std::size_t receivers = std::min(gift->usersn.size(), gift->mcash.size());
 
   if (const int slot = IDSlot(gift->sourcesn); slot == 0 || slot == 1) {
-    const int isBride = SlotOf(gift->sourcesn)->baseinfo->gender == GENDER::GENDER_FEMALE;  // as both may be
+    const int isBride = SlotOf(gift->sourcesn)->baseinfo->gender == GENDER::GENDER_FEMALE;  // not by slot
     if (gift->allpeople && !gift->mcash.empty())
       Announce(Format(Helper::GetLanguage(kGroomToAll + isBride), gift->mcash[0]));
     else if (receivers > 0)

@@ -1,4 +1,4 @@
-// What a room's next round will be, getting ready for it, and what a dancer reports while it runs.
+// Settings of the next round, the ready state, and a dancer's reports during the round.
 #include "client/config/data_manager.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
@@ -164,7 +164,7 @@ bool Room::MayStart() {
   return false;
 }
 
-// The round. Its flow is the scripts'.
+// The round. Its flow is in scripts.
 
 void Room::StartGameReq(int guildsongid) {
   SCRIPTED_STATIC(Room, StartGameReq, guildsongid);

@@ -1,4 +1,4 @@
-// The seats and the queue of songs in karaoke rooms, and the same in an anchor's room.
+// Seats and song queue of karaoke rooms and anchors' rooms.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -41,7 +41,7 @@ void Room::OperateDisplayRes(const Bytes& ms) {
 
 void Room::Seat(int slot, EPOS pos) {
   constexpr const char* kMessage = "A change of seats";
-  // The seats come with the room's record, so they change also before the first list of slots.
+  // Seats are part of the room's record, so they may change before the first slot list.
   if (!Players.empty() && !IsSlot(slot, kMessage)) return;
   if (pos == EPOS::E_OBSERVE) {
     if (int seat = GetKtvIndex(slot); seat >= 0) RoomInfo->ktvpos[seat] = KTV_POS_EMPTY;
@@ -160,7 +160,7 @@ void Room::AnchorSelectSongReq(int musicid) {
     request.musicid = musicid;
     const auto room = CurrentRoom();
     if (room && room->anchorInfo && room->anchorInfo->usersn != RoleManager::Instance().UID())
-      request.price = room->anchorInfo->mcash;  // as all windows show it
+      request.price = room->anchorInfo->mcash;  // the price shown
   });
 }
 
@@ -189,7 +189,7 @@ void Room::AnchorSetShowReq(int slot, int pos) {
 void Room::AnchorInviteShow(int id) {
   SCRIPTED(Room, AnchorInviteShow, id);
   const int slot = IDSlot(id);
-  if (slot < 0) return;  // he has gone meanwhile
+  if (slot < 0) return;  // the player has left
   for (int seat : {1, 2})
     if (seat < std::ssize(RoomInfo->ktvpos) && RoomInfo->ktvpos[seat] == KTV_POS_EMPTY)
       return AnchorSetShowReq(slot, seat);
@@ -226,7 +226,7 @@ void Room::GetAnchorRoomInfoRes(const Bytes& ms) {
 void Room::AnchorSelectSongRes(const Bytes& ms) {
   SCRIPTED(Room, AnchorSelectSongRes, ms);
   auto answer = Message::Read<CS_PacketAchorAddsongRes>(ms);
-  if (!Helper::CheckServerErrorCode(answer->res)) return GetAnchorRoomInfoReq();  // it may cost more by now
+  if (!Helper::CheckServerErrorCode(answer->res)) return GetAnchorRoomInfoReq();  // the price may be old
   auto song = anchorSongList.emplace_back(std::make_shared<AnchorSong>());
   song->musicid = answer->musicid;
   song->usersn = answer->usersn;

@@ -1,4 +1,4 @@
-// Who is where in a room: slots, teams, the master, and being put out.
+// A room's slots, teams and master, and kicks.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -19,7 +19,7 @@ constexpr int kYouAreHost = 277, kSentOut = 320, kWeddingIsOver = 4139;
 
 bool IsSelf(int usersn) { return usersn != 0 && usersn == RoleManager::Instance().UID(); }
 
-// A question that is still open makes room for it.
+// Replaces an open question.
 void TellInABox(const Box::Text& text) {
   UIManager::CloseWindow("MessageBoxWindow");
   Box::Tell(text);
@@ -70,7 +70,7 @@ void Room::ChangeMasterReq(int slot) {
   });
 }
 
-// Coming and going belong to the scripts.
+// Entering and leaving are in scripts.
 
 void Room::GetRoomSlotlistRes(const Bytes& ms) { SCRIPTED(Room, GetRoomSlotlistRes, ms); }
 void Room::EnterRoomNoticeRes(const Bytes& ms) { SCRIPTED(Room, EnterRoomNoticeRes, ms); }
@@ -92,7 +92,7 @@ void Room::RoomModifyRes(const Bytes& ms) {
   Refresh();
 }
 
-// Being put out
+// Being kicked
 
 void Room::OperateSlotRes(const Bytes& ms) {
   SCRIPTED(Room, OperateSlotRes, ms);
@@ -102,12 +102,12 @@ void Room::OperateSlotRes(const Bytes& ms) {
   const int usersn = SlotID(answer->slot);
   if (operation == OPERATION::OPERATION_KICK_USER && IsSelf(usersn)) {
     sLastRoomKind = RoomInfo->roomkind;
-    ReturnToSquare([] { LeaveRoomeSceneFinish(); });  // the end of this room
+    ReturnToSquare([] { LeaveRoomeSceneFinish(); });  // destroys this room
     return TellInABox(kSentOut);
   }
   Players[answer->slot]->slotstate =
       operation == OPERATION::OPERATION_CLOSE ? SLOT_STATE::STATE_CLOSE : SLOT_STATE::STATE_EMPTY;
-  if (usersn != 0) {  // his avatar and his singer's seat go with him, and the room is not full any more
+  if (usersn != 0) {  // removes the player's avatar and seat; the room is no longer full
     std::ranges::replace(RoomInfo->ktvpos, answer->slot, KTV_POS_EMPTY);
     ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_LeaveRoom, {usersn});
     UpdateRoles();
@@ -124,7 +124,7 @@ void Room::KickOutRoomRes(const Bytes& ms) {
   LogInfo("Room KickOutRoomRes:" + kickOutName);
   if (IsSelf(SlotID(notice->slot))) {
     const bool isGarden = Is(ROOMKIND::ROOMKIND_WEDDING) || Is(ROOMKIND::ROOMKIND_VIP_WEDDING);
-    isPutOut = !isGarden || !notice->bySystem;  // else a box that is open asks something about the garden
+    isPutOut = !isGarden || !notice->bySystem;  // otherwise, open boxes concern the garden
     if (!isPutOut)
       TopUI::Instance().ShowTip(kWeddingIsOver);
     else if (anchorInfo && notice->bySystem)
@@ -181,7 +181,7 @@ void Room::ChangeTeamRes(const Bytes& ms) {
   CheckCountdown();
 }
 
-// Between the floor and the audience
+// Dancers and audience
 
 bool Room::MoveSlot(int from, int to, const char* message) {
   if (!IsSlot(from, message) || !IsSlot(to, message)) return false;

@@ -1,5 +1,5 @@
-// A room's link to the voice relay. The player's number and ticket go there until one byte comes back; all
-// other datagrams are voice, and go to whoever listens.
+// A room's voice relay connection. Sends player number and ticket until a single byte comes back; other
+// datagrams are voice, passed to the listeners.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -14,7 +14,7 @@ FIELDS(Room, _udpClient, hasReceive);
 namespace {
 constexpr float kAskAgainSeconds = 1, kKeepAliveSeconds = 0.5f;
 constexpr int kTriesOnOneSocket = 5;
-Bytes ticket;  // of the latest answer; only the room that the player is in has a link
+Bytes ticket;  // from the latest answer; only the current room has a connection
 }  // namespace
 
 void Room::OpenVoiceLink() {

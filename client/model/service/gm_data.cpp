@@ -53,7 +53,7 @@ const Json& Needed(const Json& json, const char* key, Kind kind = Kind::Number) 
   return json[key];
 }
 
-// An element that is no object fails at its "id".
+// Elements that are not objects fail at "id".
 template <class Record, class Fill>
 void ReadData(const Json& json, std::vector<std::shared_ptr<Record>>& list, Fill fill) {
   for (auto& item : Needed(json, "data", Kind::Array).Items())
@@ -86,7 +86,7 @@ void GMDataBase::Read(const std::string& text, const char* className) {
   Json json;
   try {
     json = Json::Parse(text);
-  } catch (const std::exception&) {  // told below, like any other text that is no object
+  } catch (const std::exception&) {  // handled below, like any other non-object
   }
   if (!json.Is(Kind::Object)) {
     status = kNoJson;

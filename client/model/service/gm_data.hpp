@@ -1,6 +1,5 @@
 #pragma once
-// The replies of the feedback service, each made from its text. A success that lacks what it must hold
-// throws.
+// Replies of the feedback service, parsed from text. A success without its required members throws.
 #include <memory>
 #include <string>
 #include <vector>
@@ -25,7 +24,7 @@ struct GMReplyInfo {
   std::string reply_quality_value, make_reply_quality_time;  // empty until the player has rated it
 };
 
-// What the list of questions and a question's history both tell.
+// Common part of the question list and a question's history.
 struct GMQuestion : Object {
   int id = 0, parent_id = 0, times = 0;
   std::string content, uid;
@@ -74,7 +73,7 @@ class GMReplyQuality : public GMDataBase {
   explicit GMReplyQuality(std::string text) { Read(text, "GMReplyQuality"); }
 };
 
-class GMSubmitImage : public GMDataBase {  // `msg` is the picture's address
+class GMSubmitImage : public GMDataBase {  // `msg` is the picture's URL
  public:
   explicit GMSubmitImage(std::string text) { Read(text, "GMSubmitImage"); }
 };

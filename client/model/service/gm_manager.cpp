@@ -117,7 +117,7 @@ void GMManager::Post(Component* host, OnGMCallBack callBack, const char* request
   form->fields.insert(form->fields.end(), fields.begin(), fields.end());
   OnStringChange read = [this, callBack, request](std::string text) {
     auto reply = std::make_shared<Reply>(text);
-    // Not the text itself: it holds questions and telephone numbers.
+    // Omits the text, which has questions and phone numbers.
     LogInfo(Format("GMManager: {0} gave {1} in {2} bytes", request, reply->status, text.size()));
     if (!CheckError(reply)) return;
     if constexpr (std::is_same_v<Reply, GMGetUnreadStatus>) lastTime = reply->isUnRead ? reply->lastTime : "";
@@ -133,7 +133,7 @@ Routine GMManager::WWWPostAndGet(std::string url, std::shared_ptr<WWWForm> form,
   auto request = HttpRequest::Post(url, form->fields);
   request.headers = {{"Authorization", "Bearer " + WebFileOperate::Instance().Ticket()}};
   auto call = HttpCall::Start(std::move(request));
-  co_await NextFrame();  // nobody is called back inside his own call
+  co_await NextFrame();  // never calls back within the call itself
   co_await call->Wait();
   if (call->Error().empty())
     callBack(call->Text());
@@ -201,7 +201,7 @@ void GMManager::SubmitRecord(Component* host, OnGMCallBack callBack, std::string
                 {"system", Device::SystemName()}};
   for (auto& given : Fields{{"name", name}, {"tel", tel}, {"img_url", url}})
     if (!given.second.empty()) fields.push_back(given);
-  Settings::SetInt(kHasAsked, 1);  // already now: it may arrive though its receipt is lost
+  Settings::SetInt(kHasAsked, 1);  // set early: the reply may be lost
   Post<GMSubmitRecord>(host, callBack, "submit_record", content, fields);
 }
 

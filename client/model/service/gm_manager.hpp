@@ -7,9 +7,9 @@
 class WWWForm;
 using OnGMCallBack = Callback<void(std::shared_ptr<GMDataBase>)>;
 
-// The client of the feedback service: one signed form for each request. `callBack` hears of a success only,
-// and a request ends in silence when its host is hidden. The settings "FeedbackUrl" and "FeedbackKey" name
-// the service; without the first it is the gateway's host.
+// The client of the feedback service: one signed form per request. `callBack` is only called on success;
+// requests stop when their host is hidden. The settings "FeedbackUrl" and "FeedbackKey" configure the
+// service; the default is the gateway's host.
 class GMManager : public Singleton<GMManager> {
  public:
   GMManager();
@@ -20,7 +20,7 @@ class GMManager : public Singleton<GMManager> {
   static std::string uid();
   bool isUnRead();
   bool HasAsked();               // this device has sent a question, so a reply may wait
-  bool IsBusy(Component* host);  // a request of it is on its way
+  bool IsBusy(Component* host);  // `host` has a pending request
 
   void GetUnreadStatus(Component* host, OnGMCallBack callBack);
   void GetUnreadData(Component* host, OnGMCallBack callBack, bool read);

@@ -20,7 +20,7 @@ void AnswerWatch::Stop() {
   TimerManager::Instance().DelTimer({this, &AnswerWatch::Look});
 }
 
-// In each frame, so that no new line is taken for the one that was asked.
+// Checks each frame, to notice a reconnection in between.
 void AnswerWatch::Look(Args) {
   if (Client::Instance().tcpClient->IsConnected() && Time::Game() < end)
     return TimerManager::Instance().AddFarmeTimer(0, {this, &AnswerWatch::Look});

@@ -2,8 +2,8 @@
 #include "client/core/callbacks.hpp"
 #include "client/net/ears.hpp"
 
-// The wait for the server's next word while a player signs in. The session has one, so a new question takes
-// the place of the one before. Whoever asked hears of it when no answer comes in time or the line ends.
+// Waits for the server's next answer during sign-in. There is one per session: a new wait replaces the last.
+// Calls `nobodyAnswers` on a timeout or a lost connection.
 class AnswerWatch : public Singleton<AnswerWatch>, public Ears {
  public:
   template <class Answer>
@@ -11,7 +11,7 @@ class AnswerWatch : public Singleton<AnswerWatch>, public Ears {
     AwaitMessage(Answer::kFamily, Answer::kMessage, std::move(nobodyAnswers));
   }
   void AwaitMessage(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers);
-  // When the server has said something on the way to its answer.
+  // Restarts the timeout after an intermediate answer.
   void BeginAnew() { end = Time::Game() + kPatience; }
   void Stop();
   bool IsWaiting() const { return static_cast<bool>(nobodyAnswers); }
@@ -21,5 +21,5 @@ class AnswerWatch : public Singleton<AnswerWatch>, public Ears {
  private:
   void Look(Args = nullptr);
   MethodCallback1 nobodyAnswers;
-  double end = 0;  // by Time::Game: a phone that sleeps does not wait
+  double end = 0;  // in Time::Game, which stops while a phone sleeps
 };

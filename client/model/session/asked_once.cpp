@@ -34,7 +34,7 @@ AskedOnce::Asked& AskedOnce::Find(Frames::Ids ids, const std::string& about, boo
   return asked;
 }
 
-// Answers travel under the ids of their requests, and so does news of what others have asked.
+// Answers have the ids of their requests; so do notifications caused by others.
 void AskedOnce::HearKind(Frames::Ids ids) {
   if (!heardKinds.insert(ids.Key()).second) return;
   Listen(static_cast<Qm::PacketID>(ids.id1), static_cast<Qm::PacketID2>(ids.id2),

@@ -5,27 +5,27 @@
 #include "client/model/session/awaited_answer.hpp"
 #include "client/net/frames.hpp"
 
-// Requests that cost or bring something, and that no window need wait for: each is on its way once, and after
-// a lost line the player hears what became of it. Scripts say AskServerOnce.
+// Requests that cost or grant something, without a waiting window: none is pending twice, and after a
+// disconnect the player is told the outcome. Scripts call AskServerOnce.
 class AskedOnce : public Singleton<AskedOnce>, public Ears {
  public:
   // AskedOnce::Ask<CS_PacketPetEvolReq>([&](auto& request) { request.petuid = id; });
-  // False when it did not go out, which the player has heard.
+  // False if not sent; the player has been told.
   template <class Request>
   static bool Ask(const std::function<void(Request&)>& fill = nullptr, bool isAlone = false) {
     const auto request = Message::New<Request>();
     if (fill) fill(*request);
     return Send(request, isAlone, [&] { Client::Channel().Send(request); });
   }
-  // The same, for what is pointless twice, as another name is before the first has been answered.
+  // The same, but only one pending request of this type, as for a rename.
   template <class Request>
   static bool AskAlone(const std::function<void(Request&)>& fill) {
     return Ask(fill, true);
   }
   static bool Send(const std::shared_ptr<Message>& request, bool isAlone, const MethodCallback1& send);
 
-  // What a script's AwaitedAnswer rests on: `answered` gets the answer's bytes or, when they were lost,
-  // whether the request was granted. What is `about` the same waits for its turn.
+  // Implements the scripts' AwaitedAnswer: `answered` gets the answer's bytes or, if lost, whether the
+  // request was granted. Refused while one with the same `about` is pending.
   static bool Await(const std::shared_ptr<Message>& request, const std::string& about,
                     const MethodCallback2& answered);
   static bool IsAwaited(const std::string& about);
@@ -33,10 +33,10 @@ class AskedOnce : public Singleton<AskedOnce>, public Ears {
  private:
   struct Asked {
     std::uint32_t kind = 0;
-    std::string about;         // as a rule the whole request
+    std::string about;         // usually the encoded request
     MethodCallback2 answered;  // none: the player is told
     AwaitedAnswer answer{[this](bool isGranted) {
-      const auto tell = std::exchange(answered, nullptr);  // who hears it may end this
+      const auto tell = std::exchange(answered, nullptr);  // `tell` may destroy this
       tell ? tell(isGranted) : AwaitedAnswer::Say(isGranted);
     }};
   };

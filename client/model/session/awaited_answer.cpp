@@ -11,7 +11,7 @@ using namespace Qm;
 
 AwaitedAnswer::AwaitedAnswer(Outcome whenLost) : whenLost(std::move(whenLost)) {
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) { isLost |= news.Get<bool>(1, false); });
-  Listen(MH_RESET, MA_RESET, [this](Args) { Forget(); });  // somebody else may sign in
+  Listen(MH_RESET, MA_RESET, [this](Args) { Forget(); });  // the account may change
   Listen<CS_PacketUserinfoSelfRes>([this](const Bytes& record) { Hear(record); });
 }
 
@@ -35,7 +35,7 @@ bool AwaitedAnswer::Begin() {
 }
 
 bool AwaitedAnswer::End() {
-  const bool isForTheRecord = number && isLost;  // this answer is to something else
+  const bool isForTheRecord = number && isLost;  // awaits the own record instead
   return !isForTheRecord && Forget();
 }
 
@@ -72,6 +72,6 @@ void AwaitedAnswer::Hear(const Bytes& ownRecord) {
 
 void AwaitedAnswer::Settle(bool isGranted) {
   Forget();
-  const auto tell = whenLost;  // who hears it may end this
+  const auto tell = whenLost;  // `tell` may destroy this
   tell(isGranted);
 }

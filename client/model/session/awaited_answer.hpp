@@ -2,14 +2,14 @@
 #include "client/net/client.hpp"
 #include "client/net/ears.hpp"
 
-// A request whose answer everybody hears: tells whether it is the own one, and keeps a second tap from asking
-// again. On a slow line the answer may still come. One that got lost blocks nothing for long.
+// A request whose answer type is also broadcast: recognises the own answer, and prevents a second request by
+// a double tap. Waits longer on a slow connection; a lost answer does not block for long.
 class AwaitedAnswer : Ears {
  public:
-  // What became of a request when its answer was lost; as a rule the player is told.
+  // Called with the outcome if the answer was lost; by default tells the player.
   using Outcome = std::function<void(bool isGranted)>;
   static void Say(bool isGranted);
-  // As if the answer had come, for handlers that need nothing but its `res`.
+  // Simulates the answer, for handlers that only need its `res`.
   template <class Answer>
   static void Deliver(bool isGranted) {
     if (!isGranted) return Say(false);
@@ -20,19 +20,19 @@ class AwaitedAnswer : Ears {
   explicit AwaitedAnswer(Outcome whenLost = Say);
   AwaitedAnswer(const AwaitedAnswer&) = delete;
 
-  // For what costs or brings something: the own record tells whether it was granted, however the answer got
-  // lost. False when it did not go out, which the player has heard by then.
+  // For requests that cost or grant something: if the answer is lost, the own record tells the outcome. False
+  // if not sent; the player has been told.
   template <class Request>
   bool Ask(const std::function<void(Request&)>& fill = nullptr) {
     return Ask([&] { Client::Send<Request>(fill); });
   }
   bool Ask(const std::function<void()>& send);
-  bool IsOnItsWay() const { return number != 0; }  // what was asked so
+  bool IsOnItsWay() const { return number != 0; }  // only after Ask
   std::int64_t Number() const { return number; }
-  void AskForLost();  // when the server has answered what came after it, and not this
+  void AskForLost();  // if the answer is overdue, requests the own record
 
-  bool Begin();  // for who sends it himself; false while the last one is still on its way
-  bool End();    // false when nothing was asked
+  bool Begin();  // for callers that send it themselves; false while one is pending
+  bool End();    // false if none was pending
 
  private:
   bool MayStillCome() const;

@@ -37,16 +37,16 @@ FIELDS(GameNetHandler, createRole, ignoreGoldChange, totalchanneluser, isEnterin
 
 constexpr int kSignedInElsewhere = 464;
 
-// The last word of a session. Whatever else is being read belonged to it, and makes way.
+// Shows why the session ended, replacing any open message of that session.
 static void TellTheEnd(const Box::Text& text, MethodCallback1 then) {
   constexpr const char* kBox = "MessageBoxWindow2";
   if (auto other = UIManager::GetWindow(kBox); other && other->IsOpen()) UIManager::CloseWindow(kBox, true);
   Box::TellOnTop(text, then);
 }
 
-// The server's clock may be set while somebody plays. Windows that count down to its times ask anew.
+// Follows changes of the server's clock. Windows with countdowns refresh their data.
 static void KeepServerTime(std::uint32_t time) {
-  constexpr std::int64_t kTolerance = 20;  // seconds, more than an answer is under way
+  constexpr std::int64_t kTolerance = 20;  // seconds, above any answer's latency
   auto& client = Client::Instance();
   if (!time || std::abs(std::int64_t{time} - client.ServerTime()) <= kTolerance) return;
   client.SetServerTime(time);
@@ -91,7 +91,7 @@ GameNetHandler::GameNetHandler() {
   };
   tables.failed = [this](int number) {
     LogError("No current table " + ServerTables::Name(number) + " could be had.");
-    if (!isEntering) return true;  // in the middle of the game the old ones do meanwhile
+    if (!isEntering) return true;  // mid-game, the old tables stay in use
     TablesFailed();
     return false;
   };
@@ -240,7 +240,7 @@ void GameNetHandler::GetUpdateConfigVerRes(const Bytes& stream) {
   try {
     tables.Check(*Message::Read<CS_PacketBinFileVerRes>(stream));
   } catch (const std::exception&) {
-    if (isEntering) TablesFailed();  // else the player would wait for ever
+    if (isEntering) TablesFailed();  // or the player would wait forever
     throw;
   }
 }
@@ -252,21 +252,21 @@ void GameNetHandler::GetUpdateConfigRes(const Bytes& stream) {
 
 void GameNetHandler::ConfigUpdateNoticRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, ConfigUpdateNoticRes, stream);
-  tables.Stop();  // else tables of two releases would come together
+  tables.Stop();  // or tables of two releases would mix
   GetUpdateConfigVerReq();
 }
 
 void GameNetHandler::CheckFileFinish() { SCRIPTED(GameNetHandler, CheckFileFinish); }
 
 void GameNetHandler::NoWayIn() {
-  if (isInGame) Client::Instance().tcpClient->Close();  // she comes back once more, as after any lost line
-  if (!CheckIsConnect()) return;                        // the next way into the server asks anew
+  if (isInGame) Client::Instance().tcpClient->Close();  // reconnects, as after any lost connection
+  if (!CheckIsConnect()) return;                        // asked again after reconnecting
   LogError("The server has fallen silent on the way into the game.");
   TablesFailed();
 }
 
 void GameNetHandler::TablesFailed() {
-  ForgetSession();  // nothing may sign in again by itself
+  ForgetSession();  // prevents automatic sign-in
   TellTheEnd("tables_failed", {this, &GameNetHandler::ReturnLoginUI});
 }
 
@@ -278,7 +278,7 @@ void GameNetHandler::LoginKickRes(const Bytes& stream) {
   TellTheEnd(kSignedInElsewhere, {this, &GameNetHandler::LeaveAccount});
 }
 
-// Whose session has ended goes, whatever the platform says, and also when it says nothing.
+// Returns to the login after an ended session, even if the platform stays silent.
 static const TimerFinish kPlatformIsSilent = [](Args) {
   if (GameNetHandler::Instance().username.empty()) sdkhelper::Instance().ReturnLoginUI({{"res", "0"}});
 };
@@ -287,19 +287,19 @@ void GameNetHandler::LeaveAccount() {
   SCRIPTED(GameNetHandler, LeaveAccount);
   constexpr float kPatience = 5;  // seconds
   if (!sdkhelper::Instance().Issdklogin()) return ReturnLoginUI();
-  Settings::Delete("lastLoginType");  // the platform asks anew whose account it is
+  Settings::Delete("lastLoginType");  // the platform asks for the account again
   if (username.empty()) TimerManager::Instance().AddTimer(kPatience, kPlatformIsSilent);
   ExcuNativeInterface::ExcuNative(SdkLoginCmd::loginout(false));
 }
 
-// Two frames, so that all who hear of the reset have done with it before scene and windows go.
+// Takes two frames, so that all reset handlers finish before scene and windows are closed.
 void GameNetHandler::ReturnLoginUI() {
   SCRIPTED(GameNetHandler, ReturnLoginUI);
   if (isLeaving || UIManager::GetWindow("LaunchWindow")) return;
   isLeaving = true;
-  UIManager::CloseAllWindow();  // what is written there is kept while it is known who has written it
+  UIManager::CloseAllWindow();  // saves drafts while their author is known
   ForgetSession();
-  Client::Instance().tcpClient->Close();  // what is still on its way would sign in again
+  Client::Instance().tcpClient->Close();  // pending answers would sign in again
   AliCollection::offlineRole();
   auto reset = MethodCallback1([] { ClientMsgDispatcher::Instance().Dispatch(MH_RESET, MA_RESET, {}); });
   Upstairs::AddWorkLead(Args{0.0f, reset, 0.0f, MethodCallback1(this, &GameNetHandler::LeaveScenes),
@@ -349,7 +349,7 @@ void GameNetHandler::WatchLink(Args) {
 bool GameNetHandler::CheckIsConnect() {
   SCRIPTED(GameNetHandler, CheckIsConnect);
   if (Client::Instance().tcpClient->IsConnected()) return true;
-  tables.Stop();  // what was asked over that line never comes
+  tables.Stop();  // requested tables will not come
   auto isOpen = [](const char* name) {
     const auto window = UIManager::GetWindow(name);
     return window && window->IsOpen();

@@ -4,26 +4,26 @@
 #include "client/model/session/server_tables.hpp"
 #include "client/net/ears.hpp"
 
-// The talk with the game server around the game itself: the key, accounts, the way into a server, its tables,
-// channels, and what it tells at any time. It is made before all managers and windows that hear the
-// same, so each of its handlers runs before theirs.
+// Communication with the game server outside of play: key, accounts, entering a server, its tables, channels
+// and notifications. Created before all managers and windows that listen to the same messages, so its
+// handlers run first.
 class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
  public:
   GameNetHandler();
   ~GameNetHandler() override;
 
   bool createRole = false;        // the account has no character on this server yet
-  bool ignoreGoldChange = false;  // the next update leaves the gold as it is shown
+  bool ignoreGoldChange = false;  // the next update keeps the displayed gold
   int totalchanneluser = 0;       // players in all channels
-  bool isEntering = false;        // from the way into a server until its tables are there
+  bool isEntering = false;        // from entering a server until its tables are loaded
   bool isInGame = false;          // from the lobby until the return to the login screen
   std::string username, passwd,
-      json;  // of the last sign-in, for the next one when the line breaks; in no log or file
+      json;  // of the last sign-in, for reconnecting; never in a log or file
 
   // Signing in
   void LoginKeyReq();
   void LoginRegisterReq(std::string user, std::string password);
-  void LoginAutoRegisterReq();  // a guest: the server knows the device
+  void LoginAutoRegisterReq();  // guest account, known by its device
   void LoginLoginReq(std::string user, std::string password, std::string json);
   void AddMachineInfo(std::shared_ptr<Message> request);
   void GsListReq();
@@ -41,16 +41,16 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void GetUpdateConfigVerRes(const Bytes& stream);
   void GetUpdateConfigRes(const Bytes& stream);
   void ConfigUpdateNoticRes(const Bytes& stream);
-  void CheckFileFinish();                 // all of them are there
-  std::map<int, std::string> tableNames;  // the tables' files by number, without their endings
+  void CheckFileFinish();                 // all are up to date
+  std::map<int, std::string> tableNames;  // file names by table number, without extension
 
   // The end of a session
   void LoginKickRes(const Bytes& stream);
   void ReturnLoginUI();
-  void LeaveAccount();    // ... and out of the phone's platform, which vouched for her
-  void SignOut();         // before the game: another account may come
-  void ForgetSession();   // nothing signs in by itself any more, and no password or token is left
-  bool CheckIsConnect();  // a lost connection leads to the window that makes it anew
+  void LeaveAccount();    // also signs out of the platform account
+  void SignOut();         // before entering, to switch accounts
+  void ForgetSession();   // stops automatic sign-in, and deletes password and token
+  bool CheckIsConnect();  // opens the reconnect window if disconnected
   void BeginFCM();
 
   // Channels and the lobby
@@ -59,7 +59,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void GetUserListReq();
   void EnterChannelRes(const Bytes& stream);
   void GetChannelListRes(const Bytes& stream);
-  int ServerSynchroTime();  // by the clock that comes with each change of channel
+  int ServerSynchroTime();  // by the clock sent on each channel change
   void RequestAccountInfos();
   void EnterToLobby(bool changeScene);
   void ChangeSceneFinish();
@@ -67,7 +67,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void GetWeddingRooms();
   void OnGetWeddingRooms(const Bytes& stream);
 
-  // The player himself
+  // The own player
   void GetSelfUserInfoReq();
   void GetSelfUserInfoRes(const Bytes& stream);
   void CreateRoleReq(std::string name, int gender, int skin, std::vector<int> items, int birthday,
@@ -91,7 +91,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void CreateRoomRes(const Bytes& stream);
   void InviteReq(std::vector<int> targetsn);
   void InviteRes(const Bytes& stream);
-  void QieHouTai(bool flag);  // the application goes to the background, or comes back
+  void QieHouTai(bool flag);  // the app enters or leaves the background
   void GoToPlayerRoom(std::vector<int> usersn);
   void GoToPlayerRoom(bool haspwd, std::vector<int> usersn);
   void OnCoupleOnlineNotice(const Bytes& stream);
@@ -114,7 +114,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
 
   ServerTables tables;
   PlayTimeWatch playTime;
-  int playedBefore = -1;  // seconds, told at the sign-in; negative: no limit
+  int playedBefore = -1;  // seconds, sent at sign-in; negative: no limit
   double signedInAt = 0;
-  double channelClock = 0;  // this device's seconds less the server's
+  double channelClock = 0;  // device seconds minus the server's
 };

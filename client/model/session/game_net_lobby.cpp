@@ -1,4 +1,4 @@
-// What the server tells between the sign-in and the rooms: channels, the own player, invitations, notices.
+// Messages between sign-in and rooms: channels, the own player, invitations, notices.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/os_operate_cmd.hpp"
@@ -82,13 +82,13 @@ void GameNetHandler::EnterChannelRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketChannelenterRes>(stream);
   if (!Passes(answer->res)) return;
   const int before = std::exchange(RoleManager::Instance().Channel, answer->channelno);
-  const bool isBack = isEntering && isInGame;  // after a lost line, to where he stood
+  const bool isBack = isEntering && isInGame;  // reconnected: return to the channel
   if (isBack && before && before != answer->channelno) ChangeChannelReq(before, false);
   channelClock = Time::Real() - answer->tick;
   GetChannelListReq();
 }
 
-// Planets are groups of neighbouring channels; a channel is called by its planet and its number there.
+// A planet is a group of adjacent channels; a channel's name is its planet plus its number there.
 void GameNetHandler::GetChannelListRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, GetChannelListRes, stream);
   auto answer = Message::Read<CS_PacketChannellistRes>(stream);
@@ -173,11 +173,11 @@ void GameNetHandler::OnGetWeddingRooms(const Bytes& stream) {
     self->mWeddingRoom = Message::Read<CS_PacketRoomKindInfoRes>(stream)->roomkind;
 }
 
-// The player himself
+// The own player
 
 void GameNetHandler::GetSelfUserInfoReq() {
   SCRIPTED(GameNetHandler, GetSelfUserInfoReq);
-  const Numbered one;  // its answer tells early whether this server repeats them
+  const Numbered one;  // tells early whether this server echoes the numbers
   Client::Send<CS_PacketUserinfoSelfReq>();
 }
 
@@ -190,7 +190,7 @@ void GameNetHandler::CreateRoleReq(std::string name, int gender, int skin, std::
                                    std::string invitemask) {
   SCRIPTED(GameNetHandler, CreateRoleReq, name, gender, skin, items, birthday, constellation, location,
            invitemask);
-  constexpr int kBoy = 2, kGirl = 4;  // head icons, for a figure without hair
+  constexpr int kBoy = 2, kGirl = 4;  // head icons for avatars without hair
   Client::Send<CS_PacketCreateCharReq>([&](auto& request) {
     request.nick = name;
     request.gender = static_cast<GENDER>(gender);

@@ -1,6 +1,6 @@
-// A line may be dead for half a minute before anybody notices. Whoever asks for something by a tap meanwhile
-// reads that it is on its way, until the answer comes. Once the line is known to be gone, a tap calls for a
-// new one at once, which covers the screen and says so.
+// A dead connection may go unnoticed for half a minute. If a tap sends a request meanwhile, a notice shows
+// that it is pending until the answer comes. Once the connection is known to be lost, a tap reconnects at
+// once, with a window that says so.
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/asking.hpp"
 #include "client/net/client.hpp"
@@ -19,7 +19,7 @@ bool IsOneOf(Frames::Ids ids) {
       ...);
 }
 
-// Steps and strokes: they are done before the server hears of them.
+// Steps and note hits: applied before the server answers.
 bool IsDoneAtOnce(Frames::Ids asked) {
   using namespace Qm;
   return IsOneOf<CS_PacketRoomWalkReq, CS_PacketBabyWalkReq, CS_PacketGameInGameReq, CS_PacketSendComboReq,
@@ -40,7 +40,7 @@ class LateTaps : public Component, public Ears {
     constexpr double kPatience = 1.5;
     if (!since || Time::Real() < *since + kPatience) return;
     if (std::exchange(asksLine, true)) return plate->SetActive(true);
-    since = Time::Real();  // not everything has an answer, but this:
+    since = Time::Real();  // a ping always has an answer:
     Listen<Qm::CS_PacketLoginPingRes>([this](const Bytes&) { Stop(); });
     Client::Instance().ping();
   }
@@ -48,7 +48,7 @@ class LateTaps : public Component, public Ears {
   Ref<Node> plate;
 
  private:
-  bool HasTapped() {  // just now: a box closes before it does what it was told
+  bool HasTapped() {  // recently: a box acts only after closing
     constexpr double kClosing = 0.5;
     for (auto& touch : Input::Touches())
       if (touch.phase == TouchPhase::Ended) tapped = Time::Real();

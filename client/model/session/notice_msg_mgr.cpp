@@ -23,7 +23,7 @@ void ShowInvitation(const Args& notice) {
   Qm::UIManager::OpenWindow("RoomAcceptInviteWindow", {invitation->channelno, invitation->roominfo});
 }
 
-// 0: by her partner, whom a block keeps from nothing that the two share.
+// The sender; 0 for the partner, whom blocking does not affect.
 int AskedBy(NoticeClassName kind, const Args& notice) {
   using enum NoticeClassName;
   switch (kind) {
@@ -40,7 +40,7 @@ int AskedBy(NoticeClassName kind, const Args& notice) {
   }
 }
 
-// Whoever taps twice has asked one question.
+// Detects repeats, as from a double tap.
 bool IsTheSame(const Value& one, const Value& other) {
   auto text = [](const Value& notice) {
     const Value last = notice.Is<Args>() ? notice.To<Args>()[1] : notice;
@@ -52,12 +52,12 @@ bool IsTheSame(const Value& one, const Value& other) {
 }  // namespace
 
 NoticeMsgMgr::NoticeMsgMgr() {
-  // On a new line the server repeats what may have gone down with the old one.
+  // After reconnecting, the server repeats possibly lost messages.
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
     constexpr double kRepeats = 5;  // seconds
     if (news.Get<bool>(1, false)) repeatedUntil = Time::Real() + kRepeats;
   });
-  // Whatever still waits when she signs in again, the server asks anew.
+  // At the next sign-in the server repeats what is still open.
   Listen(MH_RESET, MA_RESET, [this](Args) {
     noticeMsgDic.clear();
     answered.clear();
@@ -87,11 +87,11 @@ void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
   if (found == noticeMsgDic.end()) return;
   found->second.isShown = true;
   Guarded("a notice", [&, notice = Args{found->second.content}] { Show(key, notice); });
-  if (!IsAsked()) Answered(key);  // it was no question, or has been overtaken by events
+  if (!IsAsked()) Answered(key);  // not a question, or obsolete
 }
 
 void NoticeMsgMgr::Show(NoticeClassName key, const Args& notice) {
-  if (SocialSystemMgr::Ins().IsBlack(AskedBy(key, notice))) return;  // since it came
+  if (SocialSystemMgr::Ins().IsBlack(AskedBy(key, notice))) return;  // blocked since
   auto& couples = LoversTreeMgr::Ins();
   using enum NoticeClassName;
   switch (key) {
@@ -123,7 +123,7 @@ void NoticeMsgMgr::Answered(NoticeClassName key) {
   SCRIPTED(NoticeMsgMgr, Answered, key);
   const auto found = noticeMsgDic.find(key);
   if (found == noticeMsgDic.end() || !found->second.isShown) return;
-  // Of these the server does not hear a "no". Whoever asks the others again means it.
+  // The server is not told a "no" to these. Repeats of the others are intended.
   using enum NoticeClassName;
   if (key == CS_PacketInviteRes || key == CS_PacketGuildInviteRes || key == CS_PacketCoupleCreateRoomRes)
     answered[key] = found->second;

@@ -12,25 +12,24 @@ ENUM(NoticeClassName, CS_PacketCoupleConfessionRes, CS_PacketCoupleReplynRes, CS
      CS_PacketInviteRes, CS_PacketGuildInviteRes, CS_PacketCoupleCreateRoomRes, CS_PacketCoupleSeprateRes,
      CS_PacketInviteHidemeRes);
 
-// What others ask and tell the player, the newest of each kind, until the scripts find her free for it. A
-// question stays until her own finger has answered it: when its window closes in any other way, it comes
-// again.
+// Questions and news from other players: the latest of each kind waits until the scripts find the player
+// free. A question stays until answered by a tap; if its window closes otherwise, it is shown again.
 class NoticeMsgMgr : public Singleton<NoticeMsgMgr>, public Ears {
  public:
   NoticeMsgMgr();
   static NoticeMsgMgr& Ins() { return Instance(); }
 
-  std::vector<NoticeClassName> NoticeMsgDic() const;  // the kinds that wait
-  void add(NoticeClassName kind, Value notice);       // of an invitation: its arrival time and the message
-  void ExcuteMsg(NoticeClassName key);                // does what the news would have done
-  void Answered(NoticeClassName key);                 // the one that is shown; a newer one waits on
-  void Accepted(NoticeClassName key);                 // as above; if her yes is lost, she is asked again
-  void Forget(NoticeClassName key);                   // overtaken by events, also a newer one
+  std::vector<NoticeClassName> NoticeMsgDic() const;  // the pending kinds
+  void add(NoticeClassName kind, Value notice);       // for invitations: arrival time and message
+  void ExcuteMsg(NoticeClassName key);                // shows the pending notice
+  void Answered(NoticeClassName key);                 // the one on screen; a newer one stays
+  void Accepted(NoticeClassName key);                 // as above; if the reply is lost, asks again
+  void Forget(NoticeClassName key);                   // obsolete; removes a newer one, too
   void RemoveMsgByKey(NoticeClassName key);
-  bool MayAsk();  // she is free, and no other question would change under her finger
+  bool MayAsk();  // the player is free, and no other question is open
   static bool IsAsked();
 
-  void OfferRide(std::shared_ptr<Qm::CS_PacketInviteHidemeRes> offer);  // the scripts'
+  void OfferRide(std::shared_ptr<Qm::CS_PacketInviteHidemeRes> offer);  // in scripts
 
  private:
   void Show(NoticeClassName key, const Args& notice);

@@ -24,7 +24,7 @@ int PlayTimeWatch::Next(int played, const Limits& limits) {
   return played < limits.lastWarning ? limits.lastWarning : limits.end;
 }
 
-// A timer that fires on the second must not read as the one before.
+// The 1 ms keeps a timer on the full second from rounding down.
 int PlayTimeWatch::Played() const { return before + static_cast<int>(Time::Real() - since + 0.001); }
 
 void PlayTimeWatch::Wait() {

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/callbacks.hpp"
 
-// Warns minors of the time that they have played, and ends their session at the limit.
+// Warns minors about their playing time, and ends the session at the limit.
 class PlayTimeWatch : public Object {
  public:
   struct Limits {  // seconds of play
@@ -10,7 +10,7 @@ class PlayTimeWatch : public Object {
   void Start(int playedBefore, double since, Limits limits, OnIntChange warn, MethodCallback1 end);
   void Stop();
 
-  // When the next word is due, after so many seconds of play.
+  // Seconds of play at which the next warning is due.
   static int Next(int played, const Limits& limits);
 
  private:

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The version of a stored table stands in its first four bytes, low byte first.
+// A stored table begins with its version: four bytes, little-endian.
 std::string Stamp(int version) {
   std::string bytes;
   for (int shift = 0; shift < 32; shift += 8)
@@ -65,7 +65,7 @@ void ServerTables::Ask(int number) {
 }
 
 void ServerTables::Take(const Qm::CS_PacketBinFileRes& table) {
-  if (!wanted.contains(table.configtype)) return;  // of an earlier check, or twice
+  if (!wanted.contains(table.configtype)) return;  // outdated, or a duplicate
   std::string name = Name(table.configtype);
   if (table.buf && static_cast<int>(Crc32(*table.buf)) != table.crc32) {
     LogError("The server config : " + name + " crc32 don't match!");
@@ -97,7 +97,7 @@ void ServerTables::Missed(int number) {
   const bool restsLonger = entry.tries >= kTries;
   if (restsLonger) {
     if (!failed(number)) return Stop();
-    entry.tries = 0;  // the others wait with it: new prices are true together only
+    entry.tries = 0;  // others wait too: tables only fit together
   }
   const float pause = restsLonger ? kPatience : kPause;
   entry.due = Time::Real() + pause;

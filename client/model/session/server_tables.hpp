@@ -7,20 +7,20 @@
 #include "client/protocol/messages/login.hpp"
 
 // Keeps the downloaded configuration tables current: compares the server's versions with the stored files,
-// asks for what is outdated, checks and stores what comes. A table that fails is asked for again after a
-// pause, and after three times the owner says whether to go on.
+// requests outdated tables, verifies and stores them. A failed table is requested again after a pause; after
+// three failures, `failed` decides whether to go on.
 class ServerTables : public Object {
  public:
   std::function<void(int number)> ask;
-  std::function<void()> finished;  // once for each check: everything is there
-  // A table could not be had. True: it is asked for again after a longer pause.
+  std::function<void()> finished;  // once per check: all are current
+  // Called for a table that failed. True: retry after a longer pause.
   std::function<bool(int number)> failed;
 
   void Check(const Qm::CS_PacketBinFileVerRes& versions);
   void Take(const Qm::CS_PacketBinFileRes& table);
   void Stop();
 
-  std::map<int, std::string> names;     // of the files, without their endings
+  std::map<int, std::string> names;     // file names without extension
   static std::string Name(int number);  // for logs
 
   static constexpr int kTries = 3;
@@ -30,7 +30,7 @@ class ServerTables : public Object {
  private:
   struct Wanted {
     int tries = 0;
-    double due = 0;  // when it is asked for again
+    double due = 0;  // time of the next request
   };
   void Ask(int number);
   void Missed(int number);

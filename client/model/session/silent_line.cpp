@@ -1,5 +1,5 @@
-// A server that hangs, or a box on the way to it, may keep a line up on which nobody speaks any more. It is
-// given up, and the search for a new one begins.
+// A hung server or router may keep a connection open that carries no data. Closes it, so that the client
+// reconnects.
 #include "client/net/answers.hpp"
 #include "client/net/client.hpp"
 
@@ -9,7 +9,7 @@ class SilentLine : public Component {
  public:
   void Update() override {
     constexpr float kPatience = Client::kPingSeconds + 20;  // each ping has an answer
-    constexpr float kLongestFrame = 1;                      // a phone in a pocket hears nothing either
+    constexpr float kLongestFrame = 1;                      // a sleeping phone receives nothing either
     auto& line = *Client::Instance().tcpClient;
     const double before = std::exchange(heard, Answers::LastHeard());
     if (before != heard || !line.IsConnected()) silence = 0;

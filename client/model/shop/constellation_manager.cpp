@@ -10,7 +10,7 @@ CLASS(ConstellationManager, LuaObjectBase);
 namespace {
 
 int DayOfThisYear(int month, int day) {
-  constexpr int kNoon = 12;  // which no change of the clocks moves to another day
+  constexpr int kNoon = 12;  // avoids date shifts by daylight saving
   const int year = Date::Local(Time::Utc()).year;
   return Date::Local(Date{year, month, day, kNoon}.FromLocal()).dayOfYear;
 }

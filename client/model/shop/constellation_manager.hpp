@@ -6,13 +6,13 @@ struct ConstellationInfo {
   ConstellationInfo() = default;
   ConstellationInfo(std::string name, int beginMonth, int beginDay, int endMonth, int endDay);
   std::string Name;
-  int Begin = 0, End = 0;  // from 1; End is the smaller one where the year turns
+  int Begin = 0, End = 0;  // from 1; End < Begin across the new year
 };
 
 class ConstellationManager : public Singleton<ConstellationManager> {
  public:
-  void AddContellation(std::shared_ptr<ConstellationInfo> sign);  // throws for a first day that is taken
-  std::string GetConstellation(int dayOfYear);                    // empty when no sign holds it
+  void AddContellation(std::shared_ptr<ConstellationInfo> sign);  // throws if its first day is taken
+  std::string GetConstellation(int dayOfYear);                    // empty if no sign matches
   int Today();
 
  private:

@@ -27,7 +27,7 @@ class GiftManager : public Singleton<GiftManager> {
  public:
   using Gift = std::shared_ptr<GiftItem>;
   void Initialize();          // scripts
-  void addGift(Gift item);    // throws for a number that is taken
+  void addGift(Gift item);    // throws if the id is taken
   Gift GetItem(unsigned id);  // throws for an unknown one
   std::vector<Gift> Items();
 

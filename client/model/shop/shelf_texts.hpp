@@ -1,6 +1,6 @@
 #pragma once
 
-// Texts over the shelves of shops and wardrobes.
+// Category texts of shops and wardrobes.
 namespace Texts {
 constexpr int kClothes = 100, kCharms = 101, kHair = 104, kTops = 105, kTrousers = 106, kOutfits = 107,
               kShoes = 108, kBabyWings = 109, kFace = 110, kUseful = 113, kPresents = 114, kChests = 115,

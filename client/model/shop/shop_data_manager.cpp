@@ -26,7 +26,7 @@ int SmallerFirst(const Key& left, const Key& right) {
   return left < right ? -1 : right < left ? 1 : 0;
 }
 
-// A newcomer who is being led finds the tagged things first.
+// During the forced guide, tagged items come first.
 std::int64_t GuidedRank(const ShopItem& entry) {
   using enum SaleStatus;
   const auto tag = entry.Status;
@@ -43,7 +43,7 @@ std::int64_t Rank(const ShopItem& entry) {
   return entry.Order * kOrderStep + (tag == New ? 8 : tag == Hot ? 4 : tag == Effect ? 2 : 0);
 }
 
-// Running, ended, upcoming. Each offer is sold out by the rule of its own kind, so that the order is one.
+// Running, ended, upcoming. "Sold out" depends on the offer's own type, to keep the order consistent.
 std::tuple<int, bool, int> SaleRank(const ZhekouShopItem& offer, std::int64_t now) {
   using enum ZHEKOU_SHOPTYPE;
   if (now >= offer.endsec) return {1, false, 0};

@@ -7,8 +7,8 @@ namespace Qm {
 struct ZhekouShopItem;
 }
 
-// What is on sale, in which order it is listed, and the totals of the cart. The scripts hold the entries and
-// answer the look-ups (content/scripts/items/shop_catalogue.lua).
+// The shop's entries, their order, and the cart's totals. The scripts hold the entries and answer the
+// look-ups (content/scripts/items/shop_catalogue.lua).
 class ShopDataManager : public Singleton<ShopDataManager> {
  public:
   using Entry = std::shared_ptr<ShopItem>;
@@ -20,14 +20,14 @@ class ShopDataManager : public Singleton<ShopDataManager> {
   bool HasShowCutOffTips = false;
   void ZeroTotals() { GoldCutoffCost = GermCutoffCost = 0; }
 
-  Entry GetItem(int shopID);  // never absent: an unknown one has the ID 0
+  Entry GetItem(int shopID);  // never null: an unknown one has the ID 0
   Entry GetItemByItemId(int itemId);
   Entries GetItemShops(int itemId);  // one for each quantity or duration
   // The first entry of each item. moneytype: 1 gold, 2 diamonds; ordertype: 1 cheap first, 2 dear first;
   // tagtype: a SaleStatus; 0 leaves each of them out.
   Entries GetClassifications(int shoptype, Gender gender, ShopClassification sc, bool isSelfGender,
                              int moneytype, int ordertype, int tagtype, std::string searchkey);
-  Offer GetZhekouItem(int id);  // none when the sale has no such offer
+  Offer GetZhekouItem(int id);  // none for an unknown offer
   void Clear();
 
   // -1: the left one goes first; 1: the right one; 0: either.
@@ -37,7 +37,7 @@ class ShopDataManager : public Singleton<ShopDataManager> {
   int ComepareZheKou(Offer left, Offer right);
   int GetSortValueBySubType(int subType);
 
-  // Tells why a purchase failed, whoever asked for it, and puts on a board that its picker has bought.
+  // Shows why any purchase failed, and puts on a board that was bought in its picker.
   void onShopBuyRes(const Bytes& ms);
   static void Buy(int shopID, int count);
 };

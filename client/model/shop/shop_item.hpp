@@ -10,7 +10,7 @@ ENUM(ShopClassification, SC_Hair, SC_Coat, SC_Pant, SC_Suit, SC_Shoes, SC_Packag
      SC_Room_Present, SC_Other_Present, SC_Bapin_Present, SC_Interact, SC_Cloth, SC_Decorations, SC_Effect,
      SC_PersonalBoard, SC_BabyHair, SC_BabyBody, SC_BabyFace, SC_BabyWing, SC_Num);
 
-// One way to buy one item: so many pieces or days for this price. The scripts make them.
+// One offer for an item: a number of pieces or days for a price. Created by scripts.
 class ShopItem : public Object {
  public:
   static constexpr int kNormalShop = 1, kBabyShop = 3;
@@ -18,7 +18,7 @@ class ShopItem : public Object {
   int ID = 0;  // of the item; 0 in the placeholder
   int Cost = 0;
   bool Sale = false;       // it can be bought
-  std::int64_t Times = 0;  // pieces, or days of a timed item; -1 for ever
+  std::int64_t Times = 0;  // pieces, or days of a timed item; -1 forever
   int ShopID = 0;
   int Discount = 0;
   std::string Name;
@@ -28,9 +28,9 @@ class ShopItem : public Object {
   bool IsShow = false;  // on the shop's pages
   std::string Obtain;
   int ShopType = 0;
-  int Order = 0;  // a greater one stands earlier
+  int Order = 0;  // greater ones come first
 
-  // Counted things may come in packs.
+  // Counted items may come in packs.
   std::int64_t Pieces() const { return std::max<std::int64_t>(Times, 1); }
   std::int64_t PacksFor(std::int64_t pieces) const { return (pieces - 1) / Pieces() + 1; }
 };

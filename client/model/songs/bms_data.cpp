@@ -10,7 +10,7 @@ FIELDS(BmsNote, level, num, end, line, duration, time, fend, fduration);
 RECORD_METHODS(BmsNote, Level, Num, End, Line, Duration, Time, FEnd, FDuration);
 RECORD(BpmItem);
 FIELDS(BpmItem, line, bpm);
-DISTINCT(DanceBmsChannel);  // each tells one form of GetChannel
+DISTINCT(DanceBmsChannel);  // selects a GetChannel overload
 DISTINCT(SingBmsChannel);
 
 namespace {
@@ -35,7 +35,7 @@ struct DataLine {
       if (int value = Number<std::uint8_t>(cells.substr(2 * static_cast<std::size_t>(i), 2), "a cell", 16))
         take(i, value);
   }
-  // Cells divide the measure in whole lines; where they are finer than lines, each takes the one it lies on.
+  // A cell spans whole lines; cells finer than a line are rounded down to theirs.
   int LineOf(int cell) const {
     int within = Count() <= kLinesPerMeasure
                      ? cell * (kLinesPerMeasure / Count())
@@ -59,7 +59,7 @@ float TempoOf(std::string_view header) {
   return Tempo(Number<double>(words.size() > 1 ? words[1] : "", "the tempo"));
 }
 
-// The number at the end of the channel's name; a digit without a name is its own.
+// The digit that ends the channel's name; an unnamed value is its own digit.
 template <class Channel>
 int NumberOf(Channel channel) {
   return NameOf(channel).back() - '0';
@@ -72,7 +72,7 @@ int LaneOf(const DataLine& data, int lanes) {
   return lane;
 }
 
-// A long note is two markers in a row on one lane.
+// Pairs each lane's markers to long notes.
 template <class Markers, class F>
 void EachPair(const Markers& lanes, F take) {
   for (std::size_t lane = 0; lane < lanes.size(); ++lane) {

@@ -7,11 +7,11 @@ ENUM(DanceBmsChannel, Level1 = 3, Level2 = 2, Level3 = 1, Level4 = 6, Level5 = 9
      Level8 = 4);
 ENUM(SingBmsChannel, Level1 = 3, Level2 = 2, Level3 = 1, Level4 = 6);
 
-// Dance charts count in lines, pitch charts in seconds; each leaves the other's members 0.
+// Dance charts use lines, pitch charts seconds; the other fields stay 0.
 struct BmsNote {
   int level = 0;  // the lane
   int num = 0;
-  int end = 0, line = 0, duration = 0;  // `end` lies behind the note's last line
+  int end = 0, line = 0, duration = 0;  // `end` is exclusive
   float time = 0, fend = 0, fduration = 0;
 
   int Level() const { return level; }
@@ -30,10 +30,10 @@ struct BpmItem {
 };
 
 // A chart in the BMS text format: "#00116:0100" is measure 1, channel 16, and two cells of two hex digits.
-// Both readers throw DamagedChart, and pass over the headers and channels that the game has no use for.
+// Both readers throw DamagedChart, and skip unused headers and channels.
 class BmsData : public Object {
  public:
-  static std::shared_ptr<BmsData> DanceParse(std::string text);  // the keys of falling notes and the drum
+  static std::shared_ptr<BmsData> DanceParse(std::string text);  // for the falling-note and drum modes
   static std::shared_ptr<BmsData> Parse(std::string text);       // the pitches of a karaoke song
   static int GetChannel(DanceBmsChannel channel);                // its lane + 1
   static int GetChannel(SingBmsChannel channel);

@@ -1,12 +1,12 @@
 #pragma once
-// What the readers of charts share. Charts are outside input: they come from other people's editors and
-// inside downloaded recordings.
+// Shared by the chart readers. Charts are untrusted input: from third-party editors and downloaded
+// recordings.
 #include <cmath>
 #include <stdexcept>
 
 #include "engine/base/text.hpp"
 
-// Thrown for a chart that is missing or cannot be played. Its text is one line that says why.
+// Thrown for a missing or unplayable chart. what() is one line with the reason.
 struct DamagedChart : std::runtime_error {
   using runtime_error::runtime_error;
 };
@@ -16,8 +16,8 @@ namespace ChartText {
 inline constexpr int kLinesPerMeasure = 32;
 inline constexpr int kMostMeasures = 1000;
 
-// What a chart asks the screen to show. The densest songs have some hundreds of notes, and each becomes
-// several objects before the round.
+// Limits a chart's notes. The densest songs have some hundreds, and each becomes several objects before the
+// round.
 class NoteCount {
  public:
   void Add(std::size_t more = 1) {
@@ -29,7 +29,7 @@ class NoteCount {
   std::size_t all = 0;
 };
 
-// Hands each line to `read`, trimmed. What `read` refuses is told with the line's number.
+// Calls `read` with each trimmed line, and adds the line number to its errors.
 template <class F>
 void EachLine(std::string_view text, F read) {
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";

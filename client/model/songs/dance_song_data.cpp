@@ -24,7 +24,7 @@ const char* FolderOf(Qm::GAMEMODE mode) {
                                           : nullptr;
 }
 
-// A long note goes on in one of the same number that starts on its last line, on whatever key.
+// Links each long note to one with the same number that starts on its last line, on any key.
 void Chain(const std::vector<std::shared_ptr<LongNote>>& notes) {
   std::map<std::pair<int, int>, std::deque<std::shared_ptr<LongNote>>> unlinked;  // by start and number
   for (auto& note : notes) unlinked[{note->StartLine(), note->NoteNum()}].push_back(note);
@@ -103,7 +103,7 @@ Held<OsuData> DanceSongData::GetOsuData(Qm::GAMEMODE mode, std::string notetext)
 
 Held<NotesInfo> DanceSongData::GetNotesInfo(Qm::GAMEMODE mode, std::string notetext) {
   SCRIPTED(DanceSongData, GetNotesInfo, mode, notetext);
-  // The readers pass over what they do not know, so any text at all reads as a chart without notes.
+  // The readers skip unknown lines, so arbitrary text parses as a chart without notes.
   auto convert = [this](auto chart) {
     if (chart->Notes().empty()) throw DamagedChart("The chart has no notes");
     return CreateNotesInfos(chart);

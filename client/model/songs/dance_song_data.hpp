@@ -8,8 +8,8 @@ class BmsData;
 class OsuData;
 struct NotesInfo;
 
-// A song to dance to: its timing, its modes and levels, and the way from its chart files to notes. Modes are
-// the input modes 1 to 4, difficulties go from 1 to 3.
+// A dance song: timing, modes, levels, and the conversion of its chart files to notes. Input modes are 1 to
+// 4, difficulties 1 to 3.
 class DanceSongData : public SongData {
  public:
   static constexpr int kLesson = 30000;                 // the song of every mode's tutorial
@@ -31,7 +31,7 @@ class DanceSongData : public SongData {
   int GetSongLevel(Qm::GAMEMODE mode, int diff);
   int GetNotesNum(int diff);
 
-  // These throw DamagedChart. The classic mode has step files of its own: for it they give nothing.
+  // These throw DamagedChart, and return nothing for the classic mode: it has its own step files.
   std::string GetNotesText(Qm::GAMEMODE mode, int diff);
   Held<BmsData> GetBmsData(Qm::GAMEMODE mode, std::string notetext);
   Held<OsuData> GetOsuData(Qm::GAMEMODE mode, std::string notetext);

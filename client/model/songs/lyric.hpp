@@ -1,15 +1,15 @@
 #pragma once
 #include "engine/base/object.hpp"
 
-// The words of a karaoke song: "[00:12.5][sun-shine] day". Outside brackets each character is sung on a note
-// of its own, inside them each syllable; word k of the song belongs to note k of its chart. "_" is a space,
-// "---" a hyphen that is shown, and what stands in parentheses is left out.
+// A karaoke song's lyrics: "[00:12.5][sun-shine] day". Each character has its own note, within brackets each
+// syllable; word k of the song belongs to note k of the chart. "_" is a space, "---" a visible hyphen, and
+// text in parentheses is dropped.
 class Lyric : public Object {
  public:
   using Items = std::vector<std::string>;  // of a line: its words, and the spaces and hyphens between them
 
-  static std::shared_ptr<Lyric> Parse(std::string text);  // lines that make no sense are skipped
-  static std::string CheckWords(std::string content, Items& words, int& count);  // gives what is shown
+  static std::shared_ptr<Lyric> Parse(std::string text);                         // skips invalid lines
+  static std::string CheckWords(std::string content, Items& words, int& count);  // returns shown text
   static bool IsIgnoredChar(std::string ch);
 
   int Line() const { return static_cast<int>(mLyrics.size()); }
@@ -20,7 +20,7 @@ class Lyric : public Object {
   int WordsCount() const { return mWordsCount; }
   bool Mean() const { return !mLyrics.empty(); }
 
-  // A cursor over the times at which lines begin
+  // A cursor over the lines' start times
   bool RemainsLyric() const { return !mTempTimes.empty(); }
   bool CheckTime(float time);
   void Begin2Check(int current);

@@ -186,7 +186,7 @@ MusicManager::SingSongs MusicManager::SearchSingSongs(Gender gender) {
   return Where(mSingSongs, [&](SingSongData& song) { return song.IsOpen() && song.Gender() == gender; });
 }
 
-// Each account has its own. Earlier versions kept one for all: it goes to whoever looks first.
+// One list per account. The shared one of earlier versions goes to the first that loads it.
 void MusicManager::LoadHasSingSongs() {
   constexpr std::size_t kChecksum = 4;
   const int self = RoleManager::Instance().UID();
@@ -198,7 +198,7 @@ void MusicManager::LoadHasSingSongs() {
   if (!file || file->size() < kChecksum) return;
   try {
     mHasSingSongs = ReadNumbers(std::string_view(*file).substr(kChecksum));
-  } catch (const DamagedMessage& fault) {  // a lost history must not keep the player from the songs
+  } catch (const DamagedMessage& fault) {  // songs stay available without the history
     LogWarning(Format("The list of sung songs is damaged: {0}", fault.what()));
   }
 }
@@ -228,7 +228,7 @@ float MusicManager::GetCoefficient(BpmLevel level) {
   return 1 + 0.1f * static_cast<float>(steps);
 }
 
-// The files of a song to sing
+// The files of a karaoke song
 
 void MusicManager::UpdateSongData(std::uint32_t id, bool local) {
   SCRIPTED(MusicManager, UpdateSongData, id, local);

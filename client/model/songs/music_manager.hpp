@@ -6,7 +6,7 @@
 class AudioMixer;
 
 // The catalogue of all songs, in the order of their tables, and the stars that the player has won with them.
-// It is empty until the scripts call InitDatas. Look-ups give none, or 0, for what is not there.
+// Empty until the scripts call InitDatas. Look-ups return none, or 0, for unknown songs.
 class MusicManager : public Singleton<MusicManager>, public Ears {
  public:
   using DanceSongs = std::vector<std::shared_ptr<DanceSongData>>;
@@ -16,7 +16,7 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
 
   MusicManager();
   void InitDatas();
-  Held<SongData> GetSongData(std::uint32_t id);  // to sing, else to dance to
+  Held<SongData> GetSongData(std::uint32_t id);  // karaoke songs first
   int GetMusicIdByTypeAndSongName(Qm::MEDIA_TYPE type, std::string songName);
   static std::shared_ptr<AudioMixer> Mixer();
 
@@ -25,14 +25,14 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   void AddDanceSongDataOffline(std::shared_ptr<DanceSongData> data);  // for the note tester
   Held<DanceSongData> GetDanceSongData(std::uint32_t id);
   Held<DanceSongData> GetDanceSongDataOffline(std::uint32_t id);
-  // What is danced in a room with this song: without a teacher, the lesson stands for a newcomer's first one.
+  // The song danced for `id`: without a teacher, the lesson is replaced by the mode's first song.
   Held<DanceSongData> WithoutTeacher(std::uint32_t id, Qm::GAMEMODE mode);
   Held<Qm::DanceSongInfo> GetDanceSongInfo(int id);
   const DanceSongs& AllDanceSongs() const { return mDanceSongs; }
   const DanceSongs& AllDanceSongsOffline() const { return mDanceSongsOffline; }
   DanceSongs SearchDanceSongs(std::string text);  // in name and artist
   int RandDanceSong(Qm::GAMEMODE mode, int diff);
-  Held<DanceSongData> CurrentDanceSong;  // the scripts'
+  Held<DanceSongData> CurrentDanceSong;  // for scripts
 
   // Singing
   void AddSongData(std::shared_ptr<SingSongData> data);
@@ -42,23 +42,23 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   SingSongs SearchSingSongs(int type);
   SingSongs SearchSingSongs(std::string text);
   SingSongs SearchSingSongs(Gender gender);
-  SingSongs GetHasSingSongs();  // those that this account has begun on this device
+  SingSongs GetHasSingSongs();  // songs that this account started on this device
   void AddHasSingSongs(int id);
   static float GetCoefficient(BpmLevel level);
 
-  // The files of a song to sing
+  // The files of a karaoke song
   void UpdateSongData(std::uint32_t id, bool local);
   bool CheckLocal(std::uint32_t id);
   std::vector<std::string> GetFilePaths(std::uint32_t id);  // voice, accompaniment, chart, lyrics
   std::vector<std::string> GetDataPaths(std::uint32_t id);  // the last two
   std::string GetPostfix(std::uint32_t id);
   void LoadSongData(std::uint32_t id,
-                    MethodCallback1 callback);  // the caller loads, and ends in OnDataLoaded
+                    MethodCallback1 callback);  // the caller loads, then calls OnDataLoaded
   void OnDataLoaded(std::vector<Bytes> loaded, std::uint32_t id);
 
   // Stars
   int GetSongStar(Qm::GAMEMODE gamemode, int musicid, int diff);
-  void UpdateSongStar(Qm::GAMEMODE gamemode, int musicid, int diff, int star);  // never downwards
+  void UpdateSongStar(Qm::GAMEMODE gamemode, int musicid, int diff, int star);  // never lowers it
   int GetModeSongStars(Qm::GAMEMODE gamemode);
   bool HasStarReward(int id) const;
   void GetStarInfoReq();
@@ -74,6 +74,6 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
 
  private:
   void LoadHasSingSongs();
-  std::optional<int> singer;  // whose mHasSingSongs are
+  std::optional<int> singer;  // owner of mHasSingSongs
   MethodCallback1 mOnDataLoaded;
 };

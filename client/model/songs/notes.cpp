@@ -28,7 +28,7 @@ FIELDS(NotesInfo, shortNotes, longNotes, bpmNotes, breakNotes);
 METHODS(NotesInfo, AddShortNote, AddLongNote, AddBpmNote, SetBreaks, SortNotes, GetShorNotes, GetLongNotes,
         GetBpmNotes, GetBreaks);
 
-// Link by link: a chart from outside may chain more segments than the stack has room for.
+// Iterative: recursion over a long chain could overflow the stack.
 LongNote::~LongNote() {
   while (nextLongNote && nextLongNote.use_count() == 1)
     nextLongNote = std::exchange(nextLongNote->nextLongNote, {});

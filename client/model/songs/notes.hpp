@@ -1,6 +1,5 @@
 #pragma once
-// The notes of a chart, with the widgets that a mode hangs on them. A chart counts in lines: eighths of a
-// beat.
+// A chart's notes, with the widgets that display them. Charts measure time in lines: eighths of a beat.
 #include "engine/base/held.hpp"
 #include "engine/common.hpp"
 
@@ -8,7 +7,7 @@ ENUM(DanceKeyIndex, DKI_Left4, DKI_Left3, DKI_Left2, DKI_Left1, DKI_Right4, DKI_
      DKI_Right1);
 ENUM(NOTESTATE, NOTESTATE_UNJUDGED, NOTESTATE_JUDGED, NOTESTATE_INJUDGE, NOTESTATE_MISSED = -1,
      NOTESTATE_OVER = -2);
-// The same numbers as Qm::PANJUNG, so a judgement goes on the wire as it is.
+// Same values as Qm::PANJUNG, so judgements are sent unconverted.
 ENUM(DanceScore, DS_Miss, DS_Bad, DS_Cool, DS_Great, DS_Perfect, DS_Num, DS_TaiguHit);
 
 constexpr int kDanceKeys = 8, kLinesPerBeat = 8;
@@ -24,7 +23,7 @@ class ShortNote : public Object {
   int noteNum, noteLine;
   Ref<Node> noteObj, judgeObj, fingerObj;
   Vector2 notePos;       // in a bubble chart's playfield
-  float judgedLine = 0;  // where the judge line stood when it was hit
+  float judgedLine = 0;  // position of the judge line at the hit
   NOTESTATE notestate = NOTESTATE::NOTESTATE_UNJUDGED;
 
   DanceKeyIndex KeyIndex() const { return keyIndex; }
@@ -36,13 +35,13 @@ class ShortNote : public Object {
   Vector2 NotePos() const { return notePos; }
   float JudgedLine() const { return judgedLine; }
 
-  void SetObj(Node* go, Node* go1);  // the note and its ring, made fresh; either may be none
+  void SetObj(Node* go, Node* go1);  // the note and its ring, reset; either may be none
   void SetFinger(Node* go);
   void OnMiss();
 };
 
-// A note that is held; among bubbles, one that slides along a path. Segments may form a chain, also across
-// keys: its head owns the rest.
+// A held note; in bubble mode, one that slides along a path. Segments may form a chain, also across keys: its
+// head owns the rest.
 class LongNote : public Object {
  public:
   LongNote(DanceKeyIndex index, int start, int end, int num, float x = 0, float y = 0,
@@ -64,7 +63,7 @@ class LongNote : public Object {
   std::vector<Ref<Node>> pointObjs, lineObjs;
   Ref<Node> endObj, startObj, fingerObj, fingerObj2;
   int touchID = 0;   // the finger that holds it
-  int judgeNum = 0;  // points of the path that are passed
+  int judgeNum = 0;  // path points already passed
   NOTESTATE notestate = NOTESTATE::NOTESTATE_UNJUDGED;
   bool _setVisible = true;
 
@@ -96,7 +95,7 @@ class LongNote : public Object {
   void SetNextNote(std::shared_ptr<LongNote> note) { nextLongNote = std::move(note); }
   void SetLastNote(const std::shared_ptr<LongNote>& note) { lastLongNote = note.get(); }
 
-  // Each makes what it is given white and shows it; none is allowed.
+  // Each shows the widget, coloured white; none is allowed.
   void SetNoteObj(Node* go);
   void SetLineObj1(Node* go);
   void SetLineObj2(Node* go);
@@ -146,7 +145,7 @@ using LongNotes = std::vector<std::shared_ptr<LongNote>>;
 using BpmNotes = std::vector<std::shared_ptr<BpmNote>>;
 using BreakNotes = std::vector<std::shared_ptr<BreakNote>>;
 
-// One chart, on its way from its reader to the note controller.
+// One chart, as passed from its reader to the note controller.
 struct NotesInfo : Object {
   ShortNotes shortNotes;
   LongNotes longNotes;  // the heads of the chains

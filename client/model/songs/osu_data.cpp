@@ -32,7 +32,7 @@ struct Fields {
   std::vector<std::string_view> parts;
 };
 
-// Hands over each line that says something, with the name of its section.
+// Calls `read` with the section and text of each non-empty line.
 template <class F>
 void EachEntry(std::string_view text, F read) {
   std::string_view section;
@@ -49,7 +49,7 @@ int Rounded(double lines) {
   return static_cast<int>(lines + 0.5);
 }
 
-// "B|10:20|30:40|50:60": every second point behind the curve's letter.
+// "B|10:20|30:40|50:60": every second point after the curve's letter.
 std::vector<Vector2> PathOf(std::string_view curve) {
   auto points = Split(curve, '|');
   std::vector<Vector2> path;

@@ -10,7 +10,7 @@ struct OsuNote {
   int noteLine = 0;
   Vector2 notePos;
   int endLine = 0;               // 0 for a circle
-  std::vector<Vector2> longPos;  // the path of a slider that does not come back
+  std::vector<Vector2> longPos;  // path of a slider without repeats
 
   int Line() const { return noteLine; }
   int EndLine() const { return endLine; }
@@ -18,8 +18,8 @@ struct OsuNote {
   const std::vector<Vector2>& LongPos() const { return longPos; }
 };
 
-// What the bubble mode needs of a beatmap in the osu! text format, with all times as lines at the tempo of
-// its first timing point. Spinners are show times.
+// A beatmap in the osu! text format, reduced to the bubble mode's needs. Times are lines at the first timing
+// point's tempo. Spinners are show times.
 class OsuData : public Object {
  public:
   static std::shared_ptr<OsuData> Parse(std::string text);  // throws DamagedChart

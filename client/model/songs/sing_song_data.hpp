@@ -7,10 +7,10 @@
 
 class BmsData;
 
-ENUM(BpmLevel, Easy = 0, Normal = 80, Hard = 120);  // each is the tempo above which it begins
+ENUM(BpmLevel, Easy = 0, Normal = 80, Hard = 120);  // the tempo above which each begins
 ENUM(BpmCoefficient, Easy = 1, Normal, Hard);
 
-// A song to sing, as the catalogue keeps it.
+// A karaoke song in the catalogue.
 class SingSongData : public SongData {
  public:
   static std::shared_ptr<SingSongData> Create(std::shared_ptr<Qm::KSongInfo> song);
@@ -20,12 +20,12 @@ class SingSongData : public SongData {
   static std::vector<std::string> Files(int id);
 
   void SetLocalStatus(bool local);
-  bool Local();  // all of its files lie in the game's own folder
+  bool Local();  // all its files are in the game's own folder
   void SetBmsData(Bytes data);
   void SetLyricData(Bytes data);
   void UpdateSize(int index, int size);               // of one of its files
-  void Select();                                      // by the scripts
-  std::optional<MotionData> CheckMotion(float time);  // takes away all that are due, and gives the latest
+  void Select();                                      // in scripts
+  std::optional<MotionData> CheckMotion(float time);  // removes all due motions, returns the latest
   bool HasMotions() const { return mMotions && !mMotions->empty(); }
 
   ::Gender Gender() const { return mGender; }
@@ -46,5 +46,5 @@ class SingSongData : public SongData {
   int misnew = 0;
   std::vector<int> mSize;
   int mTotalSize = 0;
-  Held<Timeline> mMotions;  // of the singer, by their begin; most songs have none
+  Held<Timeline> mMotions;  // the singer's, by start time; most songs have none
 };

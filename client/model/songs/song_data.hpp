@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/base/object.hpp"
 
-// What songs to dance to and songs to sing have in common. The catalogue, MusicManager, owns them.
+// Common part of dance and karaoke songs. Owned by the catalogue, MusicManager.
 class SongData : public Object {
  public:
   std::uint32_t ID() const { return mID; }
@@ -11,7 +11,7 @@ class SongData : public Object {
   const std::string& Name() const { return mName; }
   const std::string& Artist() const { return mArtist; }
   int Type() const { return mType; }  // a dance song's tag in the list, a karaoke song's category
-  int Sort() const { return mSort; }  // the larger comes first
+  int Sort() const { return mSort; }  // larger comes first
   bool IsOpen() const { return misopen; }
   int PreviewStart() const { return previewstart; }
   int PreviewEnd() const { return previewend; }

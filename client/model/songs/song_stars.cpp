@@ -1,4 +1,4 @@
-// The catalogue's stars: what the server has counted for each song, and the rewards collected for them.
+// The stars won per song, as sent by the server, and the rewards collected for them.
 #include "client/core/helper.hpp"
 #include "client/model/items/reward_tip.hpp"
 #include "client/model/platform/ali_collection.hpp"

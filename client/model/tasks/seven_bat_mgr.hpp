@@ -2,8 +2,8 @@
 #include "client/net/ears.hpp"
 #include "client/protocol/messages/quests.hpp"
 
-// Whether the first seven days are over, or a reward of theirs waits. It also tells the paid orders of each
-// growth of the account's total.
+// Tracks if the first seven days are over or have an open reward. Also reports each increase of the account's
+// total to the paid orders.
 class SevenBatMgr : public Singleton<SevenBatMgr>, public Ears {
  public:
   SevenBatMgr();
@@ -15,7 +15,7 @@ class SevenBatMgr : public Singleton<SevenBatMgr>, public Ears {
   void AppReset(Args pars);
   void onRechargeInfoRes(const Bytes& ms);
 
-  int extday = 1;  // after the last day, for taking rewards
+  int extday = 1;  // extra days for taking rewards
   bool _isTimeOut = false, _hasReward = false;
   int _lastrecharge = kUnknown;
 

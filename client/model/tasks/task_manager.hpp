@@ -1,8 +1,8 @@
 #pragma once
 #include "client/net/ears.hpp"
 
-// Which tasks are finished, and whose rewards can be taken. The scripts read the server's answers
-// (content/scripts/tasks/tasks.lua). The lists are only ever cleared, so the guide may hold them.
+// Finished tasks, and tasks with a reward to take. The scripts read the server's answers
+// (content/scripts/tasks/tasks.lua). The lists are never replaced, so the guide may hold them.
 class TaskManager : public Singleton<TaskManager>, public Ears {
  public:
   TaskManager();
@@ -18,6 +18,6 @@ class TaskManager : public Singleton<TaskManager>, public Ears {
   void Clear();
   void AppReset(Args args);
 
-  std::map<int, std::vector<int>> growTaskInfos;  // progress and goal of those that are open
+  std::map<int, std::vector<int>> growTaskInfos;  // progress and goal of open tasks
   std::vector<int> dailyTask, badgeTask, finishiTasks, canGetTasks;
 };

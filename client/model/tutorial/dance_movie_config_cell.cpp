@@ -71,7 +71,7 @@ DanceMovieConfigCell DanceMovieConfigCell::Read(const Qm::DanceMovie& row, GameT
     const std::smatch& point = *each;
     const int anchor = point[kAnchor].matched ? Whole<int>(point[kAnchor]) : 0;
     if (point[kSeconds].matched) {
-      // The seconds of the first timed point are those of the way to it.
+      // The first timed point's seconds are for the path leading to it.
       cue.movetype = MoveType::Line;
       if (cue.movetracetime.size() + 1 < cue.movetrace.size())
         cue.movetracetime.resize(cue.movetrace.size() - 1);

@@ -16,8 +16,8 @@ struct DanceMovieConfigCell {
   enum class MoveType { Bezier, Line };
 
   static std::string NameOf(GameType type);  // in file names, and in the rows' `mode`
-  // Points are "x_y", "x_y_anchor" or "x_y_anchor_seconds". A row's size stays in `conver` for the rows that
-  // follow. Throws for a row that cannot be read.
+  // Points are "x_y", "x_y_anchor" or "x_y_anchor_seconds". `conver` keeps a row's size for later rows.
+  // Throws for an invalid row.
   static DanceMovieConfigCell Read(const Qm::DanceMovie& row, GameType type, CoordinateConver& conver);
 
   GameType gametype = GameType::dance;
@@ -25,7 +25,7 @@ struct DanceMovieConfigCell {
   UIName uiname = UIName::talk;
   std::vector<Vector3> movetrace;
   MoveType movetype = MoveType::Bezier;
-  std::vector<float> movetracetime;  // of a line: one for each point
+  std::vector<float> movetracetime;  // for lines: one per point
   float movetime = 0;
   int type = 0;  // which picture
   std::string ext;

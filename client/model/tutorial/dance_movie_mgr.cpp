@@ -19,7 +19,7 @@ MAY_BE_NONE(DanceMovieMgr, ConverLocalRecordData, guildinfo);
 
 namespace {
 
-using Renaming = std::map<int, int>;  // the recorded dancers' numbers, and those that they get
+using Renaming = std::map<int, int>;  // recorded dancers' numbers -> new numbers
 using OwnSlot = Qm::CS_PacketRoomSlotUserInfoRes;
 
 std::string ShippedFile(DanceMovieMgr::GameType type) {
@@ -28,7 +28,7 @@ std::string ShippedFile(DanceMovieMgr::GameType type) {
   return "DanceMovie/" + DanceMovieConfigCell::NameOf(hasOwn ? type : taigu) + ".bytes";
 }
 
-// A tutorial ends where it began, so it begins on the square, and only once the square has been set up.
+// A tutorial returns to where it began, so it starts on the square, once that is loaded.
 void StartOutside(DanceMovieMgr::GameType type, bool isForced) {
   Room::LeaveRoomReq([=] {
     Room::LeaveRoomeSceneFinish();

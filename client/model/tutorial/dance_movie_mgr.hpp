@@ -4,8 +4,8 @@
 #include "client/net/client.hpp"
 #include "client/net/ears.hpp"
 
-// A tutorial is a recording that comes with the game, played back as if the player had danced it. This makes
-// his own copy of it, and knows whether one is playing.
+// A tutorial is a recording shipped with the game, played back as if the player had danced it. This class
+// makes the player's copy and tracks playback.
 class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
  public:
   using GameType = DanceMovieConfigCell::GameType;
@@ -14,18 +14,18 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
 
   GameType gamemovietype = GameType::dance;  // of the current or the next tutorial
   bool IsPlaying = false;
-  bool IsGuide = false;            // it is part of the novice's guide, and cannot be left
-  bool _isqiangzhiyindao = false;  // the guide's forced way started it
+  bool IsGuide = false;            // part of the beginner's guide; cannot be left
+  bool _isqiangzhiyindao = false;  // started by the forced guide
 
   void MinePacketUserInfoRecv(std::shared_ptr<Qm::PacketUserInfo> me);
-  // Makes the copy. While the player's record is not known it only asks for that; the answer makes the copy.
+  // Makes the copy. Without the player's record, requests it first; the answer makes the copy.
   void ConverLocalRecordData();
   void ConverLocalRecordData(std::shared_ptr<Qm::PacketUserInfo> me);
   void ConverLocalRecordData(std::shared_ptr<Qm::PacketSlotUserInfo> me);
   void ConverLocalRecordData(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
                              std::shared_ptr<Qm::PacketGuildInfo> guildinfo);
   void Play();                               // the copy, if there is one
-  void Start(GameType type, bool isForced);  // both, after leaving his room
+  void Start(GameType type, bool isForced);  // both, after leaving the room
   void Stop() { IsPlaying = IsGuide = false; }
 
   Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);

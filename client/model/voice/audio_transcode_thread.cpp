@@ -64,13 +64,13 @@ void AudioTranscodeThread::AppendData(const Bytes& data, int size, int pos, int 
   std::scoped_lock lock(mBufferLock);
   if (mExit) return;
   Bytes& batch = mMainBuffer.bytes;
-  // A leap in either direction is a new stream: neither is it filled with zeros, nor does it make all that
-  // follows late.
+  // A jump in either direction starts a new batch, instead of padding with zeros or dropping all later data
+  // as late.
   if (mBenginPos < 0 || pos - mBenginPos + size > kLargestBatch || mBenginPos - pos > kLatest) {
     mBenginPos = pos;
     batch.clear();
   }
-  if (pos < mBenginPos) return;  // its batch has been taken
+  if (pos < mBenginPos) return;  // its batch was taken
   mMainBuffer.begin = batch.empty() ? beginTime : std::min(mMainBuffer.begin, beginTime);
   mMainBuffer.end = batch.empty() ? endTime : std::max(mMainBuffer.end, endTime);
   const auto offset = static_cast<std::size_t>(pos - mBenginPos), count = static_cast<std::size_t>(size);

@@ -6,9 +6,9 @@
 
 #include "engine/base/callback.hpp"
 
-// A worker that encodes or decodes one stream of voice. Pieces are placed by their position in the stream, so
-// they may come twice or not at all; each time it is woken it takes all that has gathered as one batch.
-// The callbacks run on the worker's thread, and so are never a script's.
+// A worker thread that encodes or decodes one voice stream. Chunks are placed by position, so they may be
+// duplicated or lost; each wake-up processes all pending data as one batch. Callbacks run on the worker's
+// thread, so they must not be scripts.
 class AudioTranscodeThread : public Object {
  public:
   // The bytes and their number, their position in the output, and the samples that they cover.
@@ -18,14 +18,14 @@ class AudioTranscodeThread : public Object {
   explicit AudioTranscodeThread(bool isEncode);
   ~AudioTranscodeThread() override;
 
-  void Start(TranscodeCallBack callBack, TranscodeFinishCallBack finish);  // anew, after an earlier run's end
+  void Start(TranscodeCallBack callBack, TranscodeFinishCallBack finish);  // waits for an earlier run to end
   void AppendData(const Bytes& data, int size, int pos, int beginTime, int endTime);  // from any thread
-  void Discard();  // what it has not taken yet; the next piece begins a batch
-  void Close();    // what it holds is still delivered
-  void Join();     // closes, and waits for that: no callback runs afterwards
+  void Discard();  // drops pending data; the next chunk starts a batch
+  void Close();    // pending data is still delivered
+  void Join();     // closes and waits: no callback runs afterwards
   static void Log(std::string info);
 
-  // For whoever turns the clock by hand: returns when no worker has anything to do.
+  // With a manual clock: blocks until all workers are idle.
   static void WaitForAll();
 
   int mMaxWaiteDataTimes = 1;  // appends that wake the worker; set before Start
@@ -44,14 +44,14 @@ class AudioTranscodeThread : public Object {
   const bool mIsEncode;
   std::thread mTranscodeThread;
 
-  std::mutex mBufferLock;  // of all down to the next gap
+  std::mutex mBufferLock;  // for all up to the next gap
   std::condition_variable mHaveDataEvent;
   Batch mMainBuffer;
   std::int64_t mBenginPos = -1;  // of the batch's first byte
   int mCurWaiteDataTimes = 0;
   bool mExit = true, isWoken = false;
 
-  Batch mFailBuffer;  // these are the worker's own
+  Batch mFailBuffer;  // from here on worker only
   Bytes mEncodeBuff;
   std::int64_t mTransformSize = 0;
   TranscodeCallBack mEncodeCallBack;

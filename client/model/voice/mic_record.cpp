@@ -48,7 +48,7 @@ bool MicRecord::StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, 
   return true;
 }
 
-// One that was plugged in again may have another name.
+// A device plugged in again may have a new name.
 bool MicRecord::OpenDevice() {
   mAudioSource->Stop();
   mAudioSource->clip = nullptr;
@@ -124,7 +124,7 @@ void MicRecord::Update() {
   mPatienceEnds = Time::Real() + kPatience;
   const double now = Time::Real(), seconds = now - std::exchange(mLastRecordTime, now);
   const int from = std::exchange(mLastRecordPos, position);
-  if (std::exchange(wasAway, false) || seconds >= RECORD_TIME) {  // the device stood still, or went round
+  if (std::exchange(wasAway, false) || seconds >= RECORD_TIME) {  // device paused, or buffer wrapped
     missing = 0;
     return Skip(seconds);
   }

@@ -3,28 +3,28 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/voice/audio_transcode_thread.hpp"
 #include "engine/sound/audio_source.hpp"
-#include "engine/sound/slip.hpp"
+#include "engine/sound/clock_drift.hpp"
 
-// Captures a singer's voice: reads the first microphone 15 times a second, tells how loud each read was, and
-// has every two of them encoded as one block. Positions count from the moment in which the device began,
-// and go on while the game is in the background: what is sung afterwards keeps its place in the song.
+// Captures a singer's voice: reads the first microphone 15 times a second, reports the volume of each read,
+// and encodes every two reads as one block. Positions count from the device's start, and continue while the
+// game is in the background, so that later singing stays in sync with the song.
 class MicRecord : public LuaBehaviour {
  public:
   using OnEncodeBuffer = AudioTranscodeThread::TranscodeCallBack;
   static constexpr float msOnceTime = 1.0f / 15, msRescaleFactor = 32767;
   static constexpr int RECORD_TIME = 2;  // seconds that the device's clip holds
 
-  static inline VoidCallBack whenLost;  // the device has gone in the middle
+  static inline VoidCallBack whenLost;  // device lost while recording
 
   static Maybe<MicRecord> Init();  // on an object of its own that outlasts scenes; none without a device
 
-  // False while it records or begins to. onEncode runs on the worker's thread.
+  // False if recording or starting. onEncode runs on the worker's thread.
   bool StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, OnEncodeBuffer onEncode);
   void StopRecord();     // the last block still comes
-  void StopAndSettle();  // it has come when this returns
+  void StopAndSettle();  // waits for the last block
   bool IsOpen() const { return mbStartRecord || beginning; }
 
-  // Samples as 16-bit values into outData, from sample outPos on. Gives the bytes up to their end, or -1.
+  // Writes samples as 16-bit values to outData from sample outPos on. Returns the end in bytes, or -1.
   static int GetClipData(const std::vector<float>& samples, int pos, int length, Bytes& outData, int outPos,
                          float& volume);
 
@@ -40,7 +40,7 @@ class MicRecord : public LuaBehaviour {
   Routine CheckIfBegin();
   bool OpenDevice();
   void OpenAnew();
-  void Skip(double seconds);  // that the device has not heard, or back, when it began with older ones
+  void Skip(double seconds);  // missing seconds; negative if the device began with older samples
   void EncodeCallBack(const Bytes& buff, int length, int pos, int beginTime, int endTime);
   void EncodeFinishCallBack();
 
@@ -50,9 +50,9 @@ class MicRecord : public LuaBehaviour {
   Bytes audioBuffer;
   int mLastRecordPos = 0, mTotalPcmSize = 0;  // samples: in the clip, and since the start
   double mLastRecordTime = 0;
-  double missing = 0;        // seconds that have passed without samples, since the last that were skipped
-  Slip lost;                 // of these, those that will not come: the device has stuttered
-  double mPatienceEnds = 0;  // without samples until then, the device has gone
+  double missing = 0;        // seconds without samples since the last skip
+  ClockDrift lost;           // the part of `missing` that is lost: the device stuttered
+  double mPatienceEnds = 0;  // without samples until then, the device is lost
   bool wasAway = false;      // since the last read
   bool isLost = false;
   VoidCallBack mOnMicStart;

@@ -42,7 +42,7 @@ void RecordPermission::Auth(MethodCallback1 meth) {
 
 void RecordPermission::reTestAuth(MethodCallback1 meth) {
   SCRIPTED(RecordPermission, reTestAuth, meth);
-  // While somebody sings nothing is tested, so the last test counts.
+  // No test runs during singing, so the last result counts.
   const bool isRefused =
       Microphone::Devices().empty() || (Upstairs::RefusesVoiceWork() && _authType == AuthType::NO);
   if (isRefused) return meth ? TellRefused() : void();

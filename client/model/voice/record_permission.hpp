@@ -4,8 +4,7 @@
 
 class AudioClip;
 
-// Whether the game may record. Some phones refuse in silence, so it listens for a moment: anything but zeros
-// is a yes.
+// Tests if the game may record. Some phones refuse silently, so it records for a moment: only zeros mean no.
 class RecordPermission : public Singleton<RecordPermission>, public Ears {
  public:
   enum class AuthType { OK, NO, UNKnown };
@@ -14,10 +13,10 @@ class RecordPermission : public Singleton<RecordPermission>, public Ears {
 
   RecordPermission();
 
-  // The action, which may be none, runs when recording is allowed; otherwise the player is told. One that
-  // comes while a test runs is dropped.
+  // `meth`, which may be none, runs if recording is allowed; otherwise the player is told. Calls during a
+  // test are ignored.
   void Auth(MethodCallback1 meth);
-  void reTestAuth(MethodCallback1 meth);  // whatever the last test said
+  void reTestAuth(MethodCallback1 meth);  // ignores the last result
   void AppFocus(Args args);
   static void TellRefused();
 

@@ -4,8 +4,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Over a ladder fight: both fighters with their scores, and a bar on which red, the left one, tugs against
-// blue.
+// Shown during a ladder fight: both fighters' scores, and a bar that moves towards the leader; red is left.
 class DanceGame1v1RealTimeFight : public UIWindow {
  public:
   Ref<Label> _leftscore, _rightscore, _musictime, _finishcutdown, _mirrormusictime, _mirrorfinishcutdown;
@@ -26,8 +25,8 @@ class DanceGame1v1RealTimeFight : public UIWindow {
   Routine UpdateTeamScoreBar();
   void CalcBlockMoveAction();
 
-  // Red's share of the bar. Both begin with `base` points, and `rate` times the other's would fill it; but
-  // whoever leads is seen to, and never has it all.
+  // Red's share of the bar. Both start with `base` points; a ratio of `rate` would fill it. Clamped: the
+  // leader is always visible, but never has it all.
   static float ShareOf(int red, int blue, int base, float rate);
 
  private:

@@ -25,7 +25,7 @@ namespace {
 
 constexpr Vector3 kOutOfView{3069, 3069, 0};
 constexpr int kHeadLight = 137, kDrums = 2072, kFanfare = 2073, kRivalHasLeft = 4221;
-// Seconds, as the camera's clip has them.
+// Seconds, matching the camera's clip.
 constexpr double kBeforeAll = 0.1, kEntrance = 2, kInTheLight = 1 + 2.0 / 15, kAfterTheLight = 1.0 / 6,
                  kFaceToFace = 3.3;
 
@@ -40,7 +40,7 @@ void Reveal(Role& role, bool shown) {
   role.ShowName(shown, false);
 }
 
-// Gives the controller that the avatar had.
+// Returns the avatar's previous controller.
 std::shared_ptr<AnimationController> WaitInTheWings(Role& role, const Qm::PacketSlotUserInfo& fighter) {
   const bool isMale = fighter.baseinfo->gender == Qm::GENDER::GENDER_MALE;
   auto before = role.Controller()->Animator()->GetController();
@@ -153,7 +153,7 @@ void DanceGame1v1FightBegin::TakeStartingPlaces() {
       Assets::Load<AnimationController>("Motion/cam/" + SceneManager::Instance().Current() + ".controller"));
 }
 
-// Cuts in the frame that places a fighter. Each shot of the clip is longer than needed, for slow frames.
+// Jumps to a shot of the clip. Each shot is longer than needed, in case of slow frames.
 void DanceGame1v1FightBegin::CutTo(int shot) {
   constexpr float kShotSeconds = 4;
   CameraControl::Instance->Animator()->Play("team1_start_show", static_cast<float>(shot) * kShotSeconds);
@@ -162,7 +162,7 @@ void DanceGame1v1FightBegin::CutTo(int shot) {
 Routine DanceGame1v1FightBegin::Present(Ref<Role> role, int side, std::string clip) {
   CutTo(side);
   role->node->SetActive(true);
-  Reveal(*role, false);  // for a frame, until the clip has posed it
+  Reveal(*role, false);  // hidden until the clip has posed it
   role->PlayAnimation(clip, 0, 0, 1, false);
   _motor->Run(ShowRole(role));
   co_await Seconds(kEntrance);
@@ -223,7 +223,7 @@ void DanceGame1v1FightBegin::ContinueGame() {
 
 void DanceGame1v1FightBegin::AllFinish() {
   SCRIPTED(DanceGame1v1FightBegin, AllFinish);
-  const Ref<DanceGame> game = _game;  // this window closes on the way
+  const Ref<DanceGame> game = _game;  // the window closes below
   Guarded("releasing the fight", [&] { ContinueGame(); });
   for (auto& role : {_leftrole, _rightrole})
     if (role && role->Data())
@@ -254,7 +254,7 @@ void DanceGame1v1FightBegin::OnRoleLeaveRoom(Args args) {
   if (_motor) _motor->StopAllRoutines();
   UIManager::CloseWindow(Name());
   if (game && GameRecordManager::Instance().IsReplay())
-    game->OnBack();  // no server would answer
+    game->OnBack();  // there is no server
   else
     Room::LeaveRoomReq(nullptr);
   TopUI::Instance().ShowTip(Helper::GetLanguage(kRivalHasLeft), 0.5f);

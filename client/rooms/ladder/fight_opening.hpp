@@ -5,8 +5,8 @@
 #include "client/world/avatar/role.hpp"
 #include "engine/base/held.hpp"
 
-// The opening of a ladder fight. It holds the match back while the fighters come in one after the other and
-// face each other, and then releases it, also when something has gone wrong.
+// The opening of a ladder fight. Pauses the match while the fighters enter one after the other and face each
+// other, then resumes it, even after an error.
 class DanceGame1v1FightBegin : public UIWindow {
  public:
   Ref<Node> _mask, _panel, _fireEffect, _centerroot, _userheadlight;
@@ -36,7 +36,7 @@ class DanceGame1v1FightBegin : public UIWindow {
  private:
   Routine Present(Ref<Role> role, int side, std::string clip);
   void TakeStartingPlaces();
-  void CutTo(int shot);  // of the left fighter, the right one, or both
+  void CutTo(int shot);  // 0 left fighter, 1 right, 2 both
   void FaceEachOther();
   void EndPoses();
   bool isCalledOff = false;

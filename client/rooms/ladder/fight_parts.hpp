@@ -1,5 +1,5 @@
 #pragma once
-// The small things that the windows of a ladder fight share.
+// Helpers shared by the windows of a ladder fight.
 #include "client/core/lua_behaviour.hpp"
 #include "client/protocol/records/rooms.hpp"
 #include "client/ui/ui_window.hpp"
@@ -12,7 +12,7 @@ void ShowFighter(UIWindow& window, const std::string& path, const Qm::PacketSlot
 void ShowSong(UIWindow& window, const Qm::PacketRoomInfo& room);
 }  // namespace FightCards
 
-// On the match's screen: what gives way to the fight's own bar.
+// The match's widgets that the fight's own bar replaces.
 class DanceGameLadderHideUI : public LuaBehaviour {
  public:
   std::vector<Ref<Node>> _hideUIs;
@@ -20,7 +20,7 @@ class DanceGameLadderHideUI : public LuaBehaviour {
   void Hide();
 };
 
-// Passes the events of a window's clips on as MH_Ladder/MA_LadderAnim, with 0 to 6.
+// Forwards clip events as MH_Ladder/MA_LadderAnim, with 0 to 6.
 class DanceGame1v1FightBeginAnimFinish : public LuaBehaviour {
  public:
   void AnimationFinish();
@@ -32,7 +32,7 @@ class DanceGame1v1FightBeginAnimFinish : public LuaBehaviour {
   void AnimationFinish7();
 };
 
-// Cheers a run of wins, until its clip is over.
+// Celebrates a winning streak for one clip.
 class LadderCrazykillingAnim : public UIWindow {
  public:
   void OnInit() override;
@@ -41,7 +41,7 @@ class LadderCrazykillingAnim : public UIWindow {
   void WaitClose(Args args);
 };
 
-// Covers the ladder while a rival is looked for, and not for ever.
+// Covers the ladder during matchmaking, with a timeout.
 class LadderOKMask : public UIWindow {
  public:
   float _autotime = 60;
@@ -52,11 +52,11 @@ class LadderOKMask : public UIWindow {
 
 class DanceGame1v1Window : public UIWindow {
  public:
-  // Fires so many times, a period apart. A late frame does not shift the later ones.
+  // Fires `maxnum` times, a period apart. Late frames do not shift later ones.
   class Tick : public Object {
    public:
     Tick(float totaltime, MethodCallback1 fun, int maxnum);
-    bool update();  // once a frame; whether it has fired
+    bool update();  // once a frame; true if it fired
     void reset();
     int num() const { return _num; }  // of the next fire, from 1
     MethodCallback1 fun;

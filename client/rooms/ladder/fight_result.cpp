@@ -31,7 +31,7 @@ namespace {
 
 constexpr int kOpeningSound = 2040, kCountSound = 2041;
 constexpr int kWalkSteps = 100;
-constexpr float kStepsPerSecond = 60;  // on a slow device the winner would be told after the window's end
+constexpr float kStepsPerSecond = 60;  // independent of the frame rate, to end before the window
 constexpr float kUntilTheShake = 0.6333333f;
 
 bool IsReplay() { return GameRecordManager::Instance().IsReplay(); }
@@ -91,7 +91,7 @@ void DanceGame1v1ResultWindow::FindRecords() {
   _minePacketRecord = _minedata == _leftdata ? _leftPacketRecord : _rightPacketRecord;
 }
 
-// Also in a longer list, whose records may be those of strangers.
+// Adds an empty record for each fighter without one.
 void DanceGame1v1ResultWindow::CheckRecordData() {
   SCRIPTED(DanceGame1v1ResultWindow, CheckRecordData);
   for (auto& fighter : {_leftdata, _rightdata})
@@ -240,7 +240,7 @@ void DanceGame1v1ResultWindow::onSaveClick() {
   if (recorder->Save()) ShownRound::TellSaved();
 }
 
-// The poster copies what it finds.
+// The poster copies this window.
 void DanceGame1v1ResultWindow::OnClickShare() {
   SCRIPTED(DanceGame1v1ResultWindow, OnClickShare);
   if (_minePacketRecord) ShowEnd();

@@ -7,15 +7,15 @@
 
 class Room;
 
-// The result of a ladder fight, opened with [records]. Its clip says when the dance scores count up, and when
-// the player's points do.
+// The result of a ladder fight, opened with [records]. Its clip's events start the counting of the scores
+// and of the player's points.
 class DanceGame1v1ResultWindow : public UIWindow {
  public:
   using Record = std::shared_ptr<Qm::PacketRecord>;
   std::vector<Record> _results;
   Held<Qm::PacketSlotUserInfo> _leftdata, _rightdata, _minedata;
   Held<Qm::PacketRecord> _leftPacketRecord, _rightPacketRecord, _minePacketRecord;
-  bool _leftescape = false, _rightescape = false;  // he left before the end
+  bool _leftescape = false, _rightescape = false;  // quit before the end
   int _mineID = 0, _autoclosesec = 10, _scoreScrollStep = 0;
   Held<Room> _curroom;
   bool _btncloseclick = false;
@@ -47,10 +47,10 @@ class DanceGame1v1ResultWindow : public UIWindow {
   void ShowEnd();
   void Shake(Args);
   Ref<Label> points, change, leftScore, rightScore;
-  bool hasCounted = false;  // before its clip says so
+  bool hasCounted = false;  // skips the counting
 };
 
-// What the ladder's rungs and places bring. The scripts fill its list.
+// Rewards of the ladder's levels and places. Lua fills the list.
 class DanceGame1v1FightRankReward : public UIWindow {
  public:
   Ref<Label> _rewardLab;

@@ -33,12 +33,11 @@ namespace {
 constexpr int kComeAndDance = 217, kOpensAtVip = 371, kComeAndSing = 1161, kForbiddenName = 2386,
               kStayAWhile = 8041;
 
-// A scene's jurisdiction: 0 for everybody, then VIP levels, then these.
+// A scene's `jurisdiction`: 0 for all, 1 to 98 a VIP level, or these.
 constexpr int kFirstVip = 1, kLastCheckedVip = 98, kForWeddings = 100, kNeverOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
-constexpr int kVipPage = 2;  // of the window for recharging
-// A first show wants no visitors. There is no password that they could ask for, and the server opens the door
-// when it is over.
+constexpr int kVipPage = 2;  // page of RechargeWindow
+// Password that locks the room of a player's first show. The server unlocks it afterwards.
 constexpr const char* kNoKey = "*";
 
 }  // namespace
@@ -81,7 +80,7 @@ bool CreateRoomWindow::IsName(std::string name) {
 void CreateRoomWindow::OnClickOK(Node* go) {
   SCRIPTED(CreateRoomWindow, OnClickOK, go);
   const std::string& name = _roomName->Value();
-  const bool hasProposal = !_roomName->Placeholder().empty();  // which the server takes for an empty one
+  const bool hasProposal = !_roomName->Placeholder().empty();  // used by the server if the name is empty
   if (Trim(name).empty() && !hasProposal)
     return TopUI::Instance().ShowTip(Helper::GetLanguage("lobby_needs_name"));
   if (!IsName(name)) return TopUI::Instance().ShowTip(kForbiddenName);
@@ -222,7 +221,7 @@ void CreateKTVRoomWindow::OnOpen(Args pars) {
   for (auto [id, scene] : DataManager::Instance()._sceneDatas->GetUnits())
     if (scene->jurisdiction != kNeverOffered)
       (scene->jurisdiction % kForWeddings == 0 ? _normalRoomIds : _vipRoomIds).push_back(scene->id);
-  for (auto* stages : {&_normalRoomIds, &_vipRoomIds}) {  // the one that is built for singing comes first
+  for (auto* stages : {&_normalRoomIds, &_vipRoomIds}) {  // the karaoke stage comes first
     std::erase(*stages, Helper::GetGlobalConfig("KARAOKE_STAGE"));
     stages->insert(stages->begin(), Helper::GetGlobalConfig("KARAOKE_STAGE"));
   }
@@ -252,8 +251,8 @@ void CreateKTVRoomWindow::UpdateScenes() { SCRIPTED(CreateKTVRoomWindow, UpdateS
 void CreateKTVRoomWindow::OnClickOK(Node* go) {
   SCRIPTED(CreateKTVRoomWindow, OnClickOK, go);
   if (!DataManager::Instance()._sceneDatas->ContainsKey(_sceneId))
-    return OnSwitchToggle();                 // it has been taken back, and she sees another first
-  const bool isForVips = _vipRoom->Value();  // on whichever stage
+    return OnSwitchToggle();                 // the scene was removed: show another first
+  const bool isForVips = _vipRoom->Value();  // on any stage
   if (isForVips && !MayUseScene(kFirstVip, true)) return;
   if (MayUseScene(DataManager::Instance()._sceneDatas->GetUnit(_sceneId)->jurisdiction, isForVips))
     CreateRoomWindow::OnClickOK(go);

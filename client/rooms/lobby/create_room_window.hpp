@@ -4,8 +4,8 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Name, password and scene of a new room. Opened with [ROOMKIND]. The answer only closes it: the session's
-// handler enters the room.
+// Name, password and scene of a new room. Opened with [ROOMKIND]. The answer only closes it; GameNetHandler
+// enters the room.
 class CreateRoomWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -33,7 +33,7 @@ class CreateRoomWindow : public UIWindow {
  protected:
   bool MayUseScene(int jurisdiction, bool needsVip);            // says why not
   void Select(const std::vector<int>& scenes);                  // the first
-  virtual void HearOfLost(bool) { AwaitedAnswer::Say(false); }  // also when it was made: she is not in it
+  virtual void HearOfLost(bool) { AwaitedAnswer::Say(false); }  // even if the room was made: not entered
 
  private:
   void Turn(int step);
@@ -60,7 +60,7 @@ class CreateKTVRoomWindow : public CreateRoomWindow {
   void OnClickOK(Node* go) override;
   void OnSetParams(std::shared_ptr<Qm::CS_PacketRoomCreateReq> req) override;
   void OnSetSceneIds(std::vector<int>& sceneIds) override;
-  void UpdateScenes() override;  // the scripts'
+  void UpdateScenes() override;  // in Lua
   void OnSwitchToggle();
 
   Ref<Toggle> _normalRoom, _vipRoom;

@@ -34,7 +34,7 @@ void AskWhere(int usersn) {
   Client::Send<CS_PacketGetUserStatusReq>([&](auto& request) { request.usersn = {usersn}; });
 }
 
-void ShowSquare() {  // whatever led there, or the hall, lies over it
+void ShowSquare() {  // the chat or the hall may cover it
   UIManager::CloseWindow("ChatWindow");
   UIManager::OpenWindow("CommunityWindow");
   TopUI::Instance().ShowTip(kHereYouAre);
@@ -61,8 +61,8 @@ void ChannelCrossingWindow::GoToChannel(int channel) {
   GameNetHandler::Instance().ChangeChannelReq(channel, false);
 }
 
-// A refusal is told by the session's own handler. On a new line the server leads him to some channel, and the
-// session back to where he was: then the window asks anew.
+// GameNetHandler reports a refusal. After a reconnect the server picks a channel and the session returns to
+// the old one: then the window asks again.
 void ChannelCrossingWindow::EnterChannelRes(const Bytes& ms) {
   SCRIPTED(ChannelCrossingWindow, EnterChannelRes, ms);
   const auto answer = Message::Read<CS_PacketChannelenterRes>(ms);
@@ -109,7 +109,7 @@ void GoToFriendRoomWindow::GetUserStatusRes(const Bytes& ms) {
   SCRIPTED(GoToFriendRoomWindow, GetUserStatusRes, ms);
   auto answer = Message::Read<CS_PacketGetUserStatusRes>(ms);
   auto found = answer->info.empty() ? nullptr : answer->info.front();
-  if (!asked || (found && found->usersn != asked)) return;  // somebody else's question
+  if (!asked || (found && found->usersn != asked)) return;  // another request's answer
   asked = 0;
   if (!Helper::CheckServerErrorCode(answer->res)) return Leave();
   const bool isAway = !found || found->status == USER_STATUS_OFFLINE;
@@ -134,11 +134,11 @@ void GoToFriendRoomWindow::GetUserStatusRes(const Bytes& ms) {
 void GoToFriendRoomWindow::Follow() {
   const int channel = _roleInfo->channelno;
   if (channel == RoleManager::Instance().Channel || !Room::CurrentRoom()) return GoToChannel(channel);
-  // No window outlives the way back to the square. By then the channel's answer is there, too.
+  // The scene change closes this window. By its end the channel's answer has arrived, too.
   GameNetHandler::Instance().ChangeChannelReq(channel, false);
   Room::LeaveRoomReq([channel, to = _roleInfo, locked = _haspwd] {
     Room::LeaveRoomeSceneFinish();
-    const bool isThere = RoleManager::Instance().Channel == channel;  // else the line was lost on the way
+    const bool isThere = RoleManager::Instance().Channel == channel;  // else disconnected meanwhile
     if (isThere && !to->roomno) return ShowSquare();
     GameNetHandler::Instance().GoToPlayerRoom(locked, {to->usersn});
   });
@@ -200,9 +200,9 @@ void QuicklyEnterRoom::Wake() {
   World::Keep(node);
   Listen<CS_PacketGetUserStatusRes>({this, &QuicklyEnterRoom::onUserStatusRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (news.Get<bool>(1, false)) AskWhere(_usersn);  // the answer was lost with the line
+    if (news.Get<bool>(1, false)) AskWhere(_usersn);  // the answer was lost: ask again
   });
-  Listen(MH_RESET, MA_RESET, [this](Args) { Finish(); });  // somebody else may sign in
+  Listen(MH_RESET, MA_RESET, [this](Args) { Finish(); });  // another user may sign in
 }
 
 void QuicklyEnterRoom::onUserStatusRes(const Bytes& ms) {

@@ -1,5 +1,5 @@
 #pragma once
-// The ways into a room that may lie in another channel.
+// Ways to enter a room that may be in another channel.
 #include "client/core/lua_behaviour.hpp"
 #include "client/net/ears.hpp"
 #include "client/protocol/records/friends.hpp"
@@ -7,8 +7,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// A window that takes the player into another channel first, if need be. It acts only on the answer to its
-// own request.
+// A window that switches the channel first, if needed. Reacts only to the answer to its own request.
 class ChannelCrossingWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -22,10 +21,10 @@ class ChannelCrossingWindow : public UIWindow {
   void Leave();
 
  private:
-  int crossing = 0;  // the channel that he is on the way to
+  int crossing = 0;  // requested channel, 0 for none
 };
 
-// Follows the first of some players who is in a room, and a single one also to another channel's square.
+// Follows the first of the given players found in a room, a single one also to another channel's square.
 // Opened with [numbers] or [numbers, has a password].
 class GoToFriendRoomWindow : public ChannelCrossingWindow {
  public:
@@ -35,7 +34,7 @@ class GoToFriendRoomWindow : public ChannelCrossingWindow {
   void OnEnterChannelFinish() override;
   void EnterRoomRes(const Bytes& ms);
 
-  std::vector<int> _usersn;  // not yet asked about
+  std::vector<int> _usersn;  // not yet queried
   Held<Qm::UserStatusInfo> _roleInfo;
   bool _haspwd = false;
 
@@ -55,7 +54,7 @@ class EnterAnchorRoomWindow : public ChannelCrossingWindow {
   Held<Qm::AnchorInfo> _anchorInfo;
 };
 
-// Follows a player from anywhere: it outlives scenes and lost lines until the server has said where they are.
+// Follows a player from anywhere. Survives scene changes and reconnects until the server has answered.
 class QuicklyEnterRoom : public LuaBehaviour, public Ears {
  public:
   static void EnterRoom(int usersn);

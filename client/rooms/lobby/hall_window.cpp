@@ -40,14 +40,14 @@ bool Waits(const PacketRoomInfo& room) { return room.state == FIELD_STATE::FIELD
 bool IsOpenToAll(const PacketRoomInfo& room) {
   return room.curmaleuser + room.curfemaleuser < room.maxuser && room.passwdstr.empty();
 }
-// Of couples, a third boy or girl would only watch.
+// In couples, a third boy or girl can only watch.
 bool LetsHerDance(const PacketRoomInfo& room) {
   const bool isBoy = RoleManager::Instance().SelfData()->Gender == Gender::Boy;
   return ModeOf(room) / kModesInFamily != kCouples ||
          (isBoy ? room.curmaleuser : room.curfemaleuser) < kOfEachGender;
 }
 
-// The grid orders by it.
+// The grid's sort key.
 std::string CellName(const PacketRoomInfo& room) {
   const int order = room.roomtopcode == kGreatTopItem ? 7 : room.roomtopcode == kTopItem ? 8 : 9;
   return Format("room_{0}_{1:00}", order, room.roomno);
@@ -64,7 +64,7 @@ void HallWindow::OnInit() {
   Listen<CS_PacketRoomCreateRes>({this, &HallWindow::CreateRoomRes});
   Listen(MH_Room, MA_SearchRoom, {this, &HallWindow::OnSearchRoom});
   Listen(MH_Room, MA_FastJoin, {this, &HallWindow::OnFastJoinEnter});
-  // Another channel has other rooms, and a line that was made anew has forgotten who looks at them.
+  // Each channel has its own rooms, and a new connection must subscribe to them again.
   Listen<CS_PacketChannelenterRes>([this](const Bytes&) { OnReconnect({}); });
 }
 
@@ -208,9 +208,9 @@ void HallWindow::Show(std::size_t index, const std::shared_ptr<PacketRoomInfo>& 
   cell.Open();
 }
 
-// Of hundreds of cells only a dozen are seen.
+// Fills only the visible cells of hundreds.
 void HallWindow::FillCellsInSight() {
-  constexpr float kSight = 700;  // from the middle of the view, with room for a fast scroll
+  constexpr float kSight = 700;  // from the view's centre, with a margin for fast scrolling
   const float scrolled = _scrollview->node->LocalPosition().y + _grid->node->LocalPosition().y;
   for (auto& cell : _roomInfos)
     if (cell->coming && cell->m_Root->IsActive() &&

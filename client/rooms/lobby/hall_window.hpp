@@ -2,12 +2,12 @@
 #include "client/rooms/lobby/room_info_item.hpp"
 #include "client/ui/ui_window.hpp"
 
-// A lobby: the rooms of one kind in the player's channel, kept current by the server's pushes, and the ways
-// to make, search and quickly join one.
+// A lobby: the rooms of one kind in the player's channel, updated by server pushes, with buttons to create,
+// search and quickly join one.
 class HallWindow : public UIWindow {
  public:
   void OnInit() override;
-  void OnOpen(Args pars) override;  // the scripts': they find the widgets
+  void OnOpen(Args pars) override;  // in Lua, which finds the widgets
   void OnClose() override;
   bool OnUpdate(float seconds) override;
   virtual void RefreshRooms(bool forcezere);  // true: back to the top
@@ -27,7 +27,7 @@ class HallWindow : public UIWindow {
 
   void OnReconnect(Args pars);
   void OnSearchRoom(Args pars);     // [number]
-  void OnFastJoinEnter(Args pars);  // [game mode]; whole hundreds: any of that family
+  void OnFastJoinEnter(Args pars);  // [game mode]; multiples of 100: a whole family
 
   void OnClickRetrun();
   void OnClickCreate();
@@ -52,13 +52,13 @@ class HallWindow : public UIWindow {
   Ref<Button> _btnTop;
   Ref<Sprite> _btnTopSprite;
   float _topTimeShowTime = 0;
-  bool _isShowTopTime = false;  // for how long the player's room stays on top
+  bool _isShowTopTime = false;  // shows how long the player's room is on top
 
   Qm::ROOMKIND _roomkind{};
   Qm::GAMEMODE _gamemode = Qm::GAMEMODE::GAMEMODE_ALL;
   std::vector<std::shared_ptr<Qm::PacketRoomInfo>> _roomInfoDatas;  // in the server's order
-  std::vector<std::shared_ptr<RoomInfoItem>> _roomInfos;            // made when needed, and used again
-  bool _waitRefesh = false, _needRefesh = false;                    // pushes wait for the next half second
+  std::vector<std::shared_ptr<RoomInfoItem>> _roomInfos;            // created on demand, and reused
+  bool _waitRefesh = false, _needRefesh = false;                    // batches pushes, twice a second
   static inline bool playerlistopen = false;
 
  protected:
@@ -72,7 +72,7 @@ class HallWindow : public UIWindow {
   void RefreshSoon();
   void FillCellsInSight();
   Routine KeepFilling();
-  bool isKnown = false;  // the first list has come
+  bool isKnown = false;  // a list has arrived
   bool fills = false;
 };
 

@@ -100,7 +100,7 @@ void RoomInvitePlayerItem::ShowChoice(bool select, bool isgaming) {
 
 void RoomInvitePlayerItem::OnClick(Node* go) {
   SCRIPTED(RoomInvitePlayerItem, OnClick, go);
-  SecondTaps::Ignore();  // who ticks a player wants her to come
+  SecondTaps::Ignore();  // a double tap must not undo it
   _toggle->SetSilently(!_toggle->Value());
   OnSelectToggle();
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Both ends of an invitation into a room.
+// Sending and receiving room invitations.
 #include "client/model/rooms/room_texts.hpp"
 #include "client/protocol/records/rooms.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
@@ -26,7 +26,7 @@ class RoomInvitePlayerItem : public PlayerCell {
   void ShowChoice(bool select, bool isgaming);
 };
 
-// Chooses among friends and the players of the channel, and invites them all at once.
+// Selects friends and players of the channel, and invites them all at once.
 class RoomInviteWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -37,22 +37,22 @@ class RoomInviteWindow : public UIWindow {
   void onUserStatusGetRes(const Bytes& ms);
   void OnSwitchToggle();
   void OnChoosePlayer(int id, bool select);
-  void OnSelectPlayerItem(RoomInvitePlayerItem* item);  // the scripts'
+  void OnSelectPlayerItem(RoomInvitePlayerItem* item);  // in Lua
   void OnClickOK(Node* go);
   void OnClickCancel(Node* go);
 
   Ref<Toggle> _toggleFriends, _togglePlayers;
-  std::vector<int> _invitePlayers;  // in the order of their choosing
+  std::vector<int> _invitePlayers;  // in order of selection
   std::vector<std::shared_ptr<Qm::UserListInfo>> _userInfos;
   bool _showPlayers = false;
-  bool _needRepos = false;  // a refresh goes back to the top
+  bool _needRepos = false;  // scroll to the top on refresh
   Ref<RoomInvitePlayerItem> _currentItem;
 
  private:
   template <class Record>
   void Show(std::vector<std::shared_ptr<Record>> rows);
   Held<TableView::ScrollList> tableScrollView;
-  bool isKnown = false;  // who is in the lobby
+  bool isKnown = false;  // list has arrived
 };
 
 // Opened with [channel, PacketRoomInfo]. Without an answer it closes after half a minute.
@@ -62,9 +62,9 @@ class RoomAcceptInviteWindow : public ChannelCrossingWindow {
   bool OnUpdate(float seconds) override;
   void OnClickOK(Node* go);
   void OnClickCancel(Node* go);
-  void OnClickSwitch(Node* go);  // between receiving and refusing all invitations
+  void OnClickSwitch(Node* go);  // toggles refusing all invitations
   void OnEnterChannelFinish() override;
-  void OnRefused() override {}  // she may try again, for as long as it asks
+  void OnRefused() override {}  // stays open: the player may retry
   void WaitClose(Args pars);
 
   Ref<Label> _tip;
@@ -75,6 +75,6 @@ class RoomAcceptInviteWindow : public ChannelCrossingWindow {
 
  private:
   void ShowTime();
-  void Settle();          // by her word, or when its time is over
+  void Settle();          // on refusal or timeout
   double waitsUntil = 0;  // by Time::Real
 };

@@ -94,7 +94,7 @@ void FastJoinWindow::StartCountDown() {
 
 Routine FastJoinWindow::CountDown() {
   SCRIPTED_ROUTINE(FastJoinWindow, CountDown);
-  const Ref<FastJoinWindow> self = this;  // a room that is found closes the window
+  const Ref<FastJoinWindow> self = this;  // entering a room closes the window
   auto searches = [&] {
     return self && std::ranges::count(UIManager::Instance().OpeningHoverWindow(), Name());
   };

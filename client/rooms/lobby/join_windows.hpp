@@ -3,8 +3,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Opened with [room number]. What is typed goes to the server, which alone knows the password; a wrong one
-// leaves the window open for another try.
+// Opened with [room number]. The server checks the password; a wrong one leaves the window open for a retry.
 class PasswordWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -27,8 +26,8 @@ class SearchRoomWindow : public UIWindow {
   Ref<InputField> _roomNo;
 };
 
-// Takes a mode, and then asks the lobby once a second for a room of it. The scripts open it and start the
-// count-down.
+// Asks for a mode, then searches the lobby once a second for such a room. Lua fills it and starts the
+// countdown.
 class FastJoinWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -11,7 +11,7 @@ class PlayerCell : public TableView::ElementBase {
   void setObject(Node* go) override;
   void update() override;
   void SetSelect(bool b);
-  Maybe<Node> GetChild(std::string path);  // or none
+  Maybe<Node> GetChild(std::string path);
   template <class T>
   Maybe<T> GetChildComponent(std::string path) {
     Node* child = GetChild(std::move(path));

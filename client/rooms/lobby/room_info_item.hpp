@@ -11,12 +11,12 @@ class RoomInfoItem : public ChildWindow {
  public:
   explicit RoomInfoItem(Node* root);
 
-  virtual void SetInfo(std::shared_ptr<Qm::PacketRoomInfo> info);  // the scripts'
+  virtual void SetInfo(std::shared_ptr<Qm::PacketRoomInfo> info);  // in Lua
   void SetAnchorInfo(std::shared_ptr<Qm::AnchorInfo> info);
   void OnClick(Node* go);
-  static Color ConverStr2Color(std::string s);  // "rrggbbaa"; what is missing is full
+  static Color ConverStr2Color(std::string s);  // "rrggbbaa"; missing parts are ff
 
-  static void Enter(const Qm::PacketRoomInfo& room);  // a locked one asks for its password
+  static void Enter(const Qm::PacketRoomInfo& room);  // asks for a locked room's password
   static void Enter(std::shared_ptr<Qm::AnchorInfo> anchor);
 
   Ref<Node> _baseRoot, _password, _danceRoot, _SingRoot, _anchorRoot;
@@ -30,12 +30,12 @@ class RoomInfoItem : public ChildWindow {
   Ref<EffectTarget> _topEffect;
 
   Held<Qm::PacketRoomInfo> _roomInfo;
-  Held<Qm::PacketRoomInfo> coming;  // what it is to show once it is in sight
+  Held<Qm::PacketRoomInfo> coming;  // to be shown once visible
   Held<Qm::AnchorInfo> _anchorInfo;
   bool _isAnchor = false;
 
  protected:
-  // What every layout has: number and name below one path, the counts of players below another.
+  // The common parts: number and name below `base`, player counts below `counts`.
   RoomInfoItem(Node* root, const std::string& base, const std::string& counts);
 };
 

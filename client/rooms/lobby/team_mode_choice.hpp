@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/widgets/widgets.hpp"
 
-// The drop-down by which a room is danced alone (0), in teams (1) or as couples (2).
+// The drop-down for a room's team mode: solo (0), teams (1) or couples (2).
 class TeamModeChoice : public Object {
  public:
-  static void Fill(DropDown* list);               // with those that are open; the first is chosen
-  static int Read(DropDown* list, Sprite* sign);  // and shows its sign
+  static void Fill(DropDown* list);               // with the enabled modes; selects the first
+  static int Read(DropDown* list, Sprite* sign);  // also sets `sign`
 };

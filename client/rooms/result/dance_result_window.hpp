@@ -3,8 +3,8 @@
 #include "client/ui/ui_window.hpp"
 #include "client/world/scene/effect_target.hpp"
 
-// The results of a round, opened with [records, team mode]. The scripts fill it (content/scripts/result);
-// here are its animations, the count-down, saving the recording, and the windows that follow it.
+// The results of a round, opened with [records, team mode]. Lua fills it (content/scripts/result); C++ has
+// the animations, the countdown, saving the recording, and the windows that follow.
 class DanceResultWindow : public UIWindow {
  public:
   static inline std::vector<std::string> _rankName{"pic_big_1st", "pic_big_2nd", "pic_big_3rd",
@@ -23,12 +23,12 @@ class DanceResultWindow : public UIWindow {
   std::vector<Ref<Label>> _conditions = std::vector<Ref<Label>>(3);
   Ref<EffectTarget> _effect;
 
-  // His rewards: what the round gave, and a bonus
+  // Rewards: of the round, and a bonus
   Ref<Grid> _selfgrid, _extragrid;
   Ref<Label> _coin1, _coin2, _exp1, _exp2, _tili1, _tili2, _qinmidu1, _qinmidu2, _petexp1, _babyactivity1;
   Ref<Node> _mycoinbg, _myexpbg, _mytilibg, _myqinmidubg, _petexp, _babyactivity, _extra;
 
-  // Everybody's rows, and the applause of a karaoke round
+  // All rows, and the ratings of a karaoke round
   Ref<Grid> _grid;
   Ref<Node> _itemPfb, _SingInfos;
   std::vector<std::shared_ptr<ResultItem>> _items;

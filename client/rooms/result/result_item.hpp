@@ -9,9 +9,9 @@ class ResultItem : public ChildWindow {
  public:
   explicit ResultItem(Node* root);
 
-  // As the room knows him, or the registry when he has left since; none for a stranger, who gets no row.
+  // From the room, or from RoleManager if the player has left. None for an unknown player: no row.
   static Held<Qm::PacketBaseInfo> PlayerOf(std::shared_ptr<Qm::PacketRecord> record);
-  virtual void SetInfo(std::shared_ptr<Qm::PacketRecord> record, int index);  // index: the place, from 0
+  virtual void SetInfo(std::shared_ptr<Qm::PacketRecord> record, int index);  // `index`: rank, from 0
   virtual void startAnim();
 
   Ref<Image> _icon;

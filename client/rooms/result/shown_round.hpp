@@ -4,12 +4,12 @@
 
 class Room;
 
-// The round on the screen, which is a live one or a playback.
+// The round on the screen, live or a playback.
 class ShownRound : public Object {
  public:
   static Held<Room> GetRoom();
-  static int Self();                                 // through whose eyes it is seen
+  static int Self();                                 // whose view is shown
   static void EndPlayback(MethodCallback1 arrived);  // back to the square
-  static void EndLesson();                           // a playback may have been one
+  static void EndLesson();                           // if the playback was one
   static void TellSaved();
 };

@@ -54,7 +54,7 @@ void DanceWaitingWindow::OnInit() {
     GetChildComponent<Toggle>(tab)->onChange.Set({this, &DanceWaitingWindow::OnSwitchPlayerSlot});
   Listen(MH_Guide, MA_GuideSpecialOperation, {this, &DanceWaitingWindow::GuideSpecialOperation});
   Listen<Qm::CS_PacketGameStartRes>({this, &DanceWaitingWindow::StartGameRes});
-  // The server deals teams too.
+  // The server may set teams.
   Listen<Qm::CS_PacketChangeTeamRes>([this](const Bytes&) { UpdateRoomUI({}); });
   Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // its answer is lost
 }
@@ -69,7 +69,7 @@ void DanceWaitingWindow::OnOpen(Args pars) {
 
 // Drawing the room
 
-// A plate stands over each pad without a dancer, wherever the camera goes.
+// Keeps a plate above each free pad while the camera moves.
 bool DanceWaitingWindow::OnUpdate(float seconds) {
   SCRIPTED(DanceWaitingWindow, OnUpdate, seconds);
   const Vector3 kAbovePad(0, 0.25f, 0);
@@ -119,7 +119,7 @@ void DanceWaitingWindow::ShowNextRound() {
 
 void DanceWaitingWindow::ShowButtons() {
   const bool isMaster = IsMaster(), isReady = Here().PlayerReady(Self());
-  if (Here().RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_CHALLENGE) {  // nobody else comes in
+  if (Here().RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_CHALLENGE) {  // closed to others
     GetChild("Container/BottomRight/Watch")->SetActive(false);
     GetChild("Container/BottomRight/Grid/Invite")->SetActive(false);
   }
@@ -146,7 +146,7 @@ void DanceWaitingWindow::ShowTeams() {
   }
 }
 
-// With its plate the master closes a place, and opens it again.
+// The master closes and reopens a slot by its plate.
 void DanceWaitingWindow::ShowPlaces() {
   for (int slot = 0; slot < std::min<int>(Room::kDancers, std::ssize(Here().Players)); ++slot) {
     Node* plate = GetChild("FreePads")->Child(slot);
@@ -219,7 +219,7 @@ void DanceWaitingWindow::OnEnter() {
 void DanceWaitingWindow::JoinTeam(Qm::TEAMIDX team) {
   if (Here().RoomInfo->teammode >= 1 && Here().PlayerTeam(Self()) != static_cast<int>(team))
     Client::Send<Qm::CS_PacketChangeTeamReq>([&](auto& request) { request.team = team; });
-  // The switch shows the team that the server has given, not the one that was tapped.
+  // The toggle shows the server's team, not the tapped one.
   TimerManager::Instance().AddFarmeTimer(0, {this, &DanceWaitingWindow::UpdateRoomUI});
 }
 
@@ -249,7 +249,7 @@ void DanceWaitingWindow::OnHostSetting() {
     TopUI::Instance().ShowTip(kHostChooses);
 }
 
-// The guide shows a newcomer its film of a round.
+// The guide shows a new player the tutorial film.
 void DanceWaitingWindow::GuideSpecialOperation(Args pars) {
   SCRIPTED(DanceWaitingWindow, GuideSpecialOperation, pars);
   constexpr int kShowFilm = 3;

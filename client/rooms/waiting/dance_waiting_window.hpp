@@ -4,8 +4,7 @@
 
 class DanceSongData;
 
-// A dance room between its rounds: what will be danced, the teams, dancing or watching, getting ready, the
-// start.
+// A dance room between rounds: next song, teams, dancing or watching, ready state, start.
 class DanceWaitingWindow : public RoomWindow {
  public:
   void OnInit() override;
@@ -27,7 +26,7 @@ class DanceWaitingWindow : public RoomWindow {
   void GuideSpecialOperation(Args pars);
 
   Held<DanceSongData> mSongData;
-  bool _isStart = false;  // the start has been asked for
+  bool _isStart = false;  // start requested
   float _lastClickTime = 0;
 
  private:

@@ -3,7 +3,7 @@
 #include "engine/widgets/drop_down.hpp"
 #include "engine/widgets/input_field.hpp"
 
-// The master changes his room's name, password and teams. The scripts fill and send it; the answer closes it.
+// The master edits the room's name, password and teams. Lua fills and sends it; the answer closes it.
 class ModifyRoomName : public UIWindow {
  public:
   Ref<InputField> _roomName, _roomPwd;

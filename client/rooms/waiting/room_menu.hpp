@@ -5,11 +5,11 @@
 class Role;
 class Room;
 
-// Entries of the menus of a room's people: in their list, and at their figures.
+// Menu entries for a room's players, in the list and at their avatars.
 class RoomMenu : public Object {
  public:
-  // The menu may stay open while people come and go, so an entry knows its player, never his slot.
+  // An entry refers to a player, not to a slot, since slots may change while the menu is open.
   static MenuButton Entry(const Box::Text& text, std::function<void(Room&)> act);
   static std::vector<MenuButton> Rides(int usersn);  // ride along, offer a seat, get off
-  static int Seats(Role* role);                      // for others, on his ride; 0 without one
+  static int Seats(Role* role);                      // passenger seats; 0 without a ride
 };

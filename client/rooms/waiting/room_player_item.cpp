@@ -66,7 +66,7 @@ void RoomPlayerItem::SetInfo(std::shared_ptr<Qm::PacketSlotUserInfo> data, int i
   const int usersn = _baseInfo->usersn, master = room->RoomInfo->mastersn;
   _name->SetText(_baseInfo->nick);
   _masterTag->SetActive(usersn == master);
-  const bool isChallenge = room->RoomInfo->roomkind == ROOMKIND_CHALLENGE;  // his opponent belongs to it
+  const bool isChallenge = room->RoomInfo->roomkind == ROOMKIND_CHALLENGE;  // the opponent must stay
   _KickBtn->SetActive(usersn != master && Self() == master && !isChallenge);
   _readyTag->SetActive(usersn != master && data->ready);
   _bg->SetSprite(usersn == Self() ? "pic_log_0" : "pic_log_2");
@@ -74,7 +74,7 @@ void RoomPlayerItem::SetInfo(std::shared_ptr<Qm::PacketSlotUserInfo> data, int i
   if (_MountTag) ShowMount(usersn);
 }
 
-// A ride with room for others.
+// A ride with passenger seats.
 void RoomPlayerItem::ShowMount(int usersn) {
   Role* role = Room::CurrentRoom()->GetRole(usersn);
   _MountTag->node->SetActive(RoomMenu::Seats(role) > 0);
@@ -125,7 +125,7 @@ void RoomPlayerItem::OnClickItem(Node* object) {
   if (auto menu = Menu(); !menu.empty()) Qm::UIManager::OpenWindow("PopupMenuWindow", {finger, menu});
 }
 
-// By the time of the answer somebody else may have his slot.
+// Looks the slot up late: it may have changed.
 void RoomPlayerItem::OnClickKick(Node* object) {
   SCRIPTED(RoomPlayerItem, OnClickKick, object);
   Box::Ask(_baseInfo->nick, Texts::kAskToSendOut,

@@ -7,11 +7,11 @@
 class Label;
 class Sprite;
 
-// One occupied slot in a room's list of people. A tap on it offers what can be done with that player.
+// One player in a room's list. A tap opens the menu of actions for the player.
 class RoomPlayerItem : public ChildWindow {
  public:
   explicit RoomPlayerItem(Node* root);
-  // Without `canClick`, in the middle of a song, nothing in the menu leads away from the room.
+  // `canClick` is false during a song: then no menu entry leaves the room.
   void SetInfo(std::shared_ptr<Qm::PacketSlotUserInfo> data, int index, bool canClick);
   void OnClickItem(Node* object);
   void OnClickKick(Node* object);

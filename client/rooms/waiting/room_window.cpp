@@ -51,12 +51,12 @@ Room& RoomWindow::Here() {
 
 bool RoomWindow::IsMaster() { return Here().RoomInfo->mastersn == Self(); }
 
-// In a room only the hearts matter, and the song needs the space.
+// Rooms show only the hearts, to leave space for the song.
 void RoomWindow::ShowMoney(bool shown) {
   if (const auto bar = Riches::Instance()) shown ? bar->RevertPhysicalIcon() : bar->ShowOnlyPhysicalIcon();
 }
 
-// Its life
+// Setup
 
 void RoomWindow::OnInit() {
   SCRIPTED(RoomWindow, OnInit);
@@ -108,7 +108,7 @@ void RoomWindow::OnClose() {
   TopUI::Instance().Hide({TopName::Chat2});
   ShowMoney(true);
   if (!leftGO) return;
-  // The stick goes from under the finger, and will not tell of its release.
+  // The closed stick will not report the finger's release.
   if (Role* me = GetChildComponent<Stick>("Container/Left/Controller")->mRole.get(); me && me->isMoving)
     me->EndMoving();
 }
@@ -157,22 +157,22 @@ void RoomWindow::UpdateMemberList() {
   FillRows(GetChild(kList + "/Grid/PlayerItem"), _MemberList, room.Players,
            [&](RoomPlayerItem& cell, auto& player, int slot) {
              if (room.SlotID(slot) == 0 || !Lists(slot)) return cell.m_Root->SetActive(false);
-             // The list goes by names.
+             // The list sorts by name.
              cell.m_Root->name = player->ismaster ? "player_0_00" : Format("player_1_{0:00}", slot);
              cell.SetInfo(player, slot, true);
            });
   if (std::exchange(_needRepos, false)) GetChildComponent<ScrollView>(kList)->ResetPosition();
 }
 
-// Rewards fall due, and lapse at midnight, while people sit here.
+// Rewards become due, and expire at midnight, while it is open.
 void RoomWindow::ShowTaskDot() {
   GetChild("Container/TopLeft/ButtonMenu/RedDot")->SetActive(RedDotManager::Instance().HasTaskReward());
 }
 
-// The player has a prop, and uses none.
+// Red dot: owns props but uses none.
 void RoomWindow::CheckPropRedState() {
   SCRIPTED(RoomWindow, CheckPropRedState);
-  if (!Root) return;  // the room has ended under the window that tells
+  if (!Root) return;  // called by a window that outlived the room
   bool ownsOne = false, usesOne = false;
   for (auto& prop : ItemDataManager::Instance().GetPropItems()) {
     if (BagDataManager::Instance().GetBagItem(prop->ID).Number < 1) continue;
@@ -266,7 +266,7 @@ void RoomWindow::OnInteract(Node* button) {
     UIManager::OpenWindow("InteractWindow");
 }
 
-// What people do for each other
+// Presents and gestures
 
 void RoomWindow::onItemSendRes(const Bytes& stream) {
   SCRIPTED(RoomWindow, onItemSendRes, stream);
@@ -285,7 +285,7 @@ void RoomWindow::onInteractSendRes(const Bytes& stream) {
   const std::array<Ref<Role>, 2> pair{room->GetRole(action->sourcesn), room->GetRole(action->targetsn)};
   const float seconds =
       static_cast<float>(ItemDataManager::Instance().GetItem(action->itemcode)->Value) / kValuePerSecond;
-  TimerManager::Instance().AddTimer(seconds, [pair](Args) {  // also when this window has gone
+  TimerManager::Instance().AddTimer(seconds, [pair](Args) {  // even if this window is closed
     for (auto& role : pair)
       if (role && Room::CurrentRoom()) Room::CurrentRoom()->RecoverRolePos(role.get());
   });

@@ -4,9 +4,9 @@
 
 class Room;
 
-// What lies over the scene of any room in which people stand about: its name, the way out, the list of
-// people, the stick, rides and wings, presents and gestures. Its templates share the pieces top_left,
-// top_right, people and menu_row of content/ui/waiting.
+// The controls over the scene of any room with avatars: name, exit, list of players, stick, rides and wings,
+// presents and gestures. Its templates share the pieces top_left, top_right, people and menu_row of
+// content/ui/waiting.
 class RoomWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -20,7 +20,7 @@ class RoomWindow : public UIWindow {
   void UpdateMemberList();
   void CheckPropRedState();
 
-  // The window of presents remembers here whom the last one was for.
+  // The recipient of the last present, kept for PresentWindow.
   int getPresentTargetSn() const { return presentTargetSn; }
   std::string getPresentTargetName() const { return presentTargetName; }
   void setPresentTargetSn(int targetSn) { presentTargetSn = targetSn; }
@@ -53,7 +53,7 @@ class RoomWindow : public UIWindow {
   static Room& Here();  // throws outside rooms
   static bool IsMaster();
   static void ShowMoney(bool shown);
-  void InitCorners();  // all that a window with a list, props and toys of its own still shares
+  void InitCorners();  // the part for windows with their own list, props and toys
   void ShowFlying();
 
  private:

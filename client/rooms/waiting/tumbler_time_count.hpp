@@ -1,10 +1,10 @@
 #pragma once
 #include "client/ui/widgets/count_down.hpp"
 
-// The time for which a room's tumblers last. When it is over, nobody holds one any more.
+// Countdown of a room's tumblers. At the end all players lose theirs.
 class TumblerTimeCount : public CountDownLabel {
  public:
-  static inline Ref<TumblerTimeCount> Ins;  // the one that woke last
+  static inline Ref<TumblerTimeCount> Ins;  // the latest instance
   void Wake() override;
   void RefeshTime(int totalTime);  // counts from the start
   void ClearTumblers();

@@ -14,7 +14,7 @@ FIELDS(CartItem, _ItemId, _SelectIndex, _ShopList, _CurData, _Num, cutOffGrade, 
 namespace {
 constexpr int kForEver = 6000;
 constexpr int kMostPieces = 999;
-constexpr int kDearestLine = INT32_MAX / 64;  // so that a full cart's total stays a number
+constexpr int kDearestLine = INT32_MAX / 64;  // so that a full cart's total fits an int
 }  // namespace
 
 void CartItem::SetData(int id, ShopDataManager::Entries shopList, MethodCallback3 onButton,

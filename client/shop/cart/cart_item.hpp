@@ -4,7 +4,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "engine/base/held.hpp"
 
-// One line of the cart: a thing with its duration or its count. It keeps its share of the cart's totals.
+// One line of the cart: an item with its duration or count. It updates the cart's totals.
 class CartItem : public LuaBehaviour {
  public:
   Ref<Image> icon;
@@ -25,7 +25,7 @@ class CartItem : public LuaBehaviour {
 
   void SetData(int id, ShopDataManager::Entries shopList, MethodCallback3 onButton,
                MethodCallback3 onNumChange,
-               MethodCallback2 onDelete);  // scripts
+               MethodCallback2 onDelete);  // in Lua
   void OnButton1();
   void OnButton2();
   void SetNum(int num);

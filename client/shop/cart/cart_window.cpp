@@ -22,7 +22,7 @@ namespace {
 
 constexpr int kPickFirst = 172, kBuyForFriend = 173, kFiveAtMost = 2172, kGiftsNeedLevel = 2250,
               kNotForParcels = 2253;
-constexpr std::size_t kMostGifts = 5;  // a letter has no more places
+constexpr std::size_t kMostGifts = 5;  // the limit of a letter
 constexpr int kGiftOfTheCart = 0;
 constexpr int kPutOn = 9072;  // text
 
@@ -46,7 +46,7 @@ void CartWindow::OnInit() {
 
 void CartWindow::OnClose() {
   SCRIPTED(CartWindow, OnClose);
-  if (payment.IsOnItsWay()) EmptyCart();  // nobody hears the answer, and nothing must be paid twice
+  if (payment.IsOnItsWay()) EmptyCart();  // the answer will be missed: do not pay twice
 }
 
 void CartWindow::OnOpen(Args pars) { SCRIPTED(CartWindow, OnOpen, pars); }
@@ -105,7 +105,7 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
     return ItemDataManager::Instance().GetItem(id)->Type == static_cast<int>(BIGTYPE::BIGTYPE_AVPET) &&
            !PetManager::Instance().petExist(id);
   });
-  std::vector<int> worn;  // by the figure meanwhile: it stays on
+  std::vector<int> worn;  // tried on by the avatar: keep on
   std::ranges::copy_if(ids, std::back_inserter(worn), [](int id) { return Cart().SavedHasItem(id); });
   Wear(worn);
   EmptyCart();

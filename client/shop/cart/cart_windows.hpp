@@ -5,7 +5,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// What the cart and the saved look are: lines of things, a coupon, and what it all costs. The scripts show it
+// Base of the cart and the saved look: items, a coupon, and the total price. Drawn in Lua
 // (content/scripts/shop/cart.lua).
 class CheckoutWindow : public UIWindow {
  public:
@@ -23,7 +23,7 @@ class CheckoutWindow : public UIWindow {
   int _CostGold = 0, _CostDiamond = 0;
   float cutOffGrade = 1;
   int sendNeedLevel = 0, shoptype = 0;
-  bool waiteMsg = false;  // a purchase is on its way
+  bool waiteMsg = false;  // a purchase is pending
 
   // Coupons
   std::vector<std::shared_ptr<Item>> _CutoffItems;
@@ -40,7 +40,7 @@ class CheckoutWindow : public UIWindow {
   void SendPurchase();
   void OnReturn();
 
-  // Given by the scripts
+  // Implemented in Lua
   void UpdateCart(bool repos);
   void OnSelectCutoffCart();
   void OnPay();
@@ -48,14 +48,14 @@ class CheckoutWindow : public UIWindow {
 
  protected:
   virtual void Forget(int itemId) = 0;         // its line is gone
-  bool TakeResult(Qm::ret_error_code result);  // true for a yes to the own purchase
-  bool TakePurchase(const Bytes& answer);      // the same, as boxes above the cart buy too
+  bool TakeResult(Qm::ret_error_code result);  // true if this purchase succeeded
+  bool TakePurchase(const Bytes& answer);      // the same, but ignores other purchases
   void Leave(const std::string& tip, MsgAction news);
   Payment payment;
 
  private:
   void Choose(const ShopItem& entry, int count, const std::string& words);
-  std::vector<int> basket;  // the shop ids that were asked for
+  std::vector<int> basket;  // the requested shop ids
 };
 
 class CartWindow : public CheckoutWindow {
@@ -67,14 +67,14 @@ class CartWindow : public CheckoutWindow {
 
   void OnInit() override;
   void OnClose() override;
-  bool CheckHasItem();  // that cannot be given
-  bool CanBeSent();     // else a tip says why not
+  bool CheckHasItem();  // a non-giftable one
+  bool CanBeSent();     // else shows why not
   void OnSendOut();
   void ReturnCallBack(bool b);
   void onShopBuyRes(const Bytes& ms);
   void onBabyAvatarBuyRes(const Bytes& ms);
 
-  // Given by the scripts
+  // Implemented in Lua
   void OnOpen(Args pars) override;
   void InitElement();
   void OnAskFor();
@@ -84,7 +84,7 @@ class CartWindow : public CheckoutWindow {
   void Forget(int itemId) override;
 };
 
-// The outfit that was tried on, the player's or a baby's: bought, it is put on.
+// The tried-on outfit of the player or a baby, which is put on once bought.
 class CartSaveWindow : public CheckoutWindow {
  public:
   std::vector<Ref<CartItem>> _saveItems;

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kFunctionItem = 1, kCoupon = 304;
 
-// The cart's quantities follow its lines, so that they are the same when it opens again.
+// Moves a quantity along with its line, so that the reopened cart shows the same.
 void MoveQuantity(int from, int to, unsigned count) {
   auto& quantities = ShopDataManager::Instance().SelectShopItemNums;
   if (quantities.erase(from)) quantities[to] = count;

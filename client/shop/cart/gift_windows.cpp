@@ -55,7 +55,7 @@ void GiftGiving::OnOpen(Args param) {
 
 void GiftGiving::OnClose() {
   SCRIPTED(GiftGiving, OnClose);
-  if (!payment.IsOnItsWay()) return;  // else nobody hears the answer, and nothing must be paid twice
+  if (!payment.IsOnItsWay()) return;  // else the answer will be missed: do not pay twice
   RoleManager::Instance().Cart->ClearCart();
   ShopDataManager::Instance().SelectShopItemNums.clear();
 }
@@ -128,7 +128,7 @@ void GiftGiving::OnClickCloseGiftGivingUI() {
 void AskForGift::OnInit() {
   SCRIPTED(AskForGift, OnInit);
   Listen<CS_PacketItemShopTakeRes>({this, &AskForGift::onAskForGiftRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // a friend has one open request of hers at most
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // safe: a friend keeps one request at most
     if (news.Get<bool>(1, false) && awaited.End() && awaited.Begin()) Client::Channel().Send(asked);
   });
 }
@@ -138,8 +138,7 @@ void AskForGift::OnOpen(Args param) {
   TakeSelection(param[0]);
   InitUI();
   if (Node* overlay = TopUI::Instance().node) trottingHorseLamp = overlay->GetInChildren<TrottingHorseLamp>();
-  if (trottingHorseLamp && !trottingHorseLamp->Visible())
-    trottingHorseLamp = nullptr;  // nothing to bring back
+  if (trottingHorseLamp && !trottingHorseLamp->Visible()) trottingHorseLamp = nullptr;  // nothing to restore
   if (trottingHorseLamp) trottingHorseLamp->SetVisible(false);
 }
 

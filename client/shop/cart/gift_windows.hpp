@@ -8,7 +8,7 @@
 
 class TrottingHorseLamp;
 
-// What giving and asking share: a friend to choose, a few words, and what it costs.
+// Shared by giving and asking: choice of a friend, a message, and the price.
 class FriendChoiceWindow : public UIWindow {
  public:
   static constexpr int kNobody = -1;
@@ -26,7 +26,7 @@ class FriendChoiceWindow : public UIWindow {
  protected:
   void Bind(Callback<void()> send, Callback<void()> cancel);
   void TakeSelection(const Value& value);
-  void Finish();  // the cart has gone to the friend
+  void Finish();  // the cart was sent to the friend
   virtual int& Chosen() = 0;
 
  private:
@@ -73,5 +73,5 @@ class AskForGift : public FriendChoiceWindow {
  private:
   int& Chosen() override { return m_iChooseFriendID; }
   AwaitedAnswer awaited;
-  Held<Message> asked;  // whoever is chosen meanwhile
+  Held<Message> asked;  // the pending request
 };

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/protocol/records/items.hpp"
 
-// What the cart hands to the windows of gifts: by shop id, one count with its words.
+// What the cart passes to the gift windows: by shop id, a count and its text.
 using ShopSelection = std::map<int, std::map<int, std::string>>;
 
 inline std::shared_ptr<Qm::ShopBatch> BatchOf(const ShopSelection& selection) {

@@ -7,7 +7,7 @@
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/base/held.hpp"
 
-// What the cells of all shops are: a thing with its name, frame and charm, marked while it is tried on.
+// Base of all shop cells: an item with its name, frame and charm, marked while it is tried on.
 class ShelfCell : public LuaBehaviour, public Ears {
  public:
   Ref<Label> itemName, MeiliLab;
@@ -19,9 +19,9 @@ class ShelfCell : public LuaBehaviour, public Ears {
   Held<Item> _ItemData;
 
   void Wake() override;
-  void ShowItem(int code, std::int64_t amount);  // and what that amount of it brings
+  void ShowItem(int code, std::int64_t amount);  // with the charm of that amount
   std::string AmountOf(std::int64_t amount);
-  void Shine(bool on);  // only fine things to wear do
+  void Shine(bool on);  // only for fine clothes
   virtual void OnShowTips();
   virtual void OnRefreshSelect(Args obj);
 
@@ -29,7 +29,7 @@ class ShelfCell : public LuaBehaviour, public Ears {
   void Choose(const MethodCallback2& onSelect);  // after a tap
 };
 
-// "x3", "For 7 days", "Forever". The pieces take the text that is named.
+// "x3", "For 7 days", "Forever". `piecesText` is the text for counts.
 std::string AmountText(const Item& item, std::int64_t amount, int piecesText = Texts::kPieces);
-int CharmOf(const Item& item, std::int64_t amount);  // things for some days bring less
-bool SaysOwnedForGood(const Item& item);             // when it is so, a box tells it
+int CharmOf(const Item& item, std::int64_t amount);  // less for a limited time
+bool SaysOwnedForGood(const Item& item);             // if so, tells the player

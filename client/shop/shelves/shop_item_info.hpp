@@ -3,7 +3,7 @@
 #include "client/shop/shelves/shelf_cell.hpp"
 #include "engine/base/held.hpp"
 
-// One entry of the shop. A tap tries it on, its price puts it into the cart.
+// A shop entry. A tap tries it on, its price button adds it to the cart.
 class ShopItemInfo : public ShelfCell {
  public:
   Ref<Label> goldCost, diamondCost, hotNewLab, labObtain, babystarlabel;
@@ -15,7 +15,7 @@ class ShopItemInfo : public ShelfCell {
 
   void Wake() override;
   void OnClick() override;
-  // Given by the scripts.
+  // Implemented in Lua.
   void SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel, int babyid);
   void onBuyClicked();
   virtual void OnBuy();
@@ -25,7 +25,7 @@ class ShopItemInfo : public ShelfCell {
   void Fly();
 };
 
-// A cell of the boutique: marked while it is the one that was tapped last.
+// A cell of the boutique. Marked if tried on, else if tapped last.
 class ShopFineItem : public ShopItemInfo {
  public:
   int putOnId = 0;
@@ -33,7 +33,7 @@ class ShopFineItem : public ShopItemInfo {
   void OnDestroy() override;
 };
 
-// Sells so many of an entry at once, up to a number that the player may own.
+// Sells `count` pieces at once, up to the `limit` that a player may own.
 class MultiShopItemInfo : public ShopItemInfo {
  public:
   Ref<Label> countLabel;
@@ -43,6 +43,6 @@ class MultiShopItemInfo : public ShopItemInfo {
   void SetData(std::shared_ptr<ShopItem> data, int count, int limit);
   void OnBuy() override;
   bool IsWithinLimit();        // else a tip says so
-  void onEnsure(bool ensure);  // scripts
+  void onEnsure(bool ensure);  // in Lua
   void onResult(bool result);
 };

@@ -209,7 +209,7 @@ void ShopNormal::OnFinish() {
     if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(cell->itemName->IsVisible());
 }
 
-void ShopNormal::PutOutShine() {  // sparks know no clipping
+void ShopNormal::PutOutShine() {  // effects are not clipped
   for (auto& item : loopSrollView->itemsList)
     if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(false);
 }

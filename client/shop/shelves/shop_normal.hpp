@@ -25,8 +25,8 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
   Ref<Panel> panelRect;
 
   std::vector<Ref<Toggle>> secondClassification;
-  std::vector<int> _SecondClassificationNum{5, 4, 3, 0};       // of each first tab
-  std::vector<ShopClassification> _SecondClassificationIndex;  // tab by tab; one without words has one class
+  std::vector<int> _SecondClassificationNum{5, 4, 3, 0};       // by first tab
+  std::vector<ShopClassification> _SecondClassificationIndex;  // by tab; one without subtabs has one class
   std::vector<int> _SecondClassificationName{
       Texts::kHair,   Texts::kTops,     Texts::kTrousers, Texts::kOutfits,     Texts::kShoes, Texts::kChests,
       Texts::kUseful, Texts::kPresents, Texts::kSkin,     Texts::kPlayerWings, Texts::kLooks, Texts::kFace};
@@ -39,7 +39,7 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
   ::Gender _Gender = ::Gender::None;
   std::string searchkey;
   int moneytype = 0, ordertype = 0, tagtype = 0;  // 0: no filter
-  ShopClassification ssc{};                       // the class on show
+  ShopClassification ssc{};                       // the shown class
   bool _isSelfGender = true;
 
   ShopNormal();
@@ -57,17 +57,17 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
   void OnFinish();
   void OnSearch();
   void OnSerchCallBack(Args obj);
-  Args Standing() const override;  // for whom she looks at things, and what she has searched for
+  Args Standing() const override;  // the chosen gender, the search and its filters
   void ComeBack(Args standing) override;
 
-  // Given by the scripts
+  // Implemented in Lua
   virtual void OnRefreshItem(Node* go, Value data);
   virtual void OnMale();
   virtual void OnFemale();
   virtual void OnRefresh();
 
  private:
-  Entries ShowClass(bool repos);  // with the filters as they stand
+  Entries ShowClass(bool repos);  // with the current filters
   void Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list,
             const UIScrollViewLoop::DelegateHandler& fill);
   void PutOutShine();

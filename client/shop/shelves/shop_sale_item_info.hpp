@@ -33,5 +33,5 @@ class ShopSaleItemInfo : public ShelfCell {
   void EnableButtons(bool on);
   void OnConfirmed(bool yes);
   std::optional<std::uint32_t> shownSecond;
-  int askedAbout = 0;  // the cell may show another offer by the time of the yes
+  int askedAbout = 0;  // the cell may show another offer when confirmed
 };

@@ -8,8 +8,8 @@ class Item;
 class ShopNormal;
 class TweenScale;
 
-// The shop: shelves beside an avatar that tries things on. The scripts give it its life
-// (content/scripts/shop/); the baby's shop derives from it.
+// The shop: shelves beside an avatar that tries items on. Its logic is in Lua (content/scripts/shop/); the
+// baby's shop derives from it.
 class ShopWindow : public UIWindow {
  public:
   Ref<ShopNormal> shopNormal, currentShop;
@@ -18,12 +18,12 @@ class ShopWindow : public UIWindow {
   Ref<TweenScale> _Tween;
   Ref<Node> _layerOtherShop, _maskOtherShop, _bg1, _bg2, firstShopItem, shopItem2;
   Ref<Toggle> _toggleShopNormal, _toggleShopBoutique, _toggleShopSale;
-  Ref<Node> _FlyPanel;  // to which a cell flies: the cart
+  Ref<Node> _FlyPanel;  // the cart, where cells fly to
   Held<Item> _PutOnFineItem;
-  ::Gender _Gender = ::Gender::None;  // on show
+  ::Gender _Gender = ::Gender::None;  // shown
   int shopItemIdx = 1, times = 0;
 
-  // Given by the scripts
+  // Implemented in Lua
   void OnInit() override;
   void OnDestroy() override;
   void OnOpen(Args pars) override;
@@ -39,7 +39,7 @@ class ShopWindow : public UIWindow {
   void OnBag();
   void ReturnCallBack(bool b);
 
-  // What the shelves ask of the baby's shop
+  // Overridden by the baby's shop
   virtual void OnRefresh1() {}
   virtual int BabyId() const { return 0; }
 
@@ -49,7 +49,7 @@ class ShopWindow : public UIWindow {
   void OnZhekouBuyRes(const Bytes& ms);
   void OnZhekouUpdateRes(const Bytes& ms);
 
-  void ListenToShops();  // the sale's answers, and news of cart and bag, which end in OnRefresh
+  void ListenToShops();  // answers of the sale; cart and bag changes call OnRefresh
 
  private:
   void HearOfOffer(const Bytes& ms);

@@ -63,7 +63,7 @@ void Cell::OnBuy() {
   else
     Box::Ask("zodiac_title", kAskForShards, [cell = Ref(this), asked = _ExhchangeData](bool yes) {
       if (!cell) return;
-      const auto drawn = std::exchange(cell->_ExhchangeData, asked);  // she may see a new draw by now
+      const auto drawn = std::exchange(cell->_ExhchangeData, asked);  // the cell may show a new draw
       cell->OnEnsureBuy(yes);
       cell->_ExhchangeData = drawn;
     });

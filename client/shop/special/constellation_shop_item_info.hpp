@@ -3,7 +3,7 @@
 #include "client/shop/shelves/shelf_cell.hpp"
 #include "engine/base/held.hpp"
 
-// One offer of the zodiac shop, which takes fragments for its things.
+// One offer of the zodiac shop, paid in fragments.
 class ConstellationShopItemInfo : public ShelfCell {
  public:
   Ref<Label> labCost;

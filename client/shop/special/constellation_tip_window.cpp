@@ -2,7 +2,7 @@
 
 constexpr int kGoodToKnow = 2660, kHowToPlay = 9350;
 
-// Numbered lines: the last of its one to three parameters, parted by "|". Their number chooses the form.
+// Shows numbered lines: the last parameter, split by "|". The parameter count, 1 to 3, sets the form.
 class ConstellationTipWindow : public UIWindow {
  public:
   std::vector<std::string> msg;

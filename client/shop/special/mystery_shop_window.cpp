@@ -98,7 +98,7 @@ void DrawnShopWindow::OnMysteryShopInfoRes(const Bytes& ms) {
   GetChildComponent<Label>(Path("labRefreshCount"))->SetText(std::to_string(iLeftRefreshCount));
   ShopIds = answer->pid;
   BuyStatus.assign(answer->bought.begin(), answer->bought.end());
-  BuyStatus.resize(ShopIds.size(), true);  // what has no flag is not to be had
+  BuyStatus.resize(ShopIds.size(), true);  // without a flag: not for sale
   TakeRefreshCost(answer->gcash);
   UpdateUI();
 }
@@ -191,7 +191,7 @@ void DrawnShopWindow::OnMysteryShopRefresh(const Bytes& ms) {
   RequestMysteryShopInfo();
   AliCollection::consumeCoins(Helper::GetLanguage(reports.refresh), Helper::GetLanguage(reports.coins),
                               kReportedRefreshCost);
-  if (answer->nextgcash) TakeRefreshCost(answer->nextgcash);  // else the offers bring it
+  if (answer->nextgcash) TakeRefreshCost(answer->nextgcash);  // else in the offers
 }
 
 // The mystery shop

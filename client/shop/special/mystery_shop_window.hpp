@@ -3,10 +3,10 @@
 #include "client/pieces/payment.hpp"
 #include "client/ui/ui_window.hpp"
 
-// The offers that the server has drawn for the player: each is bought once, and all can be drawn anew.
+// Offers drawn by the server for the player: each can be bought once, and all can be redrawn.
 class DrawnShopWindow : public UIWindow {
  public:
-  std::vector<int> ShopIds, shownIds;  // the latter when she was asked whether to draw anew
+  std::vector<int> ShopIds, shownIds;  // `shownIds`: at the time of the redraw question
   std::vector<bool> BuyStatus;
   int iLeftRefreshCount = 0;
   std::vector<Ref<Node>> itemGoLst;
@@ -26,11 +26,11 @@ class DrawnShopWindow : public UIWindow {
   void OnShowTips(Node* cell);
   void OnBuyClick(Node* button);
   void OnMysteryShopBuyRes(const Bytes& ms);
-  void OnRefresh() override;  // the button that draws anew
+  void OnRefresh() override;  // the redraw button
   void OnMysteryShopRefresh(const Bytes& ms);
 
  protected:
-  struct Reports {  // for the analytics: a tag, and numbers of texts
+  struct Reports {  // for analytics: a tag, and text ids
     const char* tag;
     int place, refresh, coins;
   };
@@ -40,7 +40,7 @@ class DrawnShopWindow : public UIWindow {
 
  private:
   Reports reports;
-  Payment payment;  // of a thing, or for other offers
+  Payment payment;  // of an item, or of a redraw
 };
 
 class MysteryShopWindow : public DrawnShopWindow {
@@ -54,13 +54,13 @@ class MysteryShopWindow : public DrawnShopWindow {
   void TakeRefreshCost(int cost) override;
 };
 
-// The offers for party coins, with the player's own in view.
+// Offers for party coins, with the player's balance.
 class PartyDanceShopWindow : public DrawnShopWindow {
  public:
   PartyDanceShopWindow();
   void InitElement() override;
   void OnCharge();
-  void OnPartyCoin();  // scripts
+  void OnPartyCoin();  // in Lua
 
  private:
   void ShowRiches(const Bytes& = {});

@@ -1,8 +1,8 @@
 #pragma once
 #include "client/ui/lists/table_view.hpp"
 
-// A row of the couples' lists, of which one is marked. The scripts fill it. Its list's first parameter gives
-// the record of a row, the second hears of a tap.
+// A row of the couples' lists, one of which is selected. Filled in Lua. The list's first parameter returns a
+// row's record, the second is called on a tap.
 class BlessCell : public TableView::ElementBase {
  public:
   static inline int selectslot = 0;
@@ -13,7 +13,7 @@ class BlessCell : public TableView::ElementBase {
   Ref<Node> _select;
 };
 
-// The same in the list of friends, whose mark is its own.
+// The same for the friend list, with its own selection.
 class FriendCell : public BlessCell {
  public:
   static inline int friendselectslot = 0;

@@ -25,7 +25,7 @@ class FriendShipPerDayTask : public FriendShipBoard {
   std::vector<int> _IdsFromSever, _processFromSever;
 };
 
-// What the points bring. The scripts fill the items.
+// Rewards for the points. Items are filled in Lua.
 class FriendShipGift : public FriendShipBoard {
  public:
   explicit FriendShipGift(Node* board);
@@ -43,7 +43,7 @@ class FriendShipGift : public FriendShipBoard {
   std::map<Button*, std::shared_ptr<Item>> rewardBtnsDict;
 };
 
-// The player and his friends by their points.
+// Ranks the player and friends by points.
 class FriendShipRank : public ChildWindow {
  public:
   using Entry = std::shared_ptr<Qm::FriendPointInfo>;
@@ -57,6 +57,6 @@ class FriendShipRank : public ChildWindow {
 
  private:
   Ref<UIScrollViewLoop> loop;
-  std::map<Node*, int> players;  // by row: the list gives its rows names of its own
+  std::map<Node*, int> players;  // by row: the list renames its rows
   Ref<Node> original;
 };

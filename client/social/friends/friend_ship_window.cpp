@@ -12,7 +12,7 @@ FIELDS(FriendShipWindow, _perDayTaskIds, _perDayTaskProcess, _giftGotIds, _myFri
 using namespace Qm;
 
 namespace {
-constexpr float kListOffset = 77;  // of the panels with tasks and rewards, at their start
+constexpr float kListOffset = 77;  // initial offset of the task and reward panels
 }
 
 void FriendShipWindow::OnInit() {
@@ -109,7 +109,7 @@ void FriendShipWindow::OnGotFriendShipQuestInfoRes(const Bytes& stream) {
   rankLst = info->friendinfo;
   isKnown = true;
   if (!tasks) return;
-  onPerDaySel();  // the open tab fills itself
+  onPerDaySel();  // only the open tab fills
   onGiftSel();
   onRankSel();
 }

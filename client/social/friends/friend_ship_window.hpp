@@ -3,7 +3,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// Friendship points: the day's tasks that earn them, the rewards that they bring, and who has the most.
+// Friendship points: daily tasks that earn them, rewards for them, and a ranking.
 class FriendShipWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -28,7 +28,7 @@ class FriendShipWindow : public UIWindow {
  private:
   Toggle& Tab(const std::string& name);
   void ShowBoard(ChildWindow& board, Vector3 position, float clipOffset);
-  bool isKnown = false;  // what the boards show
+  bool isKnown = false;  // the data has arrived
   Held<FriendShipPerDayTask> tasks;
   Held<FriendShipGift> gifts;
   Held<FriendShipRank> ranking;

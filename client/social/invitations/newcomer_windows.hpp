@@ -5,7 +5,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// The player's invitation code, and what those bring who have come with it.
+// The player's invitation code, and the rewards for invited players.
 class ListNaiveBoyWindow : public UIWindow {
  public:
   struct DataDef {
@@ -35,8 +35,8 @@ class ListNaiveBoyWindow : public UIWindow {
   bool hasTasks = false;
 };
 
-// A poster with the code. Opened with [true] for one of the game's pictures, with [false, a snapshot], or
-// with nothing for what the screen shows; the scripts draw and share it (content/scripts/social/poster.lua).
+// A poster with the code. Opened with [true] for a built-in picture, with [false, a snapshot], or with
+// nothing to capture the screen; drawn and shared in Lua (content/scripts/social/poster.lua).
 class InviteNaiveBoyWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -79,7 +79,7 @@ void Email::OnInit() {
   });
 }
 
-// The window is kept, so each opening asks: letters may have come since the last one.
+// The window is reused: each opening requests the letters anew.
 void Email::OnOpen(Args pars) {
   SCRIPTED(Email, OnOpen, pars);
   seeksNews = !pars.size();
@@ -102,7 +102,7 @@ void Email::InitUI() {
   SCRIPTED(Email, InitUI);
   GetChild(kNoMail)->SetActive(false);
   OnTap("Container/TopLeft/btnClose", {this, &Email::OnClickCloseEmail});
-  // The names have changed places: scripts know them so.
+  // The names are swapped, but Lua uses them.
   OnTap(TabPath(kSystemTab), {this, &Email::OnShowPlayerEmail});
   OnTap(TabPath(kPlayerTab), {this, &Email::OnShowSysEmail});
   for (int tab : {kSystemTab, kPlayerTab})
@@ -163,7 +163,7 @@ void Email::onEmailListRes(const Bytes& ms) {
   mail.ParsePacketNoteList(Message::Read<CS_PacketNoteListRes>(ms)->notelist);
   const bool hasRows = std::exchange(isKnown, true) && !m_InBoxGoList.empty();
   if (!IsOpen()) return;
-  // Rows that stay as they are keep the finger that is on one of them.
+  // Unchanged rows are kept, so that a touch is not lost.
   if (hasRows && Letters(mail) == before) return;
   if (std::exchange(seeksNews, false) && !mail.ChekcShowSysEmailRedDot() && mail.ChekcShowPlayerEmailRedDot())
     SelectTab(kPlayerTab);
@@ -175,8 +175,8 @@ void Email::onEmailListRes(const Bytes& ms) {
 
 void Email::FillEmailList(int tab) {
   SCRIPTED(Email, FillEmailList, tab);
-  if (!isKnown) return;  // the letters fill it when they come
-  param = {tab};         // whoever comes back finds it open
+  if (!isKnown) return;  // filled when the letters arrive
+  param = {tab};         // reopens with this tab
   auto& mail = EmailManager::Ins();
   const auto notes = tab == kSystemTab ? mail.SysNoteList() : mail.PlayerNoteList();
   GetChild(kNoMail)->SetActive(notes.empty());

@@ -3,7 +3,7 @@
 #include "client/ui/lists/reading_place.hpp"
 #include "client/ui/ui_window.hpp"
 
-// The mailbox: the festival's letters under one tab, those of players under the other.
+// The mailbox: system letters in one tab, players' letters in the other.
 class Email : public UIWindow {
  public:
   static constexpr int kSystemTab = 1, kPlayerTab = 2;
@@ -16,8 +16,8 @@ class Email : public UIWindow {
   void OnClose() override;
 
   void InitUI();
-  void OnShowPlayerEmail(Node* go);  // the festival's letters, whatever the name says
-  void OnShowSysEmail(Node* go);     // those of players
+  void OnShowPlayerEmail(Node* go);  // shows system letters, despite its name
+  void OnShowSysEmail(Node* go);     // players' letters
   void OnClickCloseEmail(Node* go);
   void OnClickReadEmail(Node* go);
   void OnClioseEmail(bool b);
@@ -31,7 +31,7 @@ class Email : public UIWindow {
  private:
   void SelectTab(int tab);
   void NoteReadingPlace();
-  std::optional<ReadingPlace> readingPlace;  // until the letters have come again
-  bool isKnown = false;                      // the letters have come since it opened
-  bool seeksNews = false;                    // nobody has chosen the tab
+  std::optional<ReadingPlace> readingPlace;  // restored with the next list
+  bool isKnown = false;                      // letters received since opening
+  bool seeksNews = false;                    // no tab was requested
 };

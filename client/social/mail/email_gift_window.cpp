@@ -39,7 +39,7 @@ std::vector<BagData> GoodsOf(const PacketNoteInfoLite& note) {
   return goods;
 }
 
-// A set stands for those of its parts that suit the player.
+// Replaces sets by their parts that suit the player.
 std::vector<BagData> Unpacked(const std::vector<BagData>& goods) {
   auto& items = ItemDataManager::Instance();
   std::vector<BagData> parts;
@@ -64,7 +64,7 @@ void EmailGiftWindow::OnInit() {
   Listen<CS_PacketItemShopRefuseRes>({this, &EmailGiftWindow::onEmailRewardRefuseRes});
   Listen<CS_PacketItemShopSendRes>({this, &EmailGiftWindow::onEmailSendRes});
   Listen<CS_PacketNoteReadRes>({this, &EmailGiftWindow::onEmailReadRes});
-  OnTap(Path("btnClose"), {this, &EmailGiftWindow::OnClickCloseEmailText});  // also when no text comes
+  OnTap(Path("btnClose"), {this, &EmailGiftWindow::OnClickCloseEmailText});  // even if no text arrives
 }
 
 void EmailGiftWindow::OnOpen(Args pars) {

@@ -39,13 +39,13 @@ void ReadingWindow::ShowWords(std::string_view contentLabel) {
 void EmailTextWindow::OnInit() {
   SCRIPTED(EmailTextWindow, OnInit);
   Listen<CS_PacketNoteReadRes>({this, &EmailTextWindow::onEmailReadRes});
-  OnTap(Path("btnClose"), {this, &EmailTextWindow::OnClickCloseEmailText});  // also when no text comes
+  OnTap(Path("btnClose"), {this, &EmailTextWindow::OnClickCloseEmailText});  // even if no text arrives
 }
 
 void EmailTextWindow::onEmailReadRes(const Bytes& ms) {
   SCRIPTED(EmailTextWindow, onEmailReadRes, ms);
   if (!TakeAnswer(ms)) return;
-  if (!Helper::CheckServerErrorCode(readRes->res)) {  // its time was up while the mailbox stood open
+  if (!Helper::CheckServerErrorCode(readRes->res)) {  // expired while the mailbox was open
     LogError("read email failed! " + NameOf(readRes->res));
     return OnClickCloseEmailText(nullptr);
   }

@@ -4,8 +4,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// What both reading windows are: opened with [the letter's number, a callback for the mailbox], they ask for
-// its text.
+// Base of both letter windows. Opened with [letter id, callback for the mailbox]; requests the letter's text.
 class ReadingWindow : public UIWindow {
  public:
   int emailId = 0;
@@ -16,11 +15,11 @@ class ReadingWindow : public UIWindow {
 
  protected:
   static std::string Path(std::string_view child);
-  bool TakeAnswer(const Bytes& ms);  // false when it is about another letter
+  bool TakeAnswer(const Bytes& ms);  // false for another letter's answer
   void ShowWords(std::string_view contentLabel);
 };
 
-// A letter without attachments. OK throws it away.
+// A letter without attachments. OK deletes it.
 class EmailTextWindow : public ReadingWindow {
  public:
   void OnInit() override;
@@ -30,7 +29,7 @@ class EmailTextWindow : public ReadingWindow {
   void OnClickCloseEmailText(Node* go);
 };
 
-// A letter with things in it: to be taken, or to be paid for a friend who asks for them.
+// A letter with items: to take, or to pay for a friend who asks for them.
 class EmailGiftWindow : public ReadingWindow {
  public:
   int needDiamondsNum = 0, needGoldNum = 0;
@@ -56,15 +55,15 @@ class EmailGiftWindow : public ReadingWindow {
   void OnClickRefuse(Node* go);
   void onEmailRewardRefuseRes(const Bytes& ms);
 
-  // Given by the scripts
+  // Implemented in Lua
   void CaculateCost();
   void FillEmailItemInfo(Node* rewardGo, int id);
 
  private:
   bool IsRequest() const;
-  bool IsOpenRequest();  // else a tip says why not
-  void LeaveSettled();   // the letter is gone
-  // Ends the wait for an answer. When that was a yes, the window leaves with the tip.
+  bool IsOpenRequest();  // else shows why not
+  void LeaveSettled();   // deletes the letter
+  // Ends the wait for an answer. On success shows the tip and closes the window.
   bool Settle(Qm::ret_error_code result, int tip);
   AwaitedAnswer awaited{[this](bool isGranted) {
     AwaitedAnswer::Say(isGranted);

@@ -119,7 +119,7 @@ void PersonalBoardSelect::OnInit() {
   Listen(MH_SOCIAL, MA_BuyPersonalBoard, {this, &PersonalBoardSelect::OnBuyPersonalBoard});
 }
 
-// A board that was only tried leaves the page again.
+// Removes a board that was only tried on.
 void PersonalBoardSelect::OnDestroy() {
   SCRIPTED(PersonalBoardSelect, OnDestroy);
   for (auto& entry : LetGo(itemList)) entry->Close();

@@ -8,7 +8,7 @@
 
 class Item;
 
-// One board in the chooser, with its price or the time that it has left.
+// One board in the chooser, with its price or remaining time.
 class PersonalBoardItemInfo : public ChildWindow {
  public:
   explicit PersonalBoardItemInfo(Node* root);
@@ -28,7 +28,7 @@ class PersonalBoardItemInfo : public ChildWindow {
   Held<Item> item;
 };
 
-// All boards. The one that is tapped is tried on the page behind; OK wears it, or leads to its purchase.
+// Lists all boards. A tap previews one on the page behind; OK equips it, or leads to its purchase.
 class PersonalBoardSelect : public UIWindow, public Boards {
  public:
   void OnInit() override;
@@ -47,7 +47,7 @@ class PersonalBoardSelect : public UIWindow, public Boards {
   int currentselectid = 0;
 };
 
-// For how long to buy a board; opened with its item code.
+// Buys a board for some days. Opened with [item code].
 class PersonalBoardBuy : public UIWindow {
  public:
   void OnInit() override;

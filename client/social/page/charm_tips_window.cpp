@@ -1,4 +1,4 @@
-// Tells how charm is won.
+// How to gain charm.
 #include "client/ui/ui_manager.hpp"
 
 class CharmTipsWindow : public UIWindow {

@@ -84,7 +84,7 @@ void PersonalBriefWindow::setAttentionType() {
   _unattentionButton->node->SetActive(mayFollow && relations.IsFriend(_sn));
 }
 
-// Before the server has answered.
+// Does not wait for the answer.
 void PersonalBriefWindow::ShowFollowed(bool followed) {
   _attentionButton->node->SetActive(!followed);
   _unattentionButton->node->SetActive(followed);

@@ -4,8 +4,8 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// A small card of a player, for where a whole page would be in the way. Opened with his number; it is unseen
-// until the scripts have filled it with his details (content/scripts/social/brief.lua).
+// A small card of a player, where the full page would be too big. Opened with [usersn]; hidden until Lua has
+// filled it (content/scripts/social/brief.lua).
 class PersonalBriefWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -2,14 +2,14 @@
 #include "client/model/player/role_data.hpp"
 #include "client/ui/child_window.hpp"
 
-// The first tab of the personal page: what a player tells about himself. The scripts draw it
+// The first tab of the personal page: the player's own details. Drawn in Lua
 // (content/scripts/social/details.lua).
 class PersonalDetail : public ChildWindow {
  public:
   using ChildWindow::ChildWindow;
 
   static constexpr int kCoupleTab = 4;
-  static inline int curSelectType = 0;  // the tab on which the page shows the next player
+  static inline int curSelectType = 0;  // the tab that opens for the next player
 
   void ShowInfo(std::shared_ptr<RoleData> data);
   void HideInfo();

@@ -93,7 +93,7 @@ void PersonalGift::OnOpen() {
   AskWhileOpen::Now(m_Root, {this, &PersonalGift::RefreshUI});
 }
 
-// Until the own presents have come it shows those that it knows, and never another's.
+// Until the own log arrives, shows the last known one, never another player's.
 void PersonalGift::RefreshUI() {
   SCRIPTED(PersonalGift, RefreshUI);
   if (!mData) return;
@@ -150,7 +150,7 @@ void PersonalGift::UpdateGifts() {
       mGiftList1.push_back(AddCopy(*mGiftItem1, *mGrid1));
     mGrid1->Reposition();
   }
-  if (!wasShown) mScrollView->ResetPosition();  // else what has come lies at the end
+  if (!wasShown) mScrollView->ResetPosition();  // else keep it: new ones come last
 }
 
 void PersonalGift::onBtnGiftLogClicked() {

@@ -4,7 +4,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// The personal page's tab with the presents that a player has received, on shelves of three.
+// The personal page's tab of received presents, on shelves of three.
 class PersonalGift : public ChildWindow {
  public:
   struct GiftDef {

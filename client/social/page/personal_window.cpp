@@ -20,7 +20,7 @@ void PersonalWindow::OnOpen(Args pars) {
   auto& events = ClientMsgDispatcher::Instance();
   const auto self = RoleManager::Instance().SelfData();
   m_Data = pars.Get(0, self);
-  if (self && m_Data->ID == self->ID) m_Data = self;  // not a copy: what is changed here holds everywhere
+  if (self && m_Data->ID == self->ID) m_Data = self;  // not a copy, so that changes apply everywhere
   events.Dispatch(
       MH_SOCIAL, MA_UserMenu,
       {SocialSystemMenu::personType, m_Data->ID, m_Data->Name, static_cast<int>(m_Data->CoupleID)});

@@ -6,8 +6,7 @@ struct CalendarDate {
   int year = 2000, month = 1, day = 1;
 };
 
-// A date on three wheels. Opened with [callback, CalendarDate]; the callback is given the one that was
-// picked.
+// Picks a date on three wheels. Opened with [callback, CalendarDate]; the callback gets the picked date.
 class SelectBrithdayWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -30,7 +29,7 @@ class SelectBrithdayWindow : public UIWindow {
   RollBorad m_Year, m_Month, m_Day;
 };
 
-// A city on one wheel, which the scripts fill. Opened with [callback, the city to begin with].
+// Picks a city on a wheel, filled in Lua. Opened with [callback, initial city].
 class SelectCityWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -91,7 +91,7 @@ void SocialSystemMenu::OnShowKissEffect(Args pars) {
     KissItEffect->HideEffect();
 }
 
-// Which buttons there are
+// Visible buttons
 
 bool SocialSystemMenu::Allows(BtnSlot slot) const {
   return slot != BtnSlot::max && (m_curmenulist >> static_cast<int>(slot) & 1);
@@ -117,7 +117,7 @@ void SocialSystemMenu::handleMenuList() {
     setObVisible(&*button, slot == BtnSlot::unblackit ? isBlocked : !isBlocked && slot != pointless);
 }
 
-// What they do
+// Handlers
 
 void SocialSystemMenu::OnGoLookButtonClick(Node* go) {
   SCRIPTED(SocialSystemMenu, OnGoLookButtonClick, go);

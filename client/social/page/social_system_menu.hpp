@@ -10,8 +10,8 @@ class EffectTarget;
 ENUM(BtnSlot, golook, addfriend, privatechat, followit, blackit, unblackit, delfriend, sendgifts, kissit,
      bless, max = 31);
 
-// The card of the player on the personal page, and what can be done with him. The scripts draw the card and
-// tie up the buttons (content/scripts/social/menu.lua).
+// The player's card on the personal page, with buttons for actions. Lua draws the card and connects the
+// buttons (content/scripts/social/menu.lua).
 class SocialSystemMenu : public UIWindow {
  public:
   static constexpr int all = -513, selfType = 1, personType = -514, socialType = all, samecity = 385,
@@ -63,7 +63,7 @@ class SocialSystemMenu : public UIWindow {
   int m_curusersn = 0;
   std::string m_curusername;
   int m_coupleid = 0;
-  std::vector<Value> m_uiparam, m_oldparam;  // what onUser was given last, and for the card before
+  std::vector<Value> m_uiparam, m_oldparam;  // arguments of onUser, for this card and the last
   bool trigged = false;
   int lastpersonalboard = 0;
 

@@ -20,8 +20,8 @@ void Tell(const Text& title, const Text& text) {
 
 void Tell(const Text& title, const Text& text, VoidCallBack then, const Text& button) {
   constexpr const char* kBox = "MessageBoxWindow2";
-  constexpr int kAmongBoxes = 1000;  // it can wait, unlike what else this window tells
-  if (!UIManager::OpenWindow(kBox, {title.words, text.words, then})) return;  // another one is being read
+  constexpr int kAmongBoxes = 1000;  // not urgent, unlike this window's other notices
+  if (!UIManager::OpenWindow(kBox, {title.words, text.words, then})) return;  // another notice is open
   const auto window = UIManager::GetWindow(kBox);
   window->Root->Need<Panel>()->SetDepth(kAmongBoxes);
   window->GetChildComponent<Label>("Mask/Background/OKOne/Label")->SetText(button.words);

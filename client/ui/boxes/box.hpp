@@ -1,10 +1,10 @@
 #pragma once
 #include "client/core/callbacks.hpp"
 
-// Stops the player for a moment, to tell or to ask something. A box closes first, and then calls back.
+// Dialog boxes that tell or ask the player something. A box closes before it calls back.
 namespace Box {
 
-struct Text {  // as it stands, or by its number or name
+struct Text {  // literal, or found by number or name
   Text() = default;
   Text(int number);
   Text(const char* name);
@@ -16,15 +16,15 @@ void Tell(const Text& text);
 void Tell(const Text& title, const Text& text);
 void Tell(const Text& title, const Text& text, VoidCallBack then, const Text& button);
 
-struct Buttons {  // OK and Cancel. Where something is lost, yes names the deed, and is coral.
+struct Buttons {  // Default OK and Cancel. `yes` with a label is coral: it loses something.
   Text yes, no;
-  bool isGain = false;  // yes has a name, but takes nothing away
+  bool isGain = false;  // a labelled `yes` is not coral
 };
 
-// The title says what it is about. False when another box is open: nobody is asked then.
+// `title` names the topic. False if another box is open: then nothing is asked.
 bool Ask(const Text& title, const Text& question, VoidCallBack yes, const Buttons& buttons = {});
 bool Ask(const Text& title, const Text& question, OnBoolChange answer, const Buttons& buttons = {});
-bool AskWithin(int seconds, const Text& question, OnBoolChange answer);  // after them the answer is yes
+bool AskWithin(int seconds, const Text& question, OnBoolChange answer);  // answers yes after `seconds`
 
 // Above all other windows.
 void TellOnTop(const Text& text, VoidCallBack then);

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/ui/ui_window.hpp"
 
-// Tells what an item is. Opened with [name, description, whether it can be used, what using it does].
+// Describes an item. Opened with [name, description, whether it can be used, callback for Use].
 class ItemTipCenter : public UIWindow {
  public:
   void OnInit() override;

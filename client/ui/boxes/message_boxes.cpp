@@ -156,7 +156,7 @@ void MessageBoxWindow2::OnOpen(Args pars) {
   m_CallBack = CallbackOf<MethodCallback1>(ReadTexts(pars, false));
   Root->GetOrAdd<Panel>()->SetDepth(kAboveAll);
   ShowBox(false, {this, &MessageBoxWindow2::OnOKOneClick});
-  // Box may then write where the button leads.
+  // Box::Tell may replace this label.
   GetChildComponent<Label>("Mask/Background/OKOne/Label")->SetText(Helper::GetLanguage(kOk));
 }
 
@@ -211,7 +211,7 @@ void MessageBoxChatSettingWindow::OnNOClick(Node* button) {
   if (callback) callback(false);
 }
 
-// Ticks of a clock that nobody sets: a changed wall clock neither holds the box nor lets it go.
+// Monotonic ticks, so that a changed wall clock has no effect on the box.
 static std::int64_t Ticks() { return static_cast<std::int64_t>(Time::Real() * 1e7); }
 
 void QuitAppWindow::Ask() {

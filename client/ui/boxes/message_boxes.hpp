@@ -9,18 +9,18 @@ struct MenuButton {
   MethodCallback2 _callBack;
 };
 
-// What the boxes share. They are opened with [text], [title, text], [text, callback] or [title, text,
-// callback]: with a callback they ask, without one they only tell.
+// Base of the boxes, opened with [text], [title, text], [text, callback] or [title, text, callback]: with a
+// callback they ask, without one they only notify.
 class BoxWindow : public UIWindow {
  public:
-  void setShowTextAlign(Alignment alignment);  // stays for later openings of the same window
+  void setShowTextAlign(Alignment alignment);  // kept when the window opens again
 
  protected:
-  Value ReadTexts(const Args& pars, bool mayAsk = true);  // gives what stands in the callback's place
+  Value ReadTexts(const Args& pars, bool mayAsk = true);  // returns the callback argument, if any
   // Fills the template, and shows OK and Cancel for a question, or one button for a notice.
   void ShowBox(bool asks, Callback<void(Node*)> ok, Callback<void(Node*)> cancel = nullptr);
-  // After title, text and callback may stand what the two buttons say. A yes with a name of its own is coral,
-  // unless "true" behind them says that nothing is lost.
+  // Optional arguments after the callback: the labels of yes and no. A labelled yes is coral, unless `true`
+  // follows: nothing is lost.
   void NameButtons(const Args& pars);
   void CloseSelf();
 
@@ -29,7 +29,7 @@ class BoxWindow : public UIWindow {
   Ref<Label> m_LabCacel;
 };
 
-// The general box. It closes first, and then answers: once per opening.
+// The general box. Closes, then calls back, once per opening.
 class MessageBoxWindow : public BoxWindow {
  public:
   void OnOpen(Args pars) override;
@@ -43,7 +43,7 @@ class MessageBoxWindow : public BoxWindow {
   bool m_IsReturn = false;  // answered
 };
 
-// Opened with [text, seconds] or [text, seconds, callback]: says OK by itself when the time is over.
+// Opened with [text, seconds] or [text, seconds, callback]: answers OK when the time is up.
 class MessageBoxCountDownWindow : public MessageBoxWindow {
  public:
   void OnOpen(Args pars) override;
@@ -55,7 +55,7 @@ class MessageBoxCountDownWindow : public MessageBoxWindow {
   double m_StartTime = 0;
 };
 
-// A notice above everything else; its callback has no answer to tell.
+// A notice above everything else; its callback takes no answer.
 class MessageBoxWindow2 : public BoxWindow {
  public:
   void OnOpen(Args pars) override;
@@ -87,7 +87,7 @@ class MessageBoxChatSettingWindow : public UIWindow {
 // Asks whether to leave the game. A second request to quit closes it again, but not in its first second.
 class QuitAppWindow : public BoxWindow {
  public:
-  static void Ask();  // whether to leave the game; asked again, it takes the question back
+  static void Ask();  // opens the box; a second call cancels it
   void OnOpen(Args pars) override;
   bool TryClose();
 

@@ -8,11 +8,11 @@
 
 class BoxCollider;
 
-// The menu beside the finger. Opened with [position, list of MenuButton] and, if wanted, a value for their
+// Popup menu beside the finger. Opened with [position, list of MenuButton] and optionally a value for the
 // callbacks.
 class PopupMenuWindow : public UIWindow {
  public:
-  static int getslotid();  // the number of the latest opening: whose menu it is
+  static int getslotid();  // number of the latest opening, to tell menus apart
   void OnInit() override;
   void OnOpen(Args pars) override;
   bool OnUpdate(float seconds) override;
@@ -29,11 +29,11 @@ class PopupMenuWindow : public UIWindow {
   std::vector<MenuButton> _btns;
   Value _callBackParam;
   int _bgHeight = 0;
-  Vector2 screen{0};  // for which it was placed
+  Vector2 screen{0};  // size when it was placed
   static int g_id;
 };
 
-// A panel that shows itself at a place, until the next tap anywhere.
+// A panel shown at a position until the next tap anywhere.
 class Popup : public LuaBehaviour {
  public:
   void Show(Vector2 location);  // in pixels
@@ -41,7 +41,7 @@ class Popup : public LuaBehaviour {
   void OnClick() override { Hide(); }
 };
 
-// Makes a tap beside a panel's parts act as its close button.
+// Taps outside `_tiles` act as the panel's close button.
 class SpaceEdgeClose : public LuaBehaviour {
  public:
   std::vector<Ref<Widget>> _tiles;
@@ -52,7 +52,7 @@ class SpaceEdgeClose : public LuaBehaviour {
   void OnTap(Node*);
 };
 
-// Hides its object some seconds after it was shown, and tells it and those above: "AutoHide".
+// Hides its object some seconds after it was shown, then sends it and its parents "AutoHide".
 class AutoHide : public LuaBehaviour {
  public:
   int showTime = 3, mTime = 0;
@@ -63,7 +63,7 @@ class AutoHide : public LuaBehaviour {
   Routine Count();
 };
 
-// Turns its object for as long as it is seen, by the same angle in each thirtieth of a second.
+// Rotates its object while it is active, by the same angle per thirtieth of a second.
 class AutoRotate : public LuaBehaviour {
  public:
   float duration = 1;
@@ -71,7 +71,7 @@ class AutoRotate : public LuaBehaviour {
   void Update() override;
 };
 
-// Names the camera through which an object's touch box is seen; templates carry it.
+// Holds the camera that sees an object's touch box; set in templates.
 class BoxColliderToViewport : public LuaBehaviour {
  public:
   Ref<Camera> camera;

@@ -6,20 +6,19 @@
 #include "client/core/callbacks.hpp"
 #include "engine/base/sort.hpp"
 
-// A list that the server hands out page by page. A list view's bottom asks for the next page with SendMsg;
-// the answer comes back through NewPageReach. At most one request is under way, and none after the server's
-// last, empty page. What others add meanwhile pushes known items on to later pages: with `id` each is shown
-// once.
+// A list that the server sends in pages. Reaching the end of the view calls SendMsg for the next page;
+// NewPageReach takes the answer. At most one request is pending, and none after the last, empty page. Items
+// that others add meanwhile push known ones to later pages: `id` removes the duplicates.
 template <class T>
 class AdditiveMediaBag {
  public:
   using Compare = std::function<int(const T&, const T&)>;
-  using Id = std::function<std::int64_t(const T&)>;  // 0: the server has told none
+  using Id = std::function<std::int64_t(const T&)>;  // 0 if the server sent none
   explicit AdditiveMediaBag(OnIntChange sendmsg, Compare cmpfun = nullptr, Id id = nullptr)
       : sendmsg(std::move(sendmsg)), cmpfun(std::move(cmpfun)), id(std::move(id)) {}
 
-  const std::vector<T>& data() const { return shown; }  // sorted when there is a comparison
-  std::vector<T>& View() { return shown; }  // for who sorts it himself, or adds what the server does not know
+  const std::vector<T>& data() const { return shown; }  // sorted if there is a `cmpfun`
+  std::vector<T>& View() { return shown; }              // for callers that sort, or add local entries
   bool isrecvfinish() const { return finished; }
   int Awaited() const { return awaited; }  // page; 0: none
 
@@ -32,7 +31,7 @@ class AdditiveMediaBag {
     awaited = 0;
   }
 
-  bool SendMsg() {  // was a page asked for?
+  bool SendMsg() {  // true if it asked
     if (awaited) return false;
     if (const auto kept = std::exchange(whole, kAll); kept != kAll)
       pages.resize(kept);
@@ -44,15 +43,15 @@ class AdditiveMediaBag {
     return true;
   }
 
-  void NewPageReach(const std::vector<T>& items, int page) {  // counted from 1, each once
+  void NewPageReach(const std::vector<T>& items, int page) {  // from 1; ignores repeats
     const auto next = awaited ? awaited : std::ssize(pages) + 1;
-    if (page < 1 || page > next) return;  // it was asked for before a reset
+    if (page < 1 || page > next) return;  // requested before a reset
     if (page == awaited) awaited = 0;
     const auto index = static_cast<std::size_t>(page - 1);
     if (pages.size() <= index) pages.resize(index + 1, 0);
     if (items.empty() && whole == kAll) finished = true;
     if (pages[index] > 0) return;
-    if (id)  // the old ones go: the new page has an item at least, so that the next one is asked for
+    if (id)  // drop the older copies: were the new page empty, no further one would be requested
       for (auto& item : items) Forget(item);
     const auto before = std::accumulate(pages.begin(), pages.begin() + page - 1, 0);
     pages[index] = static_cast<int>(items.size());
@@ -97,13 +96,13 @@ class AdditiveMediaBag {
     if (id && !finished) whole = last;
     const int known =
         std::accumulate(pages.begin(), pages.begin() + static_cast<std::ptrdiff_t>(last) + 1, 0);
-    // The others move up, as they do at the server.
+    // Later items move up, as on the server.
     Erase(found, id ? datas.begin() + std::max(known - 1, 0) : found);
     if (pages.size() > 1 && pages[pages.size() - 2] == 0) pages.pop_back();
     return true;
   }
 
-  void SetData(const std::vector<T>& items) {  // a whole list; no page is asked for until reset
+  void SetData(const std::vector<T>& items) {  // a complete list: requests no pages until reset
     reset();
     datas = shown = items;
     pages.push_back(static_cast<int>(items.size()));
@@ -112,7 +111,7 @@ class AdditiveMediaBag {
 
  private:
   using Item = typename std::vector<T>::iterator;
-  void Erase(Item found, Item missing) {  // from the list, and from the pages
+  void Erase(Item found, Item missing) {  // and updates the page sizes
     auto place = static_cast<int>(missing - datas.begin());
     auto same = std::find(shown.begin(), shown.end(), *found);
     if (same != shown.end()) shown.erase(same);
@@ -141,10 +140,10 @@ class AdditiveMediaBag {
   OnIntChange sendmsg;
   Compare cmpfun;
   Id id;
-  std::vector<T> datas, shown;  // in page order; as lists show them
-  std::vector<int> pages;       // items of each page; a closing 0 is one that is awaited or came empty
+  std::vector<T> datas, shown;  // in page order; in display order
+  std::vector<int> pages;       // items per page; a final 0 is an awaited or an empty page
   bool finished = false;
   int awaited = 0;  // page
   static constexpr std::size_t kAll = -1;
-  std::size_t whole = kAll;  // pages; what followed the next one has moved up there, so it is asked for anew
+  std::size_t whole = kAll;  // pages still complete after a deletion; later ones are requested again
 };

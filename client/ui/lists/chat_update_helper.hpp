@@ -2,7 +2,7 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
-// Lists and sliding panels work only while they move. A host calls them then, once a frame with the frame's
+// Lists and sliding panels update only while they move. A host then calls them each frame with the frame's
 // seconds.
 namespace ChatInfo {
 
@@ -13,7 +13,7 @@ class ChatWindowUpdate {
   virtual void DettachUpdate(MethodCallback2 callback) = 0;
 };
 
-// The callbacks of a host. They may come and go while they run.
+// A host's callbacks, which may change while they run.
 class UpdateHelp : public Object {
  public:
   void AttachUpdate(MethodCallback2 callback) { changes.push_back({std::move(callback), true}); }
@@ -32,7 +32,7 @@ class UpdateHelp : public Object {
   bool destroyed = false;
 };
 
-// How a list keeps its host, which may end before it.
+// Weak reference of a list to its host.
 class Host {
  public:
   Host(ChatWindowUpdate* host = nullptr) : host(host), object(dynamic_cast<Object*>(host)) {}
@@ -45,7 +45,7 @@ class Host {
 
 }  // namespace ChatInfo
 
-// The host of windows that are none themselves: ChatUpdateHelper::GetInstance(Root.get()).
+// Host for windows that are not hosts: ChatUpdateHelper::GetInstance(Root.get()).
 class ChatUpdateHelper : public LuaBehaviour, public ChatInfo::ChatWindowUpdate {
  public:
   static ChatUpdateHelper* GetInstance(Node* go);

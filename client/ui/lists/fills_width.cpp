@@ -3,13 +3,13 @@
 
 namespace {
 
-// On the clipping panel of a list, so that it follows the screen: it becomes as wide as a widget that is tied
-// to the sides of its page. Lines then take more cells; where a cell is a line, it becomes longer. She reads
-// on where she has been; a phone that is folded again shows what it did before.
+// On the clipping panel of a list, to fit it to the screen: makes it as wide as `page`, a widget anchored to
+// the sides of its page. Lines then hold more cells, or a longer one if a cell fills the line. Keeps the
+// reading position, also when a phone is unfolded and folded again.
 class FillsWidth : public Component {
  public:
-  Ref<Widget> page;     // none: the one above
-  float cellWidth = 0;  // with the gap to the next one, as designed; that of a grid is known
+  Ref<Widget> page;     // none: the parent's
+  float cellWidth = 0;  // as designed, with the gap; read from the grid if there is one
 
   void Wake() override {
     loop = node->Get<UIScrollViewLoop>();
@@ -77,7 +77,7 @@ class FillsWidth : public Component {
     return grid.pivot == Pivot::TopLeft;
   }
 
-  // Two columns far apart look like two lists. So there is as much room beside them as between them.
+  // Leaves as much room beside two columns as between them: far apart they look like two lists.
   void KeepTogether(Grid& grid) {
     if (grid.maxPerLine != 2) return;
     beside = std::max(0.f, grid.cellWidth - cellWidth) / 3;
@@ -94,9 +94,9 @@ class FillsWidth : public Component {
     shelves.Reposition();
   }
 
-  // As many cells as fit, and what is left between them.
+  // Fits in all cells possible, and widens the gaps.
   void Share(int& cells, float& width, float more) const {
-    constexpr float kCloser = 0.05f;  // by so little nobody sees it
+    constexpr float kCloser = 0.05f;  // of a cell; not noticeable
     const float line = static_cast<float>(cells - 1) * width + more;
     const int gaps = std::max(1, static_cast<int>(line / cellWidth + kCloser));
     cells = gaps + 1;
@@ -104,8 +104,8 @@ class FillsWidth : public Component {
   }
 
   Ref<UIScrollViewLoop> loop;
-  std::optional<ReadingPlace> place;  // until she scrolls
-  float loopWidth = 0;                // of its cells now
+  std::optional<ReadingPlace> place;  // until scrolled
+  float loopWidth = 0;                // cell width now
   float beside = 0;                   // on each side of two columns
 };
 

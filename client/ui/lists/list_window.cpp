@@ -17,7 +17,7 @@ void ListWindow::OnClose() {
 
 bool ListWindow::OnUpdate(float seconds) {
   SCRIPTED(ListWindow, OnUpdate, seconds);
-  const auto running = updateHelp;  // one of its lists may open the window anew
+  const auto running = updateHelp;  // a list may reopen the window
   return !running || (running->OnUpdate(seconds) && running == updateHelp);
 }
 

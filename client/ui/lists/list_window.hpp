@@ -3,10 +3,10 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// A window that is the host of its own lists: they hang in its update while they move.
+// A window that hosts its own lists: its update runs theirs while they move.
 class ListWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
  public:
-  void OnOpen(Args pars) override;  // before the lists are made
+  void OnOpen(Args pars) override;  // call before making lists
   void OnClose() override;
   bool OnUpdate(float seconds) override;
   void AttachUpdate(MethodCallback2 callback) override;

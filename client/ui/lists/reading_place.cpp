@@ -8,10 +8,10 @@ using TableView::ScrollList;
 
 namespace {
 
-// Of the rows that all exist, by what tells them apart: their names, or else their words.
+// Positions of rows by name, or by text if names repeat.
 using Rows = std::map<std::string, Vector2>;
 
-// From the start of the view, along the way that the list goes.
+// Offset from the view's start, in the scroll direction.
 Vector2 PlaceOf(const Node& row, const ScrollView& view) {
   const Vector4 seen = view.GetPanel()->FinalClip();
   const Vector2 place = Vector2(view.node->ToLocal(row.Position())) - Vector2(seen);
@@ -56,18 +56,18 @@ void MoveBack(ScrollView& view, Vector2 way) {
 std::function<void(ScrollView&)> BackToRow(const ScrollView& view) {
   constexpr float kAtTheStart = 0.001f;
   if (const Vector2 share = view.GetPosition(); std::max(share.x, share.y) < kAtTheStart)
-    return &ScrollView::ResetPosition;  // there she sees what is new
+    return &ScrollView::ResetPosition;  // to show what is new
   Rows seen = RowsIn(view);
   const Vector2 size = view.GetPanel()->ViewSize();
   std::erase_if(seen, [&](auto& row) {
     return row.second.x < 0 || row.second.x > size.x || row.second.y > 0 || row.second.y < -size.y;
   });
   return [seen, size, scrolled = view.GetPanel()->ClipOffset()](ScrollView& again) {
-    std::vector<std::pair<Vector2, Vector2>> left;  // where they were, and are
+    std::vector<std::pair<Vector2, Vector2>> left;  // old and new places
     for (auto& [row, place] : RowsIn(again))
       if (const auto before = seen.find(row); before != seen.end()) left.emplace_back(before->second, place);
-    // Single rows change their place; the least way is that of all others. In another width all of them come
-    // to stand in other lines, and the first one stays.
+    // Follows the row that moved least, since single rows may change their rank. With another width all rows
+    // wrap anew, so it follows the first one.
     const bool isAsWide = again.GetPanel()->ViewSize() == size;
     const auto read = std::ranges::min_element(left, {}, [&](auto& row) {
       return isAsWide ? std::pair(glm::length(row.first - row.second), 0.f)

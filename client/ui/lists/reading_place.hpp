@@ -3,20 +3,20 @@
 
 #include "engine/widgets/scroll_view.hpp"
 
-// Where a list of any kind is read: it leads there again when the list has been filled anew or has another
-// width, also when rows have come or gone meanwhile.
+// The reading position of a list of any kind. Restores it after the list was refilled or resized, even if
+// rows were added or removed.
 class ReadingPlace {
  public:
   explicit ReadingPlace(ScrollView& view);
   bool IsEmpty() const { return !left.rows; }
   bool Return(ScrollView& view);               // false while there are no rows
-  bool IsThere(const ScrollView& view) const;  // has returned, and nobody has scrolled or filled it since
-  bool HasReturned() const { return shown.rows >= left.rows; }  // to as many rows as there were
+  bool IsThere(const ScrollView& view) const;  // true if neither scrolled nor refilled since Return
+  bool HasReturned() const { return shown.rows >= left.rows; }  // to at least as many rows
 
  private:
   struct Look {
     Vector2 scrolled{0};
-    float rows = 0;  // or, when all of them exist, how much room they take
+    float rows = 0;  // or their size, for lists whose rows all exist
   };
   static Look LookOf(const ScrollView& view);
 

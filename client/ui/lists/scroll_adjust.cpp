@@ -41,7 +41,7 @@ void UIScrollAdjust::OnDragFinished() {
 void UIScrollAdjust::Repos() {
   SCRIPTED(UIScrollAdjust, Repos);
   if (!mScrollView || !mScrollView->GetPanel() || !node->ChildCount()) return;
-  // Where the cells would come to rest after the finger's swing.
+  // Where momentum would carry the cells.
   Vector3 swing(mScrollView->CurrentMomentum() * mScrollView->momentumAmount, 0);
   const Vector3 aim = PanelCenter() - SpringDampen(swing, 9, 2) * 0.01f;
   mShowChilds.clear();
@@ -124,7 +124,7 @@ void UIScrollAdjustAuto::OnAdjustFinish() {
     moveBackward->node->SetActive(false);
   } else if (mShowIndex == 0) {
     movingLeft = true;
-  } else if (mShowIndex >= Cells() - mShowNum) {  // also with several cells in view, the last step turns back
+  } else if (mShowIndex >= Cells() - mShowNum) {  // the last step, also with several cells in view
     movingLeft = false;
   }
 }

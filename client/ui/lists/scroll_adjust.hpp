@@ -4,12 +4,12 @@
 #include "engine/widgets/grid.hpp"
 #include "engine/widgets/scroll_view.hpp"
 
-// On a grid inside a scroll view: lets whole cells come to rest, and steps through them with two buttons.
+// On a grid inside a scroll view: snaps to whole cells, and steps through them with two buttons.
 class UIScrollAdjust : public LuaBehaviour {
  public:
   float springStrength = 8;
   Ref<UIButton> moveForward, moveBackward;
-  void Repos();  // to the cell that is nearest to the middle
+  void Repos();  // snaps to the nearest cell
 
   void Start() override;
 
@@ -25,13 +25,13 @@ class UIScrollAdjust : public LuaBehaviour {
   Vector3 PanelCenter() const;
 
   Ref<ScrollView> mScrollView;
-  std::vector<Ref<Node>> mShowChilds;  // the cells that are shown
+  std::vector<Ref<Node>> mShowChilds;  // active cells
   Vector3 mStartPos{0};
-  int mShowNum = 1, mShowIndex = 0;  // cells that fill the view; the first one of them
+  int mShowNum = 1, mShowIndex = 0;  // cells per view; index of the first in view
 };
 
-// Also steps on by itself after five seconds without a touch, turns back at the ends, and tells which cell is
-// shown.
+// Also steps on by itself after five seconds without a touch, turns back at the ends, and reports the current
+// cell.
 class UIScrollAdjustAuto : public UIScrollAdjust {
  protected:
   void OnDragFinished() override;

@@ -45,7 +45,7 @@ bool UIScrollViewLoop::Refill(Args datas, const Number& numberOf) {
   const auto& top = itemsList.front();
   const int first = top->dataIndex, last = itemsList.back()->dataIndex;
   if (!most || last - first >= count) return false;
-  if (!first && top->widget && top->widget->IsVisible()) moved = 0;  // there she sees what is new
+  if (!first && top->widget && top->widget->IsVisible()) moved = 0;  // the top shows new items
   moved = std::clamp(moved, -first, count - 1 - last);
   datasList = datas;
   for (auto& item : itemsList) {
@@ -69,7 +69,7 @@ float UIScrollViewLoop::BelowTop(const Item& item) const {
   return view.y + view.w / 2 - own.y - own.height;
 }
 
-// No gap opens at the list's ends, though the items there may not exist yet.
+// Limits `below`, so that no gap opens at either end of the list.
 float UIScrollViewLoop::WithinEnds(const Item& item, float below) const {
   const auto panel = scrollView->GetPanel();
   const int perLine = std::max(maxPerLine, 1), line = item->dataIndex / perLine;

@@ -4,8 +4,8 @@
 #include "engine/widgets/grid.hpp"
 #include "engine/widgets/scroll_view.hpp"
 
-// On a scroll view: shows a long list with few objects. They are added where the list comes into view, one at
-// each end a frame, and used again when they have left it.
+// On a scroll view: shows a long list with few objects. They are added at the edges of the view, one per end
+// and frame, and reused once out of view.
 class UIScrollViewLoop : public LuaBehaviour {
  public:
   using DelegateHandler = Callback<void(Node*, Value)>;
@@ -15,7 +15,7 @@ class UIScrollViewLoop : public LuaBehaviour {
   };
   struct LoopItemInfo {
     Ref<Node> itemObj;
-    Ref<Widget> widget;  // of its child "widget": its size and visibility count
+    Ref<Widget> widget;  // child "widget", for size and visibility
     int dataIndex = -1;
     Vector2 gridPos{0};
   };
@@ -23,18 +23,17 @@ class UIScrollViewLoop : public LuaBehaviour {
 
   Arrangement arrangement = Arrangement::Horizontal;
   Ref<Node> itemParent;
-  int maxPerLine = 0;  // above 1: items stand on a grid
+  int maxPerLine = 0;  // above 1: items form a grid
   Vector2 itemGap{1, 1};
   std::vector<Item> itemsList;  // in use, in the order of the data
 
   void Init(Node* item, Args datas, DelegateHandler onShow);
   void Init(Node* item, Args datas, IItemObj* onShow);
-  void LayOut();  // the same items, on a grid that has changed
-  // After a change of the same list: what she reads stays under her eye. False where nothing of it is left.
-  // Not for grids.
+  void LayOut();  // after a change of the grid
+  // Updates the list and keeps the visible items in place. False if none of them is left. Not for grids.
   using Number = Callback<int(Value)>;
   bool Refill(Args datas, const Number& numberOf);
-  // Where she reads: the first item whose middle is in view, and how far below the view's top it begins.
+  // Reading position: the first item whose middle is in view, and its distance below the view's top.
   struct Reading {
     int item = 0;
     float below = 0;

@@ -20,7 +20,7 @@ void TableUISet::Init(Node* layout, SetCell fill) {
 void TableUISet::setData(int count) {
   SCRIPTED(TableUISet, setData, count);
   pending.push_back(count);
-  if (filling) return;  // the pass that runs takes it up
+  if (filling) return;  // the running pass handles it
   filling = true;
   struct Done {
     TableUISet& set;

@@ -4,7 +4,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "engine/widgets/list_rows.hpp"
 
-void ArrangeRows(Maybe<Node> layout);  // by its grid or table, if it has one
+void ArrangeRows(Maybe<Node> layout);  // with its grid or table, if any
 
 template <class Row>
 Row RowOn(Node* copy) {
@@ -19,11 +19,10 @@ Row RowOn(Node* copy) {
 //   FillRows(GetChild("Board/Players/Grid/Player"), rows, players,
 //            [](PlayerCell& row, auto& player) { row.SetData(player); });
 //
-// Each entry has a copy of the original, which hides. Copies are kept for the next time; those that are left
-// over hide too. They lie beside the original, or in `layout`, whose grid or table arranges them. `rows` is a
-// vector of Ref<Node>, which `fill` gets as Node*, or of pointers to cells that are made from their node and
-// keep it as m_Root; where they need more than that, `make` makes them. `fill` may take the entry's number,
-// too.
+// Shows each entry in a copy of the original, which is hidden. Copies are reused; surplus ones are hidden.
+// They are siblings of the original, or children of `layout`, whose grid or table arranges them. `rows` is a
+// vector of Ref<Node>, passed to `fill` as Node*, or of pointers to cells that are constructed from their
+// node and keep it as m_Root; `make` replaces that constructor. `fill` may also take the entry's index.
 template <class Row, class Entries, class Fill, class Make = Row (*)(Node*)>
 void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const Fill& fill,
               Node* layout = nullptr, const Make& make = RowOn<Row>) {
@@ -60,8 +59,8 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
   ArrangeRows(layout ? Maybe(layout) : original->Parent());
 }
 
-// The same for a mere number of cells: copies of the first child of a grid or table. It may be asked for
-// another number while it fills. Scripts know it.
+// The same for a number of cells: copies of the first child of a grid or table. setData may be called while
+// it fills. Used by scripts.
 class TableUISet : public Object {
  public:
   using SetCell = Callback<void(int, Node*)>;

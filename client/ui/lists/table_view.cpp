@@ -100,7 +100,7 @@ int ScrollList::Top(int row) {
 }
 
 int ScrollList::RowAt(float height) {
-  int low = 0, high = totalcellnum;  // the first row that begins below it lies between them
+  int low = 0, high = totalcellnum;  // binary search for the first row below `height`
   while (low < high) {
     const int middle = (low + high) / 2;
     if (static_cast<float>(Top(middle)) <= height)
@@ -155,8 +155,8 @@ std::vector<std::int64_t> ScrollList::EntriesIn(int row) const {
   return entries;
 }
 
-// The free cell that has shown the same at this place, if any: a finger may lie on it while the list is
-// filled anew. On one that has come from elsewhere, the finger would not know.
+// Returns a free cell that showed the same entries at this place, if any: a finger may be on it during a
+// refill, and must not end up on another entry.
 auto ScrollList::UnmovedCell(int row) -> Cells::iterator {
   if (!numberOf || freeelementList.empty()) return freeelementList.end();
   const auto entries = EntriesIn(row);
@@ -189,7 +189,7 @@ void ScrollList::Show(int row) {
 
 float ScrollList::Scrolled() const { return panelheightfix - panel->FinalClip().y; }
 
-// Shows the rows that touch the view and one more at each side, so that a fast finger finds them there.
+// Shows the rows in view and one more at each side, for fast scrolling.
 void ScrollList::CheckAllChatState(Value) {
   ShowBar();
   const float view = panel->FinalClip().w, scrolled = Scrolled();
@@ -220,7 +220,7 @@ void ScrollList::CheckAllChatState(Value) {
   for (int row = first; row < end; ++row)
     if (missing(row) && UnmovedCell(row) != freeelementList.end()) Show(row);
   for (int row = first; row < end; ++row)
-    if (missing(row)) Show(row);  // with what is left
+    if (missing(row)) Show(row);  // in any free cell
   if (end == totalcellnum) ReachBottom();
 }
 
@@ -245,14 +245,14 @@ void ScrollList::OnStoppedMoving() {
 Progress ScrollList::GetProgress() {
   SCRIPTED(ScrollList, GetProgress);
   Progress place{scrollview->node->LocalPosition(), panel->ClipOffset(), {}};
-  if (place.paneloffset != cameTo.paneloffset) cameTo = {};  // she has scrolled
+  if (place.paneloffset != cameTo.paneloffset) cameTo = {};  // was scrolled
   const float top = Scrolled(), end = top + panel->FinalClip().w;
   for (auto& cell : elementList) {
     const auto begins = static_cast<float>(Top(cell->slot)), ends = static_cast<float>(Top(cell->slot + 1));
     if (ends <= top || begins >= end) continue;
     for (const auto entry : cell->entries) {
       const auto before = std::ranges::find(cameTo.read, entry, &std::pair<std::int64_t, float>::first);
-      const bool isNear = before != cameTo.read.end() &&  // pushed to the next row, not sorted anew
+      const bool isNear = before != cameTo.read.end() &&  // moved by one row, not re-sorted
                           std::abs(before->second - (begins - top)) <= static_cast<float>(cellheight);
       if (entry) place.read.emplace_back(entry, isNear ? before->second : begins - top);
     }
@@ -260,8 +260,8 @@ Progress ScrollList::GetProgress() {
   return place;
 }
 
-// Those that were read stay in view as they were. Single ones change their place, too: the least way that a
-// row of them has gone tells how far others have pushed them all.
+// Returns how far the visible entries have moved, none if all are gone. Single ones may change their rank, so
+// the smallest move shared by a row of entries counts.
 std::optional<float> ScrollList::HowFarHasMoved(const Progress& place) {
   std::vector<float> moves;
   for (int i = 0; i < totalcellnum * entriesInRow && moves.size() < place.read.size(); ++i) {
@@ -281,16 +281,16 @@ std::optional<float> ScrollList::HowFarHasMoved(const Progress& place) {
 void ScrollList::SetProgress(Progress progress) {
   SCRIPTED(ScrollList, SetProgress, progress);
   scrollview->MoveBy({0, panel->ClipOffset().y - progress.paneloffset.y});
-  const bool isAtTop = Scrolled() <= 0;  // and sees what is new
+  const bool isAtTop = Scrolled() <= 0;  // show what is new
   const auto moved = isAtTop ? std::nullopt : HowFarHasMoved(progress);
   scrollview->MoveBy({0, moved.value_or(0)});
   CheckAllChatState();
   scrollview->InvalidateBounds();
-  // Fewer rows may be left. What still moves comes back by itself.
+  // Fewer rows may be left. A moving list springs back by itself.
   if (!scrollview->IsMoving() && scrollview->RestrictWithinBounds(true)) CheckAllChatState();
   scrollview->UpdateBars();
   cameTo = {};
-  // Of several in a row, those that come one by one push now these and now those to the next.
+  // With several entries per row, each new one pushes different entries to the next row.
   if (moved && entriesInRow > 1) cameTo = {{}, panel->ClipOffset(), std::move(progress.read)};
   panel->Refresh();
 }

@@ -3,8 +3,7 @@
 #include "engine/widgets/private_fields.hpp"
 #include "engine/widgets/scroll_view.hpp"
 
-// Long lists: only the rows near the view have objects, and these are used again and again. For short ones
-// see short_list.hpp.
+// Long lists: only rows near the view have objects, which are reused. For short ones see short_list.hpp.
 //
 //   class RankCell : public TableView::ElementBase { ... update() fills it for row `slot` ... };
 //   list = std::make_unique<TableView::TableScrollView<RankCell>>(GetChild("Ranks/View/Board/Row"));
@@ -15,27 +14,27 @@ namespace TableView {
 class ElementBase : public Object {
  public:
   using Action = Callback<void(ElementBase*)>;
-  virtual void reset();             // clears what it shows; the windows call it
-  virtual void setObject(Node* o);  // its own copy of the template: look up the widgets here
-  virtual void update();            // shows row `slot`; here by calling extParam[0] with the cell
-  void setShow(bool on);            // hidden cells stay alive, without size
+  virtual void reset();             // clears the cell; called by windows
+  virtual void setObject(Node* o);  // sets its copy of the template; look up widgets here
+  virtual void update();            // shows row `slot`; by default extParam[0](cell)
+  void setShow(bool on);            // scales hidden cells to 0
 
   Ref<Node> root;
   int slot = 0;
   Args extParam;
-  std::vector<std::int64_t> entries;  // that it shows, if the list knows them
-  float stoodAt = 0;                  // below the view's top, when the list was filled anew
+  std::vector<std::int64_t> entries;  // ids of its entries, if known
+  float stoodAt = 0;                  // distance below the view's top before a refill
 };
 
 ENUM(CellType, SameHeight, DiffHeight);
 
-struct Progress {  // where a list stands
+struct Progress {  // a scroll position
   Vector3 scrollpos{0};
   Vector2 paneloffset{0};
-  std::vector<std::pair<std::int64_t, float>> read;  // the entries in view, and how far below its top
+  std::vector<std::pair<std::int64_t, float>> read;  // entries in view, and distances below its top
 };
 
-// The list without its kind of cell. Scripts use it as it is, with cells that call a function of theirs.
+// The list without a cell class. Scripts use it directly, with cells that call a script function.
 class ScrollList : public Object {
  public:
   using Progress = TableView::Progress;
@@ -45,22 +44,22 @@ class ScrollList : public Object {
 
   ScrollList() = default;  // for scripts, which call InitOn
   explicit ScrollList(Node* row, Object* host = nullptr) { InitOn(row, host); }
-  // The original row lies on its board, and that in the scroll view. The host, a ChatWindowUpdate, ticks the
-  // list while it moves; when none is given, the view has one.
+  // `row` is the original, a child of the board inside the scroll view. `host`, a ChatWindowUpdate, updates
+  // the list while it moves; by default the view's own.
   void InitOn(Node* row, Object* host = nullptr);
-  // The same with its parts. Without a host rows change only with the data.
+  // As above, by parts. Without a host, rows change only with the data.
   void Init(ScrollView* scrollview, Widget* board, Widget* element, Object* host = nullptr);
-  static Maybe<ScrollList> Of(const ScrollView& view);  // whose rows it moves
+  static Maybe<ScrollList> Of(const ScrollView& view);  // the list on `view`
   ~ScrollList() override { Destroy(); }
 
-  MethodCallback1 enterbottomdownEvent;  // the last row is in view: once for each new data and each movement
+  MethodCallback1 enterbottomdownEvent;  // raised at the last row: once per data set and movement
 
   void setProgressBar(ProgressBar* bar);
   void setCellType(CellType type, RowHeight getCellHeight = nullptr);  // for the next setData
-  // By a number of their own, such as a player's: so what she reads stays under her eye, though others come
-  // or go above it. Beyond the last entry it is 0.
+  // Identifies entries, such as by player number, so that a refill keeps the visible ones in place. `number`
+  // returns 0 past the last entry.
   void KnowEntriesBy(Number number, int inRow = 1);
-  void setData(int rows, Args params = {});  // begins at the top
+  void setData(int rows, Args params = {});  // starts at the top
   void Refill(int rows, Args params, bool keepsPlace = true);
   Progress GetProgress();
   void SetProgress(Progress progress);
@@ -104,8 +103,8 @@ class ScrollList : public Object {
   RowHeight getCellHeight;
   Number numberOf;
   int entriesInRow = 1;
-  Progress cameTo;        // by itself; so long as nobody scrolls, what she reads belongs where it stood then
-  std::vector<int> tops;  // of rows with heights of their own, and of the end
+  Progress cameTo;        // position after a refill; the target of later ones until the player scrolls
+  std::vector<int> tops;  // of rows with DiffHeight, and of the end
   int cellheight = 0;
   float panelheightfix = 0, defaultBarSize = 0;
   bool bottomReached = false, moving = false, showingBar = false;

@@ -1,5 +1,4 @@
-// The overlay lies above every window, so the shade behind a dialog cannot reach it. These two make up for
-// that.
+// The overlay is above every window, so a dialog's shade cannot cover it. Hides overlay panels instead.
 #include "client/ui/overlay/dimming.hpp"
 
 #include "engine/physics/physics.hpp"
@@ -11,8 +10,8 @@ namespace {
 class DialogShade : public Component {
  public:
   static inline std::set<int> shown, beforeNews;
-  bool sparesPurse = false;  // beside the cart one reads what one owns
-  bool sparesNews = false;   // in the chat one sends them
+  bool sparesPurse = false;  // keeps the player's money visible
+  bool sparesNews = false;   // keeps news visible
   void OnEnable() override {
     if (!sparesPurse) shown.insert(Id());
     if (!sparesNews) beforeNews.insert(Id());
@@ -20,10 +19,10 @@ class DialogShade : public Component {
   void OnDisable() override { shown.erase(Id()), beforeNews.erase(Id()); }
 };
 
-// On a panel of the overlay: while a shade is shown it is away, since even pale it would lie over the dialog.
+// Hides its overlay panel while a shade is shown: even dimmed, it would cover the dialog.
 class BehindDialogs : public Component {
  public:
-  bool isNews = false;  // they come unasked, and cover no title
+  bool isNews = false;  // hidden only by CoversNews
   void OnEnable() override { Update(); }
   void Update() override {
     if (isBehind == (isNews ? Dimming::CoversNews() : Dimming::ShadeIsShown())) return;

@@ -2,5 +2,5 @@
 
 namespace Dimming {
 bool ShadeIsShown();  // behind some dialog
-bool CoversNews();    // a dialog, before which none are shown
+bool CoversNews();    // a dialog hides news panels
 }  // namespace Dimming

@@ -22,7 +22,7 @@ DynamicActivityMgr::DynamicActivityMgr() {
 void DynamicActivityMgr::StartMsgRefresh() {
   SCRIPTED(DynamicActivityMgr, StartMsgRefresh);
   SendDynamicListReq();
-  // Entering again starts no second round.
+  // Prevents a second timer.
   TimerManager::Instance().DelTimer({this, &DynamicActivityMgr::TimerDelay});
   TimerManager::Instance().AddTimer(kRefreshSeconds, {this, &DynamicActivityMgr::TimerDelay});
 }

@@ -3,20 +3,20 @@
 #include "client/net/ears.hpp"
 #include "client/protocol/messages/account.hpp"
 
-// The player's box of short news: gifts, likes, visits. It is fetched when the player enters the game and
-// then every 90 seconds; each change is told as MH_DyMsg / MA_Refresh.
+// The player's short news: gifts, likes, visits. Fetched when the player enters the game and then every 90
+// seconds; each change raises MH_DyMsg / MA_Refresh.
 class DynamicActivityMgr : public Singleton<DynamicActivityMgr>, public Ears {
  public:
   using News = std::vector<std::shared_ptr<Qm::MessageBoxInfo>>;
   DynamicActivityMgr();
   void StartMsgRefresh();
   void SendDynamicListReq();
-  void SendRedReq(Qm::MessageType msgtype, int maxid);  // all of that kind up to that id have been read
+  void SendRedReq(Qm::MessageType msgtype, int maxid);  // marks that kind as read, up to `maxid`
   int GetUnRedMsgNum();
   int GetUnRedMsgNum(Qm::MessageType type);
   int GetUnRedMsgNum(std::vector<Qm::MessageType> types);
   News GetMsg(std::vector<Qm::MessageType> types);
-  bool CheckMessageType(News list);  // the scripts'
+  bool CheckMessageType(News list);  // for scripts
   void SendLocalMsg();
   void AppReset(Args);
 

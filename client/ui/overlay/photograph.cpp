@@ -15,7 +15,7 @@ class WithoutOverlay {
   WithoutOverlay() { Show(false); }
   ~WithoutOverlay() {
     Show(true);
-    // Scripts hide the touch effects before they take a picture, and expect them to come back with it.
+    // Scripts hide the touch effects before a screenshot, and expect them to be shown again after it.
     if (const auto effects = TopTouchEffect::Instance()) effects->node->Parent()->SetActive(true);
   }
   WithoutOverlay(const WithoutOverlay&) = delete;

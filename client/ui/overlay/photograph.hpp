@@ -4,8 +4,8 @@
 #include "engine/base/routine.hpp"
 #include "engine/graphics/texture.hpp"
 
-// Pictures of the screen show the windows, and nothing that lies above them. That goes on meanwhile: a tip
-// has to leave.
+// Takes screenshots of the windows without the overlay above them, which keeps running: tips must still
+// expire.
 class Photograph : public Object {
  public:
   static Routine Take(Callback<void(std::shared_ptr<Texture>)> show);  // at the end of this frame

@@ -12,7 +12,7 @@ static std::size_t Place(Qm::REDPOINT type) { return static_cast<std::size_t>(ty
 RedDotManager::RedDotManager() {
   Listen<Qm::CS_PacketRedPointRes>({this, &RedDotManager::OnRedDotRes});
   Listen(MH_RESET, MA_RESET, [this](Args) { getRedPointTime = {}, isAsked = {}, redpointState = {}; });
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // some may have come or gone without a line
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // dots may have changed while offline
     if (!news.Get<bool>(1, false)) return;
     getRedPointTime = {};
     GetAllRedPoint();

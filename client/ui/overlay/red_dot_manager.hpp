@@ -4,9 +4,9 @@
 #include "client/net/ears.hpp"
 #include "client/protocol/enums.hpp"
 
-// Whether something new waits behind a button. The server tells it, and is asked when the player enters the
-// lobby, each kind at most every 30 seconds, and on each new line. Windows clear the dot when the player has
-// seen it. The next player who signs in begins without any.
+// Red dots on buttons for what is new. The server sends them, also on request: when the player enters the
+// lobby, at most every 30 seconds per kind, and after each reconnect. Windows clear a dot once the player has
+// seen the news. A reset clears all.
 class RedDotManager : public Singleton<RedDotManager>, public Ears {
  public:
   RedDotManager();
@@ -15,14 +15,14 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   bool IsRedDot(Qm::REDPOINT type);
   bool HasTaskReward();  // in any list of tasks
   void HideRedDot(Qm::REDPOINT type);
-  // With the answer that is being read. One without a number may only be near in time.
+  // True if the dot came with the current answer; without a number, within a second.
   bool HasJustCome(Qm::REDPOINT type) const;
 
  private:
   static constexpr std::size_t kKinds = static_cast<std::size_t>(Qm::REDPOINT::REDPOINT_CNT);
   void OnRedDotRes(const Bytes& stream);
   std::array<std::uint32_t, kKinds> getRedPointTime{};  // of the latest request
-  std::array<bool, kKinds> isAsked{};  // what comes next is the answer, and may be about old news
+  std::array<bool, kKinds> isAsked{};  // the next message is the answer, perhaps about old news
   std::array<bool, kKinds> redpointState{};
   struct Coming {
     double at = 0;            // Time::Game()

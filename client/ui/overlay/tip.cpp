@@ -24,8 +24,7 @@ void Tip::ShowTipMessage(std::string message, float duration, MethodCallback1 fu
   ShowNext();
 }
 
-// Whoever taps again reads the same once, and as long again: a second one would push the first through
-// itself.
+// A repeated text only restarts the shown tip's time: a second tip would push the first through itself.
 bool Tip::Repeats(const std::string& text) {
   if (!messages.empty()) return messages.back().text == text;
   if (!newest || !newest->mayStay || newest->text != text) return false;
@@ -50,7 +49,7 @@ Tip::CellPtr Tip::Create(const std::string& text) {
   label->SetText(text);
   FindRoom(*label, *plate);
   cell->startY = cell->root->LocalPosition().y;
-  cell->height = static_cast<float>(sprite->Height());  // its rise frees no more, however many lines it has
+  cell->height = static_cast<float>(sprite->Height());  // cleared by its rise, however many lines it has
   return cell;
 }
 
@@ -59,13 +58,13 @@ namespace {
 constexpr float kUpperRow = 41, kMargin = 8;  // from the upper edge to its middle; between neighbours
 constexpr float kOverScene = 199;             // from the middle of the screen
 
-// From the left to the right.
+// A horizontal range.
 struct Span {
   float from, to;
   float Width() const { return to - from; }
 };
 
-// What a title leaves of the upper row of the window to which the node belongs.
+// Returns the free part of `row` beside the title of the node's window.
 Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
   constexpr float kCorner = 0.7f;  // dialogs close at the right
   while (inWindow->Parent() && !inWindow->Parent()->Get<InterfaceCamera>()) inWindow = inWindow->Parent();
@@ -82,7 +81,7 @@ Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
   return row;
 }
 
-// A tip tells mostly what a dialog has done, which then closes.
+// True if the window is closing, as dialogs do after a tip.
 bool Leaves(const Node* inWindow) {
   for (; inWindow; inWindow = inWindow->Parent())
     if (const auto panel = inWindow->Get<Panel>(); panel && !panel->takesTaps) return true;
@@ -115,13 +114,13 @@ Routine Tip::ShowWhenFree() {
   label->Run(Push(cell));
 }
 
-// Over a scene below the upper row. Over a window in that row, beside its title and the currencies: what it
-// tells about is mostly the window's first line. There it may take a second line. A long title costs it the
-// sight of the currencies.
+// Over a scene, below the upper row. Over a window, in that row, beside its title and the currencies, since
+// tips are mostly about the window's first line. There the text may wrap once. Next to a long title the tip
+// covers the currencies.
 void Tip::FindRoom(Label& label, Sprite& plate) {
   constexpr float kRises = 64, kCurrencies = 508;
   constexpr float kUneven = 1.2f;  // two lines are seldom equally long
-  // Of the plate beside its text, above and below it; with two lines it still keeps to the row.
+  // Padding of the plate: beside the text; above and below it; the same in the upper row.
   constexpr int kEnds = 36, kRims = 16, kRimsInRow = 8;
   const auto fit = [&, least = plate.Height()](int rims) {
     plate.SetWidth(static_cast<int>(label.PrintedSize().x) + 2 * kEnds);
@@ -161,7 +160,7 @@ Routine Tip::Live(CellPtr cell) {
     Report(cell);
   } while (cell->animator->NormalizedTime() < 1);
 
-  const auto rest = cell->root->Need("Rest");  // signs and names make way for it once, not all along its way
+  const auto rest = cell->root->Need("Rest");  // signs and names avoid it at rest, not while it moves
   rest->SetActive(true);
   cell->restsSince = Time::Real();
   while (cell->mayStay && Time::Real() - cell->restsSince <= cell->time) co_await NextFrame();
@@ -180,7 +179,7 @@ Routine Tip::Live(CellPtr cell) {
   if (cell->callback) cell->callback();
 }
 
-// Once it has made room, the next one comes.
+// Shows the next tip once there is room.
 void Tip::Report(const CellPtr& cell) {
   if (cell->reported || std::abs(cell->root->LocalPosition().y - cell->startY) <= cell->height) return;
   cell->reported = true;
@@ -188,7 +187,7 @@ void Tip::Report(const CellPtr& cell) {
   ShowNext();
 }
 
-// A tip that is in the way of a new one hurries more and more.
+// Speeds up the previous tip while it is in the way.
 Routine Tip::Push(CellPtr cell) {
   for (;; co_await FixedStep()) {
     auto before = cell->before.lock();

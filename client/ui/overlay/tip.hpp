@@ -10,7 +10,7 @@
 class Tip : public LuaBehaviour {
  public:
   void ShowTipMessage(std::string message, float duration, MethodCallback1 function);
-  void HideTip();  // all of them, and those that wait
+  void HideTip();  // all tips, also queued ones
 
   // The template: states "topui1" (it comes) and "topui2" (it goes), and children "Label" and "Rest", which
   // is active while it rests.
@@ -22,7 +22,7 @@ class Tip : public LuaBehaviour {
     std::string text;
     float time;
     MethodCallback1 callback;
-    std::int64_t told;  // in this frame, at whose end a dialog may close
+    std::int64_t told;  // frame; a dialog may close at its end
   };
   struct Cell {
     Ref<Node> root;
@@ -39,7 +39,7 @@ class Tip : public LuaBehaviour {
 
   bool Repeats(const std::string& text);
   void ShowNext();
-  Routine ShowWhenFree();  // once it is known what lies below
+  Routine ShowWhenFree();  // once windows below have closed
   CellPtr Create(const std::string& text);
   Ref<Node> Below() const;  // what a tip over the scene would cover
   void FindRoom(Label& label, Sprite& plate);

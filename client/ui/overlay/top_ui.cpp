@@ -157,7 +157,7 @@ bool TopUI::setRoseCollider(bool enabled) {
 void TopUI::onRoseBtnClicked() {
   SCRIPTED(TopUI, onRoseBtnClicked);
   ClientMsgDispatcher::Instance().Dispatch(MH_Effect, MA_EffectTopRose, {});
-  setRoseCollider(false);  // one notice is answered by one tap
+  setRoseCollider(false);  // one tap per notice
 }
 
 void TopUI::RemoveAllDialogs() {

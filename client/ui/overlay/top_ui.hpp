@@ -31,13 +31,13 @@ class RichesLabels : public LuaBehaviour {
 // The overlay above every window. A full-screen window calls HideAll, then Show with the parts that it wants.
 class TopUI : public LuaBehaviour {
  public:
-  static TopUI& Instance();  // before the overlay is loaded, its tips go to the log
+  static TopUI& Instance();  // until the overlay loads, tips are only logged
   Maybe<InterfaceCamera> Camera() const;
 
   void Show(std::vector<TopName> names);  // these and no others
   void Hide(std::vector<TopName> names);
   void HideAll();
-  std::vector<TopName> Shown() const;  // for a hover window that covers the screen, and gives them back
+  std::vector<TopName> Shown() const;  // so that a full-screen hover window can restore them
 
   // A short notice that rises above everything; `duration` is how long it rests.
   void ShowTip(std::string message, float duration = 0.5f, MethodCallback1 callback = nullptr);
@@ -50,7 +50,7 @@ class TopUI : public LuaBehaviour {
   void RemoveAllDialogs();
   bool IsDialogShowing(UINames name);
 
-  // The next banner message, told by the scripts before they hand it over.
+  // The next banner message's settings, set by scripts before AddContent.
   static int BannerCount, BannerId, BannerType, RollTimes, BanerVipLv;
 
   void Wake() override;

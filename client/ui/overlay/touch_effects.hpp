@@ -2,13 +2,13 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/net/ears.hpp"
 
-// Answers every touch with a small effect, again and again while the finger rests, and follows it with a tail
-// when it moves. Also hands the back key on. It is silent during a match.
+// Shows a small effect at every touch, repeated while the finger is down, and a tail that follows its moves.
+// Also handles the back key. No effects during a match.
 class TopTouchEffect : public LuaBehaviour, public Ears {
  public:
   static Maybe<TopTouchEffect> Instance() { return instance.get(); }
 
-  Ref<Node> target;  // the effect: it begins when it is shown, and is copied for each touch
+  Ref<Node> target;  // the effect, which starts when shown; copied for each touch
   Ref<Node> tail;
 
   void Wake() override;
@@ -16,7 +16,7 @@ class TopTouchEffect : public LuaBehaviour, public Ears {
   void Update() override;
 
   void onQuitButtonClick();
-  void onAppResetTest();  // a script's, for testers
+  void onAppResetTest();  // for testers' scripts
 
  private:
   using LuaBehaviour::OnPress;
@@ -32,7 +32,7 @@ class TopTouchEffect : public LuaBehaviour, public Ears {
   bool intouch = false, ismove = false;
 };
 
-// On an invisible widget behind all windows: what reaches it belongs to the 3D world.
+// On an invisible widget behind all windows: passes its touches to the 3D world.
 class TouchCheck : public LuaBehaviour {
  public:
   void OnClick() override;

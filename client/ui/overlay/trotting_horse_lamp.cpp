@@ -22,7 +22,7 @@ Ref<TrottingHorseLamp> TrottingHorseLamp::ins;
 namespace {
 constexpr float kTextY = -4;
 
-// How the message that comes next looks, or none.
+// The next message's style, or none.
 std::shared_ptr<Qm::BannerInfo> RowOfMessage() {
   using enum Qm::HENGFU_TYPE;
   const auto type = static_cast<Qm::HENGFU_TYPE>(TopUI::BannerType);
@@ -75,7 +75,7 @@ void TrottingHorseLamp::AddContent(std::shared_ptr<HorseLampMsg> message) {
   pending = *message;
   if (Hide) return;
   MakeCopies(TopUI::RollTimes);
-  if (Visible()) return;  // the message that runs ends first
+  if (Visible()) return;  // the current message ends first
   Reset();
   SetVisible(true);
 }
@@ -133,7 +133,7 @@ void TrottingHorseLamp::UpdateContent() {
 
 Color TrottingHorseLamp::ConverStr2Color(std::string text) {
   SCRIPTED_STATIC(TrottingHorseLamp, ConverStr2Color, text);
-  auto part = [&](std::size_t i) {  // what is missing, or no number, counts 255
+  auto part = [&](std::size_t i) {  // 255 if missing or no number
     auto value = text.size() >= i + 2 ? ToNumber<unsigned>(text.substr(i, 2), 16) : std::nullopt;
     return static_cast<float>(value.value_or(255)) / 255;
   };

@@ -10,35 +10,34 @@ struct HorseLampMsg {
   std::string _msg;
 };
 
-// The strip in which announcements scroll by. Scripts describe a message in TopUI's banner fields, then hand
-// it over. It opens with its picture, shows as many copies of the text as TopUI::RollTimes says, and closes
-// or takes the next.
+// The strip in which announcements scroll by. Scripts set TopUI's banner fields, then call AddContent. It
+// opens with a picture, shows the text TopUI::RollTimes times, and then closes or takes the next message.
 class TrottingHorseLamp : public LuaBehaviour {
  public:
   static Maybe<TrottingHorseLamp> Ins() { return ins.get(); }
   static Ref<TrottingHorseLamp> ins;
 
-  void AddContent(std::shared_ptr<HorseLampMsg> message);  // the latest one waits, if any
+  void AddContent(std::shared_ptr<HorseLampMsg> message);  // replaces a waiting message
   void AddContent(std::string text);                       // kept for the scripts
   bool Visible() const { return board->node->Active(); }
   void SetVisible(bool visible);
-  bool Hide = false;  // while it is set, messages only wait
+  bool Hide = false;  // while set, messages wait
   void SetHide(bool hide);
   void Reset();
   void UpdateContent();
   static Color ConverStr2Color(std::string text);  // "ff0000", "ff000080"
 
   Ref<Label> label;                 // the template of the copies
-  Ref<Widget> widget, board;        // they move on this one; its width is where they begin
+  Ref<Widget> widget, board;        // texts scroll on `widget`, from `board`'s right edge
   std::vector<Ref<Node>> elements;  // shown and hidden together
   Ref<Image> textureBg, textureHead;
   Ref<Node> closebtn;
-  float bgminvalue = 0, bgmaxvalue = 1;  // how much of the picture the opening shows
-  Vector3 headminpos{0}, headmaxpos{0};  // and the way of the head
+  float bgminvalue = 0, bgmaxvalue = 1;  // fill amounts of the opening picture
+  Vector3 headminpos{0}, headmaxpos{0};  // path of `textureHead`
   float headmovetime = 1.2f, trowaitmovetime = 1.2f;
   int TIMES = 3, PIXEL_PS = 100;
   float INSIDE_STAY_TIME = 3, OUTSIDE_STAY_TIME = 3;
-  TopName uiName = TopName::HorseLamp;  // this and the next ones are the scripts'
+  TopName uiName = TopName::HorseLamp;  // this and the next ones are for scripts
   std::vector<Ref<Sprite>> mVipSprs;
   Vector3 mLeft{-1, -3, 0}, mRight{1, -3, 0};
   std::string mCurrentContent;

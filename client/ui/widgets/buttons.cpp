@@ -80,7 +80,7 @@ void SliderButton::onClick() {
   SCRIPTED(SliderButton, onClick);
   if (!started || toggle->Value() == issel) return;
   issel = toggle->Value();
-  // A thumb that is on its way turns round where it is.
+  // A sliding thumb reverses where it is.
   progress = std::exchange(sliding, true) ? 1 - progress : 0;
   begun = Time::Game() - static_cast<double>(kSlideSeconds * progress);
   if (!quiet && clicked) clicked(issel);

@@ -10,7 +10,7 @@
 class UIButton : public Button {
  public:
   bool scaleOnClick = false;                // grows for a moment after each click
-  void SetLook(const std::string& sprite);  // such as "button_sun"; the pressed one lies beside it
+  void SetLook(const std::string& sprite);  // such as "button_sun"; pressed: "button_sun_pressed"
 
   void OnClick() override;
   void OnDisable() override;
@@ -20,8 +20,8 @@ class UIButton : public Button {
   std::optional<Vector3> rest;  // its scale, while it pops
 };
 
-// A switch: a thumb slides along a track over a growing bar. It stands on a sprite with a toggle, and has the
-// children "Thumb", "Bar", "Titleleft" (shown when it is on) and "Titleright". The toggle tells it "onClick".
+// A switch: a thumb slides along a track over a growing bar. Needs a sprite with a toggle, which calls
+// "onClick", and the children "Thumb", "Bar", "Titleleft" (shown when on) and "Titleright".
 class SliderButton : public LuaBehaviour {
  public:
   bool issel = true;
@@ -46,13 +46,13 @@ class SliderButton : public LuaBehaviour {
   OnBoolChange clicked;
 };
 
-// Shows one of two faces, and the other one after a tap.
+// Shows one of two nodes; a tap switches.
 class ShiftButton : public LuaBehaviour {
  public:
   Ref<Node> mode1, mode2;
-  CallbackList<bool> onStateChanged;  // is the first one shown?
+  CallbackList<bool> onStateChanged;  // true for the first
   void SelectMode(bool first);
-  void SetMode(bool first);  // without telling
+  void SetMode(bool first);  // without events
   void AddStateChanged(OnBoolChange handler) { onStateChanged.Add(std::move(handler)); }
   void RemoveStateChanged(OnBoolChange handler) { onStateChanged.Remove(handler); }
 

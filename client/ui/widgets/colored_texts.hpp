@@ -3,8 +3,8 @@
 #include "engine/widgets/label.hpp"
 #include "engine/widgets/private_fields.hpp"
 
-// Builds a text of coloured parts: as one text with mark-up, or, with `recreate`, as one label for each part,
-// all laid out like the whole and each showing its own part only.
+// Builds a text of coloured parts: as one text with mark-up, or, with `recreate`, as one label per part, each
+// laid out like the whole but showing only its part.
 class MultiColorLabelTool : public Object {
  public:
   explicit MultiColorLabelTool(Label* label = nullptr, bool recreate = false)
@@ -14,7 +14,7 @@ class MultiColorLabelTool : public Object {
   void End();
   std::string getshortcmd();
   std::vector<std::string> getcmd();
-  void SetLabel(Label* target, bool clear);  // clear: the labels of the parts go
+  void SetLabel(Label* target, bool clear);  // `clear` destroys the part labels
 
  private:
   REFLECTED(MultiColorLabelTool);
@@ -27,7 +27,7 @@ class MultiColorLabelTool : public Object {
   bool recreate, building = false;
   std::vector<Ref<Label>> parts;
   std::vector<Cell> cells;
-  std::optional<std::string> whole;  // made when they are first asked for after End
+  std::optional<std::string> whole;  // created on first use after End
   std::optional<std::vector<std::string>> each;
 };
 

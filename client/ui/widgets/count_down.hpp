@@ -3,7 +3,7 @@
 
 class Label;
 
-// On a label: what is left of a time, second by second, also after a sleep. Its heirs say what happens then.
+// On a label: counts down the remaining time in seconds, also across a sleep. Subclasses handle its end.
 class CountDownLabel : public LuaBehaviour {
  public:
   void Wake() override;

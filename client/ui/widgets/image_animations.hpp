@@ -4,7 +4,7 @@
 #include "engine/graphics/renderer.hpp"
 #include "engine/widgets/image.hpp"
 
-// Many pictures come as two: the colours, and a mask that gives their opacity.
+// For images stored in two files: colours, and an opacity mask.
 class UITextureAlpha : public LuaBehaviour {
  public:
   Held<Texture> m_AlphaTex;
@@ -15,7 +15,7 @@ class UITextureAlpha : public LuaBehaviour {
   Ref<Image> image;
 };
 
-// Numbered pictures and masks, one after the other: "Badge/star_{0:D3}.png". Beside an image and its mask.
+// Plays numbered images and masks: "Badge/star_{0:D3}.png". Next to an Image and its UITextureAlpha.
 class ImageAnimation : public LuaBehaviour {
  public:
   static void rebuild(Image* image, std::string namefix, std::string alphafix, float delay);
@@ -37,7 +37,7 @@ class ImageAnimation : public LuaBehaviour {
   bool playing = false, ignoreNext = false;
 };
 
-// The same with pictures that the template lists. Hidden, it rests; shown again, it goes on.
+// The same with textures that the template lists. Pauses while hidden.
 class TextureFrames : public LuaBehaviour {
  public:
   void Start() override;
@@ -78,7 +78,7 @@ class UITextureAnimation2 : public UITextureAnimation {
   float FirstDelay() const override { return firstDelay; }
 };
 
-// On things of the 3D world.
+// For 3D objects.
 class TextureAnimation : public TextureFrames {
  public:
   std::vector<std::shared_ptr<Texture>> texures;

@@ -106,7 +106,7 @@ void MoveInterface::Normal() {
 
 void MoveInterface::beginMoveWork() {
   SCRIPTED(MoveInterface, beginMoveWork);
-  if (!_isenter) Destroy();  // it lets go of what it holds while it slides out
+  if (!_isenter) Destroy();  // releases its resources before sliding out
 }
 
 void MoveInterface::endMoveWork() {

@@ -49,8 +49,8 @@ class MoveInterface : public ChildWindow {
   MoveHelper mover;
 };
 
-// Moves its object along points, with the seconds from each point to the next; those of the last one it rests
-// there.
+// Moves its object along points; `seconds` are the times from each point to the next, and the rest at the
+// last.
 class MovePipeLine : public LuaBehaviour {
  public:
   static void Begin(Node* target, std::vector<Vector3> points, std::vector<float> seconds,

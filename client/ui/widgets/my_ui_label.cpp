@@ -121,7 +121,7 @@ void MyUILabel::PlaceSymbols() {
     else
       LogError(Format("Out of range  size : {0} index : {1}", corners.size(), cells[i]));
 
-    // "smile_1" moves through all pictures that begin with "smile_"; a name without a stem stands still.
+    // "smile_1" animates all sprites that begin with "smile_"; a name without a stem stays still.
     const std::size_t stem = name.find('_');
     const bool moves = stem != std::string::npos && stem > 0;
     auto* animation = sprite->node->GetOrAdd<SpriteAnimation>();

@@ -4,7 +4,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/sprite.hpp"
 
-// A set of emoticons: which characters stand for which sprite of an atlas. The first match wins.
+// A set of emoticons: maps character sequences to sprites of an atlas. The first match wins.
 class FontSymbols : public LuaBehaviour {
  public:
   std::shared_ptr<FontSymbol> MatchSymbol(std::string text, int offset, int textLength);
@@ -12,7 +12,7 @@ class FontSymbols : public LuaBehaviour {
   void AddSymbol(std::string sequence, std::string spriteName);
   void RemoveSymbol(std::string sequence);
   void RenameSymbol(std::string before, std::string after);
-  void MarkAsChanged();  // sprites are looked up anew
+  void MarkAsChanged();  // looks sprites up again
 
   Held<Atlas> atlas;
   std::vector<std::shared_ptr<FontSymbol>> symbols;
@@ -26,10 +26,10 @@ class FontSymbols : public LuaBehaviour {
   std::vector<std::u32string> sequences;  // of the symbols, ready to compare
 };
 
-// A label with emoticons. The text leaves gaps for them, and sprites stand in the gaps and move.
+// A label with emoticons: animated sprites in gaps of the text.
 class MyUILabel : public UILabel {
  public:
-  void SetCallBack(OnStringChange callback);  // a tap gives the link under it, else the user's text
+  void SetCallBack(OnStringChange callback);  // gets the link under a tap, else the user's text
   void SetUserStr(std::string text);
 
   void Wake() override;

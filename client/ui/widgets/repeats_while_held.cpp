@@ -1,7 +1,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "engine/widgets/interface.hpp"
 
-// On a button: clicks it again and again while a finger stays on it.
+// On a button: repeats its click while a finger stays on it.
 class RepeatsWhileHeld : public LuaBehaviour {
  public:
   void OnPress(bool down) override {

@@ -54,7 +54,7 @@ void RollBorad::SetStrList(std::vector<std::string> list, std::string select) {
   Place();
 }
 
-// Entries stand around a drum that turns endlessly; those on its back are hidden.
+// Places entries around an endless wheel; hides those on its back.
 void RollBorad::Place() {
   const auto count = static_cast<float>(Count());
   for (std::size_t i = 0; i < entries.size(); ++i) {
@@ -98,7 +98,7 @@ bool RollBorad::Step() {
     KeepMoving();
     return true;
   }
-  // It rests at the first entry that it comes to, also when the step would carry it past.
+  // Stops at the next entry, even if the step would pass it.
   const float next = speed > 0 ? std::ceil(before - kNear) : std::floor(before + kNear);
   if (std::abs(next - before) > std::abs(step) + kNear) return Turn(step), true;
   Turn(next - before);

@@ -3,14 +3,14 @@
 #include "client/core/frame_steps.hpp"
 #include "engine/widgets/label.hpp"
 
-// A drum of texts that the finger turns: for birthdays and cities. Its object holds "Scroll View/LabelPfb"
-// (an entry, with its backing "Sprite") and the marks "Pos_0" (the middle) and "Pos_1" (the next place, as
-// small as entries are there). The owning window calls Update each frame.
+// A wheel picker for texts, such as birthdays and cities. Its object holds "Scroll View/LabelPfb" (an entry,
+// with its backing "Sprite") and the marks "Pos_0" (the middle) and "Pos_1" (the next place, with the scale
+// of entries there). The owning window calls Update each frame.
 class RollBorad : public Object {
  public:
-  void Init(Node* go, MethodCallback2 selected);  // told the middle text when the drum rests
+  void Init(Node* go, MethodCallback2 selected);  // `selected` gets the middle text at rest
   void SetStrList(std::vector<std::string> texts, std::string select);
-  bool Update(float seconds);  // does it still turn?
+  bool Update(float seconds);  // true while turning
   void Release();              // stops it where it is
 
   Color normalColor{104 / 255.0f, 69 / 255.0f, 102 / 255.0f, 1};
@@ -34,7 +34,7 @@ class RollBorad : public Object {
   MethodCallback2 selected;
   Color centerColor;
   Vector3 center{0};
-  float radius = 1, angle = 1, distance = 1;  // angle and way along the drum from one entry to the next
+  float radius = 1, angle = 1, distance = 1;  // of the wheel; angle and arc between entries
   std::vector<Entry> entries;
   std::vector<std::string> texts;
   Ref<Label> middle;

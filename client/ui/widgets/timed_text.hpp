@@ -2,8 +2,8 @@
 #include "client/core/callbacks.hpp"
 #include "engine/widgets/label.hpp"
 
-// For words that go by the server's clock, such as an age or what is left of a time: the label shows those of
-// now, also after a sleep, until somebody else writes there.
+// For text that depends on the server's clock, such as an age or a remaining time: keeps the label up to date
+// until other code changes its text.
 class TimedText : public Component {
  public:
   using Words = Callback<std::string()>;

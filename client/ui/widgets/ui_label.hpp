@@ -4,11 +4,11 @@
 #include "engine/widgets/label.hpp"
 
 // The game's label: every <Label> of a template is one. It takes its text from the language table, its font
-// from the game's language, and tells one listener of its changes.
+// from the game's language, and notifies one listener of changes.
 class UILabel : public Label {
  public:
   void SetText(const std::string& value) override;
-  // Sets the text quietly, and gives the places at which its lines begin.
+  // Sets the text without callback; returns the indices of line starts.
   void SetText(std::string value, std::vector<int>& lineIndecies);
   void SetOnTextChangeCallback(OnStringChange callback);
   const std::string& LangueKey() const { return mLanguageKey; }
@@ -22,7 +22,7 @@ class UILabel : public Label {
   int mLanguageId = 0;
   std::string mLanguageKey;
   OnStringChange mOnTextChanged;
-  bool mHasSetText = false;  // then the language table has no say
+  bool mHasSetText = false;  // then OnInit keeps the text
 };
 
 // Which of the game's fonts a language uses.
@@ -38,7 +38,7 @@ struct GameFonts {
   static void Choose(std::string language);
 };
 
-// Layout records that authors keep for other languages. Nothing reads them while the game runs.
+// Layout records for other languages, for authors only: the game does not read them.
 struct UILabelRecord {
   std::string _key;
   Vector3 _localPosition{0};

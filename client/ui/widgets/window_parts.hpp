@@ -13,7 +13,7 @@ class OpenWindowButton : public LuaBehaviour {
   void OnClick() override;
 };
 
-// In the scene that lies between two others: frees what the last one used, and tells that it is there.
+// In the scene between two others: unloads unused assets, and reports that it was entered.
 class EmptyScene : public LuaBehaviour {
  public:
   void Wake() override;

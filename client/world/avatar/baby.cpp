@@ -24,28 +24,28 @@ MAY_BE_NONE(Baby, CheckExpression, expression);
 namespace {
 
 constexpr int kStages = 3, kHiddenLayer = 31, kFeedSound = 2075;
-constexpr float kThere = 0.01f, kOutOfReach = 8;  // who is further away has not walked there
-constexpr float kHurry = 3;                       // units a second for each unit that it lags behind
+constexpr float kThere = 0.01f, kOutOfReach = 8;  // beyond `kOutOfReach` it teleports
+constexpr float kHurry = 3;                       // units a second per unit of distance
 constexpr float kShortest = 1, kLongest = 5;      // seconds for which it idles or wanders
 constexpr float kFadeSeconds = 0.15f, kFeedSeconds = 2;
 constexpr float kSpeeds[] = {0.1f, 0.2f, 0.3f};
 constexpr const char *kEffects = "Effect/fx_p/fx_3d/", *kFaces = "models/babies/faces/";
-constexpr double kWander = 600;                       // seconds until it sets out near the middle again
-constexpr double kByClock = -1;                       // `idletime` while the clock starts a run or a rest
-const Vector3 kAtTheSide(0.2f * Baby::kScale, 0, 0);  // the right one: pets go on the left
+constexpr double kWander = 600;                       // seconds after which its path restarts
+constexpr double kByClock = -1;                       // marks `idletime` during `Begin`
+const Vector3 kAtTheSide(0.2f * Baby::kScale, 0, 0);  // on the right: pets go on the left
 
 int StageOf(int evol) { return evol >= 1 && evol <= kStages ? evol : 1; }
 std::string Body(int evol) { return Format("Avatar/Baby_body_{0}", StageOf(evol)); }
 
-// By chance, but in every game that looks on by the same: it follows from the baby and the server's clock.
+// A random walk, but the same in every client: seeded by the baby and the server's clock.
 struct Wandering {
   bool runs = false;
   Vector3 place, way{0};
-  double left = 0;  // seconds until it does something else
+  double left = 0;  // seconds until the next run or rest
 
   Wandering(int baby, float speed) {
     const auto& client = Client::Instance();
-    const double now = client.ServerTime() + std::fmod(Time::Real(), 1);  // it tells whole seconds
+    const double now = client.ServerTime() + std::fmod(Time::Real(), 1);  // ServerTime is integral
     const double wanders = std::fmod(now, kWander);
     std::seed_seq seed{baby, static_cast<int>(now / kWander)};
     std::minstd_rand chance(seed);
@@ -53,7 +53,7 @@ struct Wandering {
       return from + (to - from) * static_cast<float>(chance() - chance.min()) /
                         static_cast<float>(chance.max() - chance.min());
     };
-    place = Vector3(between(-1, 1), 0, between(-1, 1));  // two babies would stand in one
+    place = Vector3(between(-1, 1), 0, between(-1, 1));  // keeps two babies apart
     for (double time = 0;; runs = !runs) {
       const double lasts = between(kShortest, kLongest);
       if (runs) way = Vector3(between(-1, 1), 0, between(-1, 1)) * Baby::kScale - place;
@@ -101,8 +101,7 @@ void Baby::Wake() {
 
 void Baby::Start() {
   if (m_Owner && (!m_Owner->player || m_Owner->player->pos == Qm::SOCIAL_ROOM_POS::POS_NONE)) Arrive();
-  if (!m_IsAnimation && m_Animator->State() != "lvup")
-    Begin(false);  // a window may have asked for it already
+  if (!m_IsAnimation && m_Animator->State() != "lvup") Begin(false);  // unless a window has started a clip
 }
 
 void Baby::OnDestroy() {
@@ -200,8 +199,8 @@ void Baby::RandomRun() {
   idletime = Time::Real() + Random(kShortest, kLongest);
 }
 
-// Follows the clock, unless a script has started a run or a rest: that lasts until `idletime`. Whatever has
-// kept it, it hurries to where it is by now.
+// Follows `Wandering`, unless a script has started a run or a rest: that lasts until `idletime`. After a
+// delay it hurries to its current place.
 void Baby::Wander() {
   if (idletime != clockChanges && Time::Real() < idletime) {
     if (m_IsRun) Go(m_RunDir, m_Speed * Time::Frame());
@@ -214,7 +213,7 @@ void Baby::Wander() {
   const float distance = glm::length(way);
   if (const bool runs = now.runs || distance > kThere; runs != m_IsRun) {
     if (!Begin(runs)) return;
-    if (m_RunDir != now.way) {  // a script has turned it
+    if (m_RunDir != now.way) {  // redirected by a script
       idletime = changes;
       return;
     }
@@ -223,7 +222,7 @@ void Baby::Wander() {
   if (m_IsRun) Go(way, std::min(distance, (m_Speed + distance) * Time::Frame()));
 }
 
-// What it does once
+// One-off clips
 
 void Baby::PlayAnimation(std::string animation) {
   SCRIPTED(Baby, PlayAnimation, animation);
@@ -329,7 +328,7 @@ void Baby::ShowHola(bool show) {
     AddPart("Hola", ring);
 }
 
-// The board above it
+// Name board
 
 void Baby::ShowName(bool show, bool isExtra) {
   SCRIPTED(Baby, ShowName, show, isExtra);
@@ -378,7 +377,7 @@ void Baby::SetVisible(bool visible) {
   if (mNameBoard) mNameBoard->node->SetActive(visible && mShowName);
 }
 
-// Its face
+// Face
 
 void Baby::CheckExpression(std::shared_ptr<Expression> expression) {
   SCRIPTED(Baby, CheckExpression, expression);

@@ -10,25 +10,24 @@ class BabyNameBoard;
 class Bones;
 class Role;
 
-// On a baby's model. It runs after its owner, who stands under the same parent; without one it wanders about;
-// and in windows it stands still. The scripts dress it.
+// A baby's model. Runs after its owner, under the same parent; without one it wanders about, and in windows
+// it stands still. Scripts dress it.
 class Baby : public Companion {
  public:
-  static constexpr float kScale = 2.5f;  // of lengths: models are larger than those that they were meant for
+  static constexpr float kScale = 2.5f;  // scales lengths, which were tuned for smaller models
   static constexpr float BLINK_QUATER_TIME = 0.1f, BLINK_LOOP_TIME = 3;
 
-  // Its files must be here: `OptionalFiles` fetches them from `PathOf`, and those of its clothes follow by
-  // themselves.
+  // `OptionalFiles` must have fetched `PathOf` before. The files of clothes are fetched on their own.
   static Maybe<Baby> CreateBaby(std::shared_ptr<BabyData> data, Node* parent, bool isstatic);
   static std::string PathOf(int evol);
 
   Ref<Role> m_Owner;
   Vector3 m_TargetPos{0};
   Ref<Animator> m_Animator;
-  float m_Speed = 0.1f * kScale;  // units a second, the least; it hurries when it lags behind
+  float m_Speed = 0.1f * kScale;  // units a second, minimum; faster when it lags behind
   bool m_IsRun = false;
   Vector3 m_RunDir{0};
-  Vector3 m_Pos{0};  // its place, seen from the owner
+  Vector3 m_Pos{0};  // place relative to the owner
   Held<BabyData> babyData;
   bool mShowName = false;
   Ref<Node> mNamePosition;
@@ -36,14 +35,14 @@ class Baby : public Companion {
   Ref<Bones> mBodyBones;
   Ref<Node> mBody;
   bool m_isStop = false, m_isStatic = false, m_IsAnimation = false, m_isPlaying = false;
-  Vector3 m_Position{0}, m_Rotation{0};  // before it played; zero: nothing is saved
+  Vector3 m_Position{0}, m_Rotation{0};  // before `OnPlay`; zero: nothing saved
   Ref<SkinnedMesh> mFace;
   bool mPlayExpression = false;
   std::vector<std::shared_ptr<Texture>> mExpressions;
-  double idletime = 0;  // when it does something else
+  double idletime = 0;  // time of next run or rest
 
   void UpdateBaby(std::shared_ptr<BabyData> data);
-  void ChangePart(int site, int id);  // scripts
+  void ChangePart(int site, int id);  // in Lua
   void ChangePart(int site, Node* part);
   void ModifyBones(std::string name, Node* part);
   void AddPart(std::string name, Node* go);
@@ -88,12 +87,12 @@ class Baby : public Companion {
   Vector3 PlaceBesideOwner() const;
   void Arrive();
   void Accompany();
-  bool Begin(bool run);  // a run or a rest; false if a script has replaced it and set its end
+  bool Begin(bool run);  // a run or a rest; false if a script has set `idletime`
   void Wander();
   void Go(Vector3 way, float distance);
   void Play(const std::string& state);
 
-  double clockChanges = 0;  // `idletime` as `Wander` has set it
+  double clockChanges = 0;  // last `idletime` set by `Wander`
   std::map<std::string, std::vector<Ref<Node>>> _Parts;
   RoutineHandle mBeginCoroutine, mLoopCoroutine;
 };

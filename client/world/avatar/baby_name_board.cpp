@@ -23,7 +23,7 @@ void BabyNameBoard::Wake() {
 }
 
 void BabyNameBoard::Start() { Run(Reveal()); }
-Routine BabyNameBoard::Reveal() {  // laid out, before it is seen
+Routine BabyNameBoard::Reveal() {  // shown once laid out
   co_await NextFrame();
   nameLabel->SetAlpha(1);
 }
@@ -62,10 +62,10 @@ void BabyNameBoard::UpdateDepth() {
   SCRIPTED(BabyNameBoard, UpdateDepth);
   if (!babyTransform || !camTransform) return;
   const float distance = glm::distance(babyTransform->Position(), camTransform->Position());
-  panel->SetDepth(-NearestInt(distance * kDepthOfUnit));  // nearer ones lie above farther ones
+  panel->SetDepth(-NearestInt(distance * kDepthOfUnit));  // nearer boards on top
 }
 
-// Also after whom it follows.
+// Ranks after its owner.
 float BabyNameBoard::Rank(Vector3 player) {
   constexpr float kAfterOwner = 0.5f;
   auto owner = mData && mData->m_Owner ? mData->m_Owner->NameBoard() : nullptr;

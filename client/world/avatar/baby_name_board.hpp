@@ -4,8 +4,8 @@
 
 class Baby;
 
-// The board that floats over a baby: its level and name, a mark for the one that is chosen, and what it has
-// gained. The template "Element/BabyNameBoard" brings its widgets, a pool makes it, the baby moves it.
+// The board that floats over a baby: level, name, selection mark and gains. The template
+// "Element/BabyNameBoard" has its widgets, NameBoards creates it, and the baby moves it.
 class BabyNameBoard : public FloatingWords {
  public:
   Ref<Label> nameLabel, labelAddFeed, labelAddHappy, labelAddActivity;
@@ -15,7 +15,7 @@ class BabyNameBoard : public FloatingWords {
   Ref<Baby> mData;
   Ref<Node> babyTransform, camTransform;
   bool mIsExtra = false;
-  std::vector<Ref<Node>> animlist;  // the texts that rise, the oldest first
+  std::vector<Ref<Node>> animlist;  // rising texts, oldest first
 
   void SetData(Baby* baby);
   void UpdateData();
@@ -31,8 +31,8 @@ class BabyNameBoard : public FloatingWords {
   void onChangeNickRes(const Bytes& stream);
   Routine Reveal();
   Routine HideExpression();
-  const Camera* SceneCamera() const { return sceneCamera.get(); }  // that shows the baby
-  const Camera* BoardCamera() const { return boardCamera.get(); }  // that shows the board
+  const Camera* SceneCamera() const { return sceneCamera.get(); }  // shows the baby
+  const Camera* BoardCamera() const { return boardCamera.get(); }  // shows the board
 
   float Rank(Vector3 player) override;
   void FindPlace(FreePlaces& places) override;
@@ -44,7 +44,7 @@ class BabyNameBoard : public FloatingWords {
 
  private:
   void Rise(Label& pattern, int text, int gain);
-  Vector2 placed{0};  // from over its head
-  int babyId = 0;     // its object's, under which the pool knows this board
+  Vector2 placed{0};  // current offset
+  int babyId = 0;     // node id of the baby: key in NameBoards
   Ref<Camera> sceneCamera, boardCamera;
 };

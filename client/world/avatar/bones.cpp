@@ -27,7 +27,7 @@ Node* Bones::Carry(std::string name, Node* part) {
   Node* site = PrefabManager::CreateEmptyObject(name, node, true);
   auto own = [this](const Ref<Node>& bone) { return Ref<Node>(bone ? GetBone(bone->name) : nullptr); };
   for (auto* mesh : part->AllInChildren<SkinnedMesh>()) {
-    if (mesh->bones.empty()) mesh->Bind(skeleton.get());  // it brought no skeleton of its own
+    if (mesh->bones.empty()) mesh->Bind(skeleton.get());  // a part without its own skeleton
     mesh->rootBone = own(mesh->rootBone);
     for (auto& bone : mesh->bones) bone = own(bone);
     mesh->node->SetParent(site, false);

@@ -3,12 +3,11 @@
 
 #include "client/core/lua_behaviour.hpp"
 
-// The bones of a figure by name. It sits on the body; the skeleton is the first child whose name begins with
-// "Bip".
+// Finds the bones of a figure by name. Sits on the body, whose first child named "Bip..." is the skeleton.
 class Bones : public LuaBehaviour {
  public:
   Maybe<Node> GetBone(std::string name);  // none when the skeleton lacks it
-  // An object of that name below the figure, with the part's meshes, which follow its bones from now on.
+  // Moves the part's meshes to a child `name`, bound to the figure's bones, and destroys `part`.
   Node* Carry(std::string name, Node* part);
   void Wake() override;
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// Who goes with a player: a pet, a baby. The rooms that raise them derive their own.
+// A pet or baby that follows a player. The rooms that raise them have subclasses.
 class Companion : public LuaBehaviour {
  public:
   int m_ID = 0;  // item code of a pet

@@ -115,9 +115,9 @@ void DanceAnimator::PauseDance(bool pause) {
     animator->speed = oldSpeed;
   isPaused = pause;
 }
-void DanceAnimator::OnPause(bool) { lastTime = Time::Real(); }  // the music stood still
+void DanceAnimator::OnPause(bool) { lastTime = Time::Real(); }  // pauses do not count
 
-// What a match adds
+// Clips of a match
 
 void DanceAnimator::PlayIsMissed(bool value) {
   SCRIPTED(DanceAnimator, PlayIsMissed, value);
@@ -164,7 +164,7 @@ void DanceAnimator::StopTeamOpen() {
 // Showtimes
 
 namespace {
-// One who comes late enters the clip late, but not so late that little is left of it.
+// Latecomers enter mid-clip, but from its start if a third has passed.
 float StartOf(float length, float start) { return length / 3 < start ? 0 : start; }
 }  // namespace
 
@@ -200,11 +200,11 @@ bool DanceAnimator::PlayFailShowTime(bool danceend, float showtimetime, float st
   return true;
 }
 
-// The speed stretches the clip to the length of the showtime.
+// Stretches the clip to the length of the showtime.
 Routine DanceAnimator::Show(std::string clip, float length, bool danceend) {
   showTime = true;
   Fade(clip, showTimeLength > 0 ? length / showTimeLength : 1, showTimeStart);
-  co_await Seconds(showTimeLength - showTimeStart - kAhead);  // else the clip's end fades to the idle pose
+  co_await Seconds(showTimeLength - showTimeStart - kAhead);  // before the clip fades to idle
   EndShow(danceend);
 }
 void DanceAnimator::EndShow(bool danceend) {

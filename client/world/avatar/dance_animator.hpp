@@ -4,9 +4,9 @@
 #include "client/model/songs/dancing_manager.hpp"
 #include "engine/animation/animator.hpp"
 
-// Dances an avatar through the choreography of a song, by a clock of its own, and through the special clips
-// of a match: misses, cheers, openings, couple dances and showtimes. While one of these shows, the
-// choreography runs on unseen and is entered again where the music has come to.
+// Plays the choreography of a song on an avatar, by its own clock, and the special clips of a match: misses,
+// cheers, openings, couple dances and showtimes. During these the choreography keeps time unseen, and resumes
+// at the position of the music.
 class DanceAnimator : public LuaBehaviour {
  public:
   void SetAnimator(Animator* animator);
@@ -14,7 +14,7 @@ class DanceAnimator : public LuaBehaviour {
   void SetMotions(unsigned id);  // of a song; shows the idle pose
 
   void Play();
-  void Play(float time);  // joins at that second of the music
+  void Play(float time);  // from `time` in the music, seconds
   void ContinueDance();
   void PlayIsMissed(bool missed);
   void playCheerUp(bool missed);
@@ -42,14 +42,14 @@ class DanceAnimator : public LuaBehaviour {
 
  private:
   static constexpr float kFade = 0.5f, kAhead = 0.03f;
-  std::string Own(std::string_view clip) const;                      // "m_" or "w_" before it
+  std::string Own(std::string_view clip) const;                      // adds "m_" or "w_"
   void Fade(const std::string& clip, float speed, float start = 0);  // `start` in seconds of music
-  void Take();   // the next motion of the timeline becomes the current one
-  void Enter();  // fades to the current motion, at the position of the music
+  void Take();                                                       // moves the next motion to `current`
+  void Enter();  // fades to `current`, at the position of the music
   Routine Show(std::string clip, float length, bool danceend);
   void EndShow(bool danceend);
 
-  Timeline motions;  // what is still to come
+  Timeline motions;  // upcoming
   MotionData current;
   Ref<Animator> animator;
   Gender gender = Gender::None;

@@ -4,14 +4,14 @@
 
 class AudioClip;
 
-// Stands in the scene where choreographies are made; the editor itself is written in scripts.
+// Native part of the choreography editor; the rest is in Lua.
 class DancingEditorController : public Component {
  public:
   using AudioClipLoadCallback = Callback<void(std::shared_ptr<AudioClip>)>;
   static inline Ref<DancingEditorController> Instance;
   static inline MethodCallback1 onStart, onDestroy;
 
-  void LoadMusic(std::string path, AudioClipLoadCallback callback);  // a file or an address
+  void LoadMusic(std::string path, AudioClipLoadCallback callback);  // a file or URL
   void Delay(float duration, MethodCallback3 callback, Args arguments);
 
   void Wake() override;

@@ -2,13 +2,13 @@
 #include "client/core/singleton.hpp"
 #include "engine/base/held.hpp"
 
-// The frames of one face, by the names of their textures; a name may come again.
+// The frames of an expression, as texture names, which may repeat.
 struct Expression {
   std::string Face;
   std::vector<std::string> Textures;
 };
 
-// The faces that avatars can make, from the configuration.
+// The avatars' facial expressions, from the configuration.
 class ExpressionManager : public Singleton<ExpressionManager> {
  public:
   ExpressionManager();

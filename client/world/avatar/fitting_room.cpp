@@ -9,12 +9,12 @@ CLASS(FittingRoom, Object);
 namespace {
 
 constexpr int kAvatarPart = 0, kOldPet = 3, kVehicle = 13, kPet = 15, kRide = 911, kThrone = 912, kSkin = 330;
-// That an outfit and what is worn in its place put each other off, the scripts' `PutInPlace` knows. Here
-// comes back what something has put off that is only tried on.
+// An outfit replaces coat and pants, and they replace it: see `PutInPlace` in the scripts. This class
+// restores the clothes that an item on trial had replaced.
 constexpr int kOutfit = PlaceOf(RolePart::One), kCoat = PlaceOf(RolePart::Coat),
               kPant = PlaceOf(RolePart::Pant);
 
-Maybe<Role> Preview() {  // none until it shows somebody
+Maybe<Role> Preview() {  // none until it has data
   const auto role = RoleManager::Instance().Extra();
   return role && role->Data() ? role : nullptr;
 }
@@ -28,7 +28,7 @@ RoleData::Parts BaseOutfit() {
                                        : players.GetDefaultItems(Preview()->Data()->Gender);
 }
 
-const char* GestureFor(int place) {  // what the figure does when it is given something to wear
+const char* GestureFor(int place) {  // the clip when an item is put on
   if (place == PlaceOf(IndependentPart::Glass)) return "head";
   if (place >= 10) return "daiji010";
   switch (static_cast<RolePart>(place)) {
@@ -76,7 +76,7 @@ void FittingRoom::PutOn(Thing item, bool withGesture) {
   const auto role = Preview();
   if (!role) return;
   if (IsPet(*item)) return role->ChangePet(item->ID);
-  if (IsVehicle(*item, kRide)) return role->ChangeBaozuo(0), role->ChangeMount(item->ID, false);  // one seat
+  if (IsVehicle(*item, kRide)) return role->ChangeBaozuo(0), role->ChangeMount(item->ID, false);  // not both
   if (IsVehicle(*item, kThrone)) return role->ChangeMount(0, false), role->ChangeBaozuo(item->ID);
   if (!IsPart(*item)) return;
   const bool stands = !role->Data()->CanFly() && !item->CanFly && !role->MountID() && !role->BaozuoID();
@@ -86,7 +86,7 @@ void FittingRoom::PutOn(Thing item, bool withGesture) {
   const bool replacesOutfit = (place == kCoat || place == kPant) && role->Data()->Avatar[kOutfit] != 0;
   role->ChangePart(item->Site, item->ID);
   if (!replacesOutfit) return;
-  const std::size_t other = place == kCoat ? kPant : kCoat;  // what she has on there shows again
+  const std::size_t other = place == kCoat ? kPant : kCoat;  // restores the other half
   if (const int worn = BaseOutfit()[other]) role->ChangePart(static_cast<int>(other), worn);
 }
 
@@ -102,11 +102,11 @@ void FittingRoom::TakeOff(Thing item) {
   const bool hidesOutfit = (place == kCoat || place == kPant) && source[kOutfit] != 0;
   if (back == item->ID && !hidesOutfit) return;
   if (place == kOutfit && back == 0) {
-    role->ChangePart(RolePart::One, 0);  // also where only the default clothes lie below
+    role->ChangePart(RolePart::One, 0);  // even if only default clothes remain
     if (source[kPant] != 0) role->ChangePart(RolePart::Pant, source[kPant]);
     role->ChangePart(RolePart::Coat, source[kCoat]);
   } else if (hidesOutfit || ((place == kCoat || place == kPant) && back == 0)) {
-    role->ChangePart(item->Site, 0);  // also where no outfit takes its place
+    role->ChangePart(item->Site, 0);  // even if no outfit replaces it
     role->ChangePart(RolePart::One, source[kOutfit]);
   } else {
     role->ChangePart(item->Site, back);

@@ -1,14 +1,14 @@
 #pragma once
 #include "client/model/items/item.hpp"
 
-// Trying things on the preview avatar, RoleManager::Extra. The player's own record is only read.
+// Tries items on the preview avatar, RoleManager::Extra. Never changes the player's own record.
 class FittingRoom : public Object {
  public:
   using Thing = std::shared_ptr<Item>;
   static bool ShowsOwnGender();
-  // Whether the preview shows it in place of what the player has; nothing for what cannot be tried on.
+  // True if the preview wears `item` on trial; nullopt if it cannot be tried on.
   static std::optional<bool> IsTriedOn(Thing item);
   static void PutOn(Thing item, bool withGesture);
-  static void TakeOff(Thing item);  // puts back the player's own, or for the other gender the common things
+  static void TakeOff(Thing item);  // restores the player's own item, or the other gender's default
   static bool Wears(Thing item);
 };

@@ -4,7 +4,7 @@
 
 class Role;
 
-// What an avatar rides, or the throne that it shows.
+// An avatar's ride or throne.
 class Mount : public LuaBehaviour {
  public:
   Ref<Role> m_Owner;

@@ -12,7 +12,7 @@ FIELDS(NameBoardController, Instance, keptClear, strangersWithin, mostStrangers)
 CLASS(NameBoradController2, LuaBehaviour);
 FIELDS(NameBoradController2, Instance);
 
-// When all avatars have moved, and before the interface is laid out.
+// Arranged once all avatars have moved, before interface layout.
 NameBoards::NameBoards(int layer) : layer(layer) {
   static const bool joined = (World::On(World::Phase::Late, "words over the scene", ArrangeAll), true);
   static_cast<void>(joined);
@@ -21,11 +21,11 @@ void NameBoards::ArrangeAll() {
   if (auto& names = NameBoardController::Instance; names && names->IsActive())
     names->Arrange(WordCover::Shown());
   if (auto& names = NameBoradController2::Instance; names && names->IsActive())
-    names->Arrange({});  // previews lie before the windows
+    names->Arrange({});  // previews are above the windows
 }
 
 Vector3 NameBoards::PlaceOver(const Node& bone, const Camera* scene, const Camera* board) {
-  constexpr float kHead = 0.5f;  // the camera looks out of a nearer one, and its name would seem another's
+  constexpr float kHead = 0.5f;  // the camera is inside nearer heads: hide their names
   if (!scene || !board || glm::dot(bone.Position() - scene->node->Position(), scene->node->Forward()) < kHead)
     return {0, 1000, 0};
   const Vector3 point = scene->WorldToScreen(bone.Position());
@@ -37,14 +37,14 @@ void NameBoards::ShowAll(bool on) {
     if (board) board->node->SetActive(on);
 }
 
-// Beyond the ranking her name would read as a dancer's.
+// True for spectators, who must not pass for dancers.
 static bool Watches(const UserNameBoard& board) {
   const auto owner = board.Owner();
   const auto& room = Room::Replay ? Room::Replay : Room::CurrentRoom();
   return owner && owner->Data() && room && room->IDSlot(owner->Data()->ID) >= Room::kDancers;
 }
 
-// By degrees as it comes behind, so that it does not jump when the camera moves.
+// Moves the name off `clear` gradually, without jumps when the camera moves.
 void NameBoards::StepAside(UserNameBoard& board, const Rect& clear) const {
   constexpr float kHalfOfCombo = 52, kEasesOver = 40;
   const Rect name = board.Home();
@@ -59,7 +59,7 @@ void NameBoards::StepAside(UserNameBoard& board, const Rect& clear) const {
   board.StandAside(way);
 }
 
-// Keeps the next name from all lines but its owner's: right beside one it would read as the speaker's.
+// Bans the next name from all chat lines but its owner's: beside one it would pass for the speaker.
 void NameBoards::BanFromLines(const std::vector<WordCover*>& covers, const Role* owner) {
   constexpr float kBeside = 12, kAboveOrBelow = 28;
   places.banned.clear();
@@ -108,7 +108,7 @@ void NameBoardController::Wake() {
   LuaBehaviour::Wake();
   Instance = this;
   boardCamera = node->Parent()->Need("Camera")->Need<Camera>();
-  Listen(MH_MainCamera, MA_Hide, [this](Args isHidden) {  // what is written over the world goes with it
+  Listen(MH_MainCamera, MA_Hide, [this](Args isHidden) {  // hides with the main camera
     boardCamera->SetEnabled(!isHidden.Get<bool>(0));
   });
 }

@@ -7,12 +7,12 @@
 class Baby;
 class BabyNameBoard;
 
-// Makes the boards over avatars and companions, and finds them again. A scene carries one for its avatars,
-// and the preview windows have their own. All words over a scene find their places here, by one rule: none
-// touches another, who matters to the player chooses first, and the next ones move aside before they vanish.
+// Creates and finds the name boards of avatars and companions: one instance for the scene, one for the
+// preview windows. Arranges all words over the scene without overlaps: the players who matter most choose
+// first, the others move aside before they vanish.
 class NameBoards : public LuaBehaviour {
  public:
-  // In the world of the boards; out of sight when the bone lies behind the camera that shows its owner.
+  // The bone's place in the boards' space; off screen if `bone` is behind the scene's camera.
   static Vector3 PlaceOver(const Node& bone, const Camera* scene, const Camera* board);
   template <class Board, class Owner>
   Board* Make(Owner* owner, const char* path) {
@@ -31,10 +31,10 @@ class NameBoards : public LuaBehaviour {
   void Forget(int object) { boards.erase(object); }
   void ShowAll(bool on);
 
-  Ref<Widget> keptClear;  // boards that would lie behind it stand to its right, or below one that lies right
+  Ref<Widget> keptClear;  // boards avoid it: to its right, or below it if it is on the right
   std::vector<Ref<FloatingWords>> signs;
-  // The nearest strangers have names: so many at most, and within so far of the player. The others have
-  // theirs once one taps them.
+  // Only the nearest strangers show names: `mostStrangers` within `strangersWithin` of the player. Others do
+  // after a tap.
   float strangersWithin = kEverywhere;
   int mostStrangers = INT_MAX;
 
@@ -51,16 +51,16 @@ class NameBoards : public LuaBehaviour {
   void BanFromLines(const std::vector<WordCover*>& covers, const Role* owner);
 
   int layer;
-  std::map<int, Ref<FloatingWords>> boards;  // by the id of whom they follow
+  std::map<int, Ref<FloatingWords>> boards;  // by the id of the owner's node
   FreePlaces places;
-  std::vector<std::tuple<float, int, FloatingWords*>> queue;  // kept, so that a frame allocates nothing
+  std::vector<std::tuple<float, int, FloatingWords*>> queue;  // reused, to avoid allocations
 };
 
 class NameBoardController : public NameBoards, public Ears {
  public:
   NameBoardController() : NameBoards(8) {}
   static inline Ref<NameBoardController> Instance;
-  static Maybe<UserNameBoard> CreateNameBoard(Role* role);  // none where the scene has no pool
+  static Maybe<UserNameBoard> CreateNameBoard(Role* role);  // none if the scene has no boards
   static Maybe<BabyNameBoard> CreateNameBoard(Baby* baby);
   static void Remove(int object);
   static void Show();

@@ -10,8 +10,8 @@ FIELDS(Pet, m_Owner, m_Pos, m_TargetPos, m_Animator, m_Speed, m_IsRun, petInfo);
 
 namespace {
 constexpr int kHungryBelow = 40;
-constexpr float kThere = 0.01f, kOutOfReach = 8;  // who is further away has not walked there
-constexpr float kHurry = 3;                       // units a second for each unit that it lags behind
+constexpr float kThere = 0.01f, kOutOfReach = 8;  // beyond `kOutOfReach` it teleports
+constexpr float kHurry = 3;                       // units a second per unit of distance
 constexpr float kCheckSeconds = 1, kShortestIdle = 4, kLongestIdle = 8, kFadeSeconds = 0.15f;
 constexpr const char* kModels = "Optional_1/Avatar/";
 }  // namespace
@@ -44,7 +44,7 @@ void Pet::Wake() {
 void Pet::Start() {
   if (!petInfo) petInfo = PetManager::Instance().getPetByItemCode(m_ID);
   if (m_Owner) return Arrive();
-  if (m_Animator->State() != "lvup01") BeginIdle();  // a window may have asked for it already
+  if (m_Animator->State() != "lvup01") BeginIdle();  // unless a window has started a clip
 }
 
 bool Pet::IsHungry() const { return petInfo && petInfo->feed < kHungryBelow; }

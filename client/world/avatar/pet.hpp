@@ -8,19 +8,19 @@ namespace Qm {
 struct PetInfo;
 }
 
-// On a pet's model. It hangs beside its owner, under the same parent, and runs after them; without one it
-// idles, and plays what a window asks for.
+// A pet's model. Runs after its owner, under the same parent; without one it idles, and plays clips for
+// windows.
 class Pet : public Companion {
  public:
   Ref<Role> m_Owner;
-  Vector3 m_Pos{0};        // its place, seen from the owner
-  Vector3 m_TargetPos{0};  // that place below their parent
+  Vector3 m_Pos{0};        // place relative to the owner
+  Vector3 m_TargetPos{0};  // `m_Pos` in parent space
   Ref<Animator> m_Animator;
-  float m_Speed = 0.5f;  // the least; it hurries when it lags behind
+  float m_Speed = 0.5f;  // minimum; faster when it lags behind
   bool m_IsRun = false;
   Held<Qm::PetInfo> petInfo;
 
-  // A copy of that model, which `OptionalFiles` has fetched from `PathOf`.
+  // Instantiates `model`. `OptionalFiles` must have fetched `PathOf`.
   static Maybe<Pet> Load(std::string model, int itemCode, Node* parent);
   static std::string PathOf(std::string model);
 

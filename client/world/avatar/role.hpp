@@ -15,13 +15,13 @@ class UserNameBoard;
 
 struct AnimRandTimeCell {  // one of the clips that an idle avatar plays in turn
   std::string animname;
-  float basetime = 0, randtime = 0;  // seconds: at least, and up to that much more
+  float basetime = 0, randtime = 0;  // seconds: minimum, and random extra
   float time() const;
 };
 
-// An avatar: a body whose skeleton carries exchangeable parts, with what belongs to its player around it. The
-// template "Avatar/Role" brings the controller, the capsule and a sound source; the body is "Avatar/Body".
-// The scripts dress it.
+// An avatar: a body with exchangeable parts on its skeleton, and the player's companions, ride and name
+// board. The template "Avatar/Role" has the controller, the capsule and a sound source; the body is
+// "Avatar/Body". Scripts dress it.
 class Role : public LuaBehaviour, public Ears {
  public:
   // The body and its parts
@@ -29,7 +29,7 @@ class Role : public LuaBehaviour, public Ears {
   ::Gender mGender = ::Gender::None;
   int mColor = 0, mSpecifyColor = -1;  // skin
   Held<RoleData> mRoleData;
-  float mShoesHeight = 0;               // by which the shoes lift the body
+  float mShoesHeight = 0;               // lift of the body by shoes
   Held<Qm::PacketSlotUserInfo> player;  // in a room or a house
 
   void Initialize();
@@ -44,8 +44,8 @@ class Role : public LuaBehaviour, public Ears {
   void RemovePart(std::string name);
   void RemovePart(RolePart part);  // also from the record
   void RemovePart(IndependentPart site);
-  void RemoveToMuchPart(IndependentPart site);           // the first stays
-  void ModifyBones(std::string name, Node* part);        // its meshes follow the body's bones from now on
+  void RemoveToMuchPart(IndependentPart site);           // keeps the first
+  void ModifyBones(std::string name, Node* part);        // binds its meshes to the body's bones
   Maybe<Node> GetPartParentTransform(std::string name);  // "parent": the avatar itself
   std::vector<Ref<Node>> PartsAt(std::string name);
   void HideWing();
@@ -56,7 +56,7 @@ class Role : public LuaBehaviour, public Ears {
   void UpdateHola();  // the halo of a team below the feet
   void AppReset(Args pars);
 
-  // Dressing, which the scripts do
+  // Dressing, in Lua
   void SetData(std::shared_ptr<RoleData> data, bool ignoreGravity, bool showBaozuo);
   void UpdateData(std::shared_ptr<RoleData> data);
   void ChangePart(int site, int id);
@@ -79,12 +79,12 @@ class Role : public LuaBehaviour, public Ears {
   void OpenMouth();
   void CloseMouth();
 
-  // Things in the hand
+  // Items in the hand
   int AddHangings(std::string bonename, std::string filepath);
   void DelHangings(int hash);
   void DelAllHangings();
 
-  // The board above the head; `isExtra` is for preview windows
+  // Name board; `isExtra` is for preview windows
   void ShowName(bool show, bool isExtra);
   void ShowCombo(int num, bool type);
   void ShowExpression(int num);
@@ -92,7 +92,7 @@ class Role : public LuaBehaviour, public Ears {
   void AddExp(int exp, int coupleexp, int babyactivity);
   Maybe<UserNameBoard> NameBoard() const;
 
-  // Who and what goes along
+  // Companions and rides
   Ref<Companion> mPet, mBaby;
   Ref<::Mount> mMount, mBaozuo;
   int PetID() const;
@@ -111,9 +111,9 @@ class Role : public LuaBehaviour, public Ears {
   void Frozen(float time);
   void UnFrozen();
   bool frozen() const { return isFrozen; }
-  void PlayBaby(std::string animation, float time);  // then back to where it stood
+  void PlayBaby(std::string animation, float time);  // then returns to its place
 
-  // Movement. Places are those of the floor; the avatar stands higher by its shoes.
+  // Movement. Positions are on the floor, without the height of the shoes.
   bool isMoving = false;  // steered by hand
   void MoveTo(Vector3 position, Vector3 direction, bool end);
   void SetPosition(Vector3 position);
@@ -127,7 +127,7 @@ class Role : public LuaBehaviour, public Ears {
   void EndMoving();
   Vector2 Location();  // of the player's own avatar
   static constexpr float radius = 0.1f;
-  bool Hurries() const;  // rides or flies, and uses nothing of the scene
+  bool Hurries() const;  // rides or flies, not seated
 
   void PlayAnimation(std::string animation, float crossFadeTime, float starttime, float speed,
                      bool dontUpdate);
@@ -162,7 +162,7 @@ class Role : public LuaBehaviour, public Ears {
   Routine LoopExpression();
   Maybe<Node> AddEffect(std::string_view name);  // under the site "Effect"
   void SitOn(Node* furniture, Vector3 position, Vector3 angles, const char* clip);
-  void LeaveThingsBehind();  // wings, pet, ride; ends a walk
+  void LeaveThingsBehind();  // hides wings, pet, ride; stops
   void TurnBody();
 
   Ref<Node> body, nameBone;
@@ -171,7 +171,7 @@ class Role : public LuaBehaviour, public Ears {
   Ref<::DanceAnimator> dance;
   Ref<AudioSource> sound;
   std::map<std::string, std::vector<Ref<Node>>, std::less<>> parts;  // by site
-  std::vector<std::shared_ptr<Texture>> expression;  // its frames, and the first once more to rest on
+  std::vector<std::shared_ptr<Texture>> expression;  // frames, plus the first again to rest on
   RoutineHandle blinking;
   bool showsName = false;
   Ref<UserNameBoard> nameBoard;
@@ -184,7 +184,7 @@ class Role : public LuaBehaviour, public Ears {
   };
   std::optional<Stance> stance;              // in the last frame
   Quaternion turnedFrom{1, 0, 0, 0};         // the body's local rotation when its turn began
-  float turning = 0;                         // seconds that are left of the turn
+  float turning = 0;                         // remaining seconds of the turn
   Vector3 savedPosition{0}, savedAngles{0};  // before an action with a baby; zero: nothing is saved
   std::vector<AnimRandTimeCell> idleClips;
 };

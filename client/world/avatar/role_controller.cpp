@@ -14,7 +14,7 @@ MAY_BE_NONE(RoleController, targetObj);
 MAY_BE_NONE(RoleController, SetAnimatorController, value);
 
 namespace {
-constexpr float kHurry = 2;  // on a ride and in the air
+constexpr float kHurry = 2;  // factor: riding, flying
 int SignOf(float v) { return (v > 0) - (v < 0); }
 }  // namespace
 
@@ -102,7 +102,7 @@ Routine RoleController::MoveOnTime() {
         continue;
       }
       if (IsArrivePosition(next.Position, direction)) {
-        if (mRoute.size() > 1) break;  // round the corner within this frame
+        if (mRoute.size() > 1) break;  // next node within this frame
         node->SetPosition(next.Position);
         distance = 0;
       } else {
@@ -120,7 +120,7 @@ Routine RoleController::MoveOnTime() {
   if (endsWalk) EndMoving();
 }
 
-// Would the next step leave the target behind, seen along both horizontal axes?
+// True if the next step would pass the target on both horizontal axes.
 bool RoleController::IsArrivePosition(Vector3 target, Vector3 direction) const {
   Vector3 rest = target - (node->Position() + direction * mSpeed * Time::Frame());
   return SignOf(rest.x) == -SignOf(direction.x) && SignOf(rest.z) == -SignOf(direction.z);
@@ -158,7 +158,7 @@ void RoleController::UnFrozen() {
   PlayAnimation(frozenMotion, 0, 0, 1, false);
 }
 
-// Room to move
+// Limits
 
 void RoleController::IgnoreGravity(bool ignore) {
   SCRIPTED(RoleController, IgnoreGravity, ignore);

@@ -7,16 +7,16 @@
 
 class Role;
 
-// Moves an avatar and plays its clips: along a route at a steady pace, within the limits of the scene.
+// Plays an avatar's clips, and moves it along a route at constant speed, within the scene's limits.
 class RoleController : public LuaBehaviour {
  public:
   Ref<CharacterController> controller;
-  CallbackList<Vector3> onMove;  // with the new place, after each step
+  CallbackList<Vector3> onMove;  // with the new position, each step
   bool mMoving = false;          // a route is being walked
   float mSpeed = 0.55f;          // units a second
-  std::string mCurrentMotion;    // the last clip that was asked for
+  std::string mCurrentMotion;    // the last requested clip
   std::deque<RouteNode> mRoute;
-  // Whom or what the scripts' MoveToObject heads for.
+  // The target of MoveToObject, in Lua.
   Ref<Node> targetObj;
   Qm::SOCIAL_ROOM_POS targetPos{};
   int targetpoint = -1;
@@ -29,7 +29,7 @@ class RoleController : public LuaBehaviour {
   void PlayAnimation(std::string name, float crossFadeTime, float starttime, float speed, bool dontUpdate);
   bool IsPlayingAnim(std::string anim);
 
-  void AddRouteNode(RouteNode node);  // the scripts queue it, and begin to walk
+  void AddRouteNode(RouteNode node);  // in Lua: queues it, and starts walking
   void Enqueue(RouteNode node) { mRoute.push_back(std::move(node)); }
   void BeginMoving(float speed);
   void EndMoving();
@@ -37,12 +37,12 @@ class RoleController : public LuaBehaviour {
   Routine MoveForward(float speed);
   Routine MoveOnTime();
   void StopMove();
-  void AddMoveFinishAction(ActionCallBack cb);  // at once when nothing moves
+  void AddMoveFinishAction(ActionCallBack cb);  // at once if not moving
   void Frozen();
   void UnFrozen();
   void IgnoreGravity(bool ignore);
   bool UseGravity() const { return useGravity; }
-  void SetRange(Vector2 rangeX, Vector2 rangeZ);  // (least, greatest); equal ones set no limit
+  void SetRange(Vector2 rangeX, Vector2 rangeZ);  // (min, max); equal values mean no limit
   void CheckRangeZ();
   bool Ranged() const { return ranged; }  // the last check found the avatar outside
   void SetShoesHeight(float height);

@@ -1,4 +1,4 @@
-// What an avatar shows beside its body: faces, name board, companions, rides, effects.
+// An avatar's faces, name board, companions, rides and effects.
 #include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/world/avatar/bones.hpp"
@@ -15,7 +15,7 @@ constexpr int kHiddenLayer = 31;
 constexpr const char* kEffects = "Effect/fx_p/fx_3d/";
 }  // namespace
 
-// Dressing belongs to the scripts.
+// Dressing is done in Lua.
 void Role::SetData(std::shared_ptr<RoleData> data, bool ignoreGravity, bool showBaozuo) {
   SCRIPTED(Role, SetData, data, ignoreGravity, showBaozuo);
 }
@@ -105,7 +105,7 @@ Routine Role::LoopExpression() {
   }
 }
 
-// Things in the hand
+// Items in the hand
 
 int Role::AddHangings(std::string bonename, std::string filepath) {
   SCRIPTED(Role, AddHangings, bonename, filepath);
@@ -127,7 +127,7 @@ void Role::DelAllHangings() {
   hangings.clear();
 }
 
-// The board above the head
+// Name board
 
 Maybe<UserNameBoard> Role::NameBoard() const { return nameBoard.get(); }
 
@@ -245,7 +245,7 @@ void Role::Hide(bool hide) {
   if (nameBoard) nameBoard->node->SetActive(!hide);
 }
 
-// Held by something else for a while
+// Frozen during other actions
 
 void Role::Frozen(float time) {
   SCRIPTED(Role, Frozen, time);
@@ -258,7 +258,7 @@ void Role::UnFrozen() {
   SCRIPTED(Role, UnFrozen);
   isFrozen = false;
   controller->UnFrozen();
-  UpdateData(mRoleData);  // his ride has waited, and he may wear something else by now
+  UpdateData(mRoleData);  // brings back the ride, and applies changes of clothes
   if (savedPosition == Vector3(0)) return;
   node->SetLocalPosition(std::exchange(savedPosition, Vector3(0)));
   node->SetLocalAngles(std::exchange(savedAngles, Vector3(0)));

@@ -1,4 +1,4 @@
-// How an avatar moves, and what it does with the things in a scene.
+// An avatar's movement, and its use of furniture in a scene.
 #include "client/model/player/role_manager.hpp"
 #include "client/world/avatar/dance_animator.hpp"
 #include "client/world/avatar/role.hpp"
@@ -29,7 +29,7 @@ void Role::SetDirection(Vector3 direction) {
   SCRIPTED(Role, SetDirection, direction);
   if (direction != Vector3(0)) node->LookAt(node->Position() + direction);
 }
-// Turns the body after the avatar, which faces its new direction at once. A newly placed one needs no turn.
+// Turns the body smoothly after the avatar's node, which turns at once. A newly placed avatar skips this.
 void Role::TurnBody() {
   constexpr float kTurnSeconds = 0.15f, kLongestStep = 0.25f;
   constexpr float kSudden = 0.985f;  // cosine of half of 20 degrees
@@ -67,7 +67,7 @@ bool Role::Hurries() const {
   return isFree && (MountID() != 0 || (mRoleData && mRoleData->isFlying()));
 }
 
-// Steering and the approach to furniture belong to the scripts.
+// Steering and walking up to furniture are in Lua.
 void Role::SetAngle(float angle) { SCRIPTED(Role, SetAngle, angle); }
 void Role::BeginMoving() { SCRIPTED(Role, BeginMoving); }
 void Role::EndMoving() { SCRIPTED(Role, EndMoving); }
@@ -113,7 +113,7 @@ Routine Role::PlayAnimationRandTimeLoopPipe() {
   }
 }
 
-// Furniture. The seats of the scenes are turned so that these fixed places fit.
+// Furniture. The scenes' seats are oriented to fit these fixed offsets.
 
 void Role::LeaveThingsBehind() {
   HideWing();
@@ -141,7 +141,7 @@ void Role::UseHorse(Node* go) {
   SCRIPTED(Role, UseHorse, go);
   SitOn(go, {0, 0, -0.68f}, {0, 90, 90}, RoleMotion::MUMA1);
 }
-void Role::UseSwing(Node* go) {  // the room plays the clips that go with its swings
+void Role::UseSwing(Node* go) {  // the room plays the matching clips
   SCRIPTED(Role, UseSwing, go);
   SitOn(go, {-0.4f, 0, 0}, {-90, -90, 0}, nullptr);
 }

@@ -1,4 +1,4 @@
-// The avatars of the registry. They stand here, because model/ does not know what an avatar is.
+// RoleManager's avatars, here because model/ does not know Role.
 #include "client/model/player/role_manager.hpp"
 #include "client/world/avatar/role.hpp"
 

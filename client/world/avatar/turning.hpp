@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/widgets/interface.hpp"
 
-// What stands in a window turns with the finger, alike on every screen.
+// Turns a figure in a window with the finger, at any resolution.
 inline void TurnWithFinger(Node& figure, Vector2 pixels) {
-  constexpr float kDegrees = 1;  // for each unit of the layout
+  constexpr float kDegrees = 1;  // per layout unit
   figure.SetLocalAngles(figure.LocalAngles() -
                         Vector3(0, kDegrees * pixels.x * InterfaceRoot::PixelSize(), 0));
 }

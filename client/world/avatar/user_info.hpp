@@ -4,7 +4,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/label.hpp"
 
-// A player in a list, to be tapped. Lists derive their rows from it.
+// Base of list rows that show a player and can be tapped.
 class UserInfo : public LuaBehaviour {
  public:
   Held<RoleData> Data() const { return mData; }
@@ -15,7 +15,7 @@ class UserInfo : public LuaBehaviour {
   Held<RoleData> mData;
 };
 
-// Shows how long the player has been there; the scripts count.
+// Shows how long the player has been online; counted in Lua.
 class OnLineTime : public LuaBehaviour {
  public:
   static inline std::int64_t time = 0;

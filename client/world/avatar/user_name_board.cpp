@@ -26,7 +26,7 @@ namespace {
 constexpr int kExperience = 8055, kExperienceForTwo = 8056;
 constexpr Vector3 kOutOfSight(-10000);
 constexpr int kBadgeSize = 104;
-constexpr int kWidestBanner = 200;  // so that those of neighbours stay apart
+constexpr int kWidestBanner = 200;  // keeps neighbours' banners apart
 constexpr float kBadgeScale = 0.25f, kGuildLift = 30, kShowSeconds = 3;
 constexpr float kDepthOfUnit = 10000;
 
@@ -39,13 +39,13 @@ void SetX(Node* node, int x) {
   node->SetLocalPosition({float(x), place.y, place.z});
 }
 
-// The rank of who matters to the player.
+// Rank by relation to the player.
 float TieTo(const RoleData& data) {
   const auto me = RoleManager::Instance().SelfData();
   const auto guildOf = [](auto& player) { return player.GuildInfo ? player.GuildInfo->guildid : 0; };
   if (!me) return FloatingWords::kStrangers;
   if (data.ID == me->ID) return FloatingWords::kSelf;
-  // Records of others are as old as their arrival, and the two may have met here.
+  // Others' records may be outdated: the two may have become a couple here.
   if (data.ID != 0 && data.ID == LoversTreeMgr::Ins().couplesn()) return FloatingWords::kPartner;
   if (guildOf(data) != 0 && guildOf(data) == guildOf(*me)) return FloatingWords::kGuildMates;
   return SocialSystemMgr::Ins().IsFriend(data.ID) ? FloatingWords::kFollowed : FloatingWords::kStrangers;
@@ -71,7 +71,7 @@ void UserNameBoard::OnDestroy() {
 }
 
 void UserNameBoard::Start() { Run(Reveal()); }
-Routine UserNameBoard::Reveal() {  // laid out, before it is seen
+Routine UserNameBoard::Reveal() {  // shown once laid out
   co_await NextFrame();
   nameLabel->SetAlpha(1);
 }
@@ -112,7 +112,7 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
       badgeGo.get(), badges, badgeIds,
       [](Node* badge, int id) {
         auto& rows = *DataManager::Instance()._BadgeDatas;
-        if (!rows.ContainsKey(id)) return badge->SetActive(false);  // records of others may name any
+        if (!rows.ContainsKey(id)) return badge->SetActive(false);  // others may have unknown badges
         badge->SetLocalScale({kBadgeScale, kBadgeScale, 1});
         const std::string picture = rows.GetUnit(id)->pic;
         auto* image = badge->Need<Image>();
@@ -123,7 +123,7 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
                                 Format("BadgeAlpha/{0}_", picture) + "{0:D3}.png", 0.1f);
       },
       badgeGrid->node);
-  constexpr int kSwells = 2;  // each beats by so much
+  constexpr int kSwells = 2;  // added by the pulse
   const auto shown =
       static_cast<int>(std::ranges::count_if(badges, [](auto& badge) { return badge->IsActive(); }));
   badgeGrid->node->Need<Widget>()->SetSize(static_cast<int>(badgeGrid->cellWidth) * shown + kSwells,
@@ -146,7 +146,7 @@ void UserNameBoard::UpdateGuild() {
   guildIconTex->SetTexture(PictureOf("GuildIconPreview", emblem->model));
   guildIconTex->SetMask(PictureOf("GuildIconPreviewAlpha", emblem->model));
   SetX(guildIconTex->node, -(guildNameLab->Width() / 2 + guildIconTex->Width() / 4));
-  if (guildIconEff->m_EffectId == emblem->effect) return;  // it goes on
+  if (guildIconEff->m_EffectId == emblem->effect) return;  // unchanged
   guildIconEff->setEffectId(emblem->effect);
   if (emblem->effect < 1)
     guildIconEff->HideEffect();
@@ -169,8 +169,8 @@ void UserNameBoard::UpdateDepth() {
   SCRIPTED(UserNameBoard, UpdateDepth);
   if (!roleNode || !sceneCamera) return;
   float distance = glm::length(roleNode->Position() - sceneCamera->node->Position());
-  if (Owner() == RoleManager::Instance().Self()) distance = 0;  // the own name gives way to nobody's
-  panel->SetDepth(-NearestInt(distance * kDepthOfUnit));        // nearer avatars lie above farther ones
+  if (Owner() == RoleManager::Instance().Self()) distance = 0;  // the player's own name is on top
+  panel->SetDepth(-NearestInt(distance * kDepthOfUnit));        // nearer avatars on top
 }
 void UserNameBoard::UpdateScale(Vector3 scale) {
   SCRIPTED(UserNameBoard, UpdateScale, scale);
@@ -188,19 +188,19 @@ void UserNameBoard::setShow(bool show, bool extra) {
   Run(Reveal());
 }
 
-// Among others
+// Arrangement
 
 bool UserNameBoard::Matters(std::shared_ptr<RoleData> data) { return TieTo(*data) < kStrangers; }
 
 float UserNameBoard::Rank(Vector3 player) {
-  constexpr double kHolds = 1;  // seconds: lists are long, and ties don't change in a hurry
+  constexpr double kHolds = 1;  // seconds between updates of `tie`, which rarely changes
   constexpr float kFarAway = 1000, kOwnCombo = kSigns + 0.1f, kCombos = kSigns + 0.2f;
   if (tieHoldsUntil <= Time::Game()) {
     tieHoldsUntil = Time::Game() + kHolds;
     const auto data = Owner() ? Owner()->Data() : nullptr;
     tie = data ? TieTo(*data) : kStrangers;
   }
-  if (m_Perfect->IsActive()) return tie == kSelf ? kOwnCombo : kCombos;  // seen for a moment, and large
+  if (m_Perfect->IsActive()) return tie == kSelf ? kOwnCombo : kCombos;  // large, but shown briefly
   const float distance = roleNode ? glm::distance(player, roleNode->Position()) : 0;
   if (tie < kStrangers) return tie + std::min(distance / kFarAway, 0.4f);
   return IsIntroduced() ? kIntroduced : kStrangers + distance;
@@ -225,14 +225,14 @@ bool UserNameBoard::HasNews() const {
 }
 
 Rect UserNameBoard::Home() const {
-  constexpr float kBlank = 4;  // on both sides, or two names would read as one
+  constexpr float kBlank = 4;  // on both sides, to separate names
   Rect name = PlaceOf(*nameLabel);
   if (m_VipSpr->IsActive()) name = FreePlaces::Around(name, PlaceOf(*m_VipSpr));
   if (sign && sign->IsActive()) name = FreePlaces::Around(name, PlaceOf(*sign));
   return {name.x - placed.x - kBlank, name.y - placed.y, name.width + 2 * kBlank, name.height};
 }
 
-// With its guild below it the name lies higher. Where there is no room for both, it stands alone.
+// Claims room for the name, lifted, with its guild below. Returns false if there is none.
 bool UserNameBoard::ClaimForGuild(const Rect& name, FreePlaces& places) {
   if (!guildGO->IsActive()) return false;
   const Vector2 lift(0, kGuildLift);
@@ -242,7 +242,7 @@ bool UserNameBoard::ClaimForGuild(const Rect& name, FreePlaces& places) {
       showsGuild);
 }
 
-// Right before the name and its VIP level, whatever they have become meanwhile.
+// Puts `sign` left of the name and VIP level, whose widths may change.
 void UserNameBoard::PlaceSign() {
   constexpr int kGap = 3;
   if (!sign || !sign->IsActive()) return;
@@ -251,7 +251,7 @@ void UserNameBoard::PlaceSign() {
        int(nameLabel->node->LocalPosition().x) - nameLabel->Width() / 2 - vip - kGap - sign->Width() / 2);
 }
 
-// Its combo belongs to a name. It beats, so its place is that of its widest banner.
+// The name's area with its combo, if shown, at the pulse's largest size.
 Rect UserNameBoard::WithCombo(const Rect& name) const {
   constexpr float kWidth = 104, kHeight = 56;
   if (!m_Perfect->IsActive()) return name;
@@ -270,7 +270,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   if (showsGuild) {
     way = Vector2(0);
   } else {
-    const bool sharesPlace = aside.x > 0;  // with her partner: the ranking has made both step aside
+    const bool sharesPlace = aside.x > 0;  // moved aside by the ranking, like the partner
     const bool matters = tie < kStrangers || IsIntroduced() || sharesPlace;
     const float farthest = m_Perfect->IsActive() ? kBesideAnotherCombo
                            : matters             ? kFarthest
@@ -283,7 +283,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   if (std::exchange(placed, aside + step) != placed) PlacePanel();
   panel->SetAlpha(Faded(panel->GetAlpha(), true));
   if (mark) {
-    constexpr float kDownToTheFace = 60;  // another's name there would read as the player's own
+    constexpr float kDownToTheFace = 60;  // keeps other names off the own face
     places.Take(PlaceOf(*mark));
     places.Take({name.x + step.x, name.y + step.y - kDownToTheFace, name.width, kDownToTheFace});
   }
@@ -292,7 +292,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   if (guildGO->IsActive()) show(guildGO->Need<Widget>(), showsGuild);
   if (badges.empty()) return;
   auto* row = badgeGrid->node->Need<Widget>();
-  constexpr double kRests = 2;  // seconds without them, or they would flicker among people who pass by
+  constexpr double kRests = 2;  // seconds hidden, so that badges do not flicker as others pass
   const bool wasShown = row->Alpha() > 0;
   const bool isShown = badgesRestUntil <= Time::Game() && places.Claim(PlaceOf(*row), wasShown, others);
   if (wasShown && !isShown) badgesRestUntil = Time::Game() + kRests;
@@ -305,7 +305,7 @@ void UserNameBoard::Vanish() {
   panel->SetAlpha(0);
 }
 
-// What a match shows
+// In a match
 
 void UserNameBoard::Restart(std::string_view routine) {
   StopRoutine(routine);
@@ -317,7 +317,7 @@ void UserNameBoard::OnCombo(int num, bool type) {
   const char* beat = type ? "ScoreBeat" : "ScoreBeat2";
   m_Perfect->SetActive(true);
   m_Combo->node->SetActive(true);
-  badgeGrid->node->SetActive(false);  // the number stands in their place
+  badgeGrid->node->SetActive(false);  // the combo takes their place
   m_Combo->SetText(std::to_string(num));
   for (Node* part : {m_Perfect.get(), m_Combo->node})
     if (const auto player = part->Get<ClipPlayer>()) {
@@ -384,7 +384,7 @@ Routine UserNameBoard::UpdataAddExp() {
   addExp->SetActive(false);
 }
 
-// What it hears
+// Events
 
 void UserNameBoard::OnLingwu(Args pars) { SCRIPTED(UserNameBoard, OnLingwu, pars); }
 

@@ -8,8 +8,8 @@
 class Role;
 class RoleData;
 
-// The board that floats over an avatar: nick, VIP level, badges, guild, and in a match combo, expression and
-// experience. The template "Element/UserNameBoard" brings its widgets, a pool makes it, the avatar moves it.
+// Floats over an avatar: nick, VIP level, badges, guild, and in a match combo, expression and experience. The
+// template "Element/UserNameBoard" has its widgets, NameBoards creates it, the avatar moves it.
 class UserNameBoard : public FloatingWords, public Ears {
  public:
   Ref<Label> nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCoupleExp;
@@ -19,8 +19,8 @@ class UserNameBoard : public FloatingWords, public Ears {
   Ref<EffectTarget> guildIconEff;
   Ref<Sprite> m_VipSpr, m_Expression;
   Ref<Panel> panel;
-  Ref<Widget> mark;  // a sign above the own name, which the others leave free
-  Ref<Widget> sign;  // one beside the name, which goes where it goes
+  Ref<Widget> mark;  // a sign above the player's own name; others avoid it
+  Ref<Widget> sign;  // a sign beside the name, which moves along
 
   void SetData(Role* role);
   void UpdateData();
@@ -29,9 +29,9 @@ class UserNameBoard : public FloatingWords, public Ears {
   void UpdatePosition(Vector3 position);
   void UpdateDepth();
   Rect Home() const;                               // of the name, over the head
-  void StandAside(Vector2 from) { aside = from; }  // it belongs there now
-  void Introduce();                                // after a tap on the avatar, or a line of it
-  bool IsAt(Vector2 screenPoint) const;            // the name, as it is seen
+  void StandAside(Vector2 from) { aside = from; }  // offset from `Home`
+  void Introduce();                                // shows the name for some seconds
+  bool IsAt(Vector2 screenPoint) const;            // over the visible name
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);
   void OnCombo(int num, bool type);  // true: classic mode
@@ -40,12 +40,12 @@ class UserNameBoard : public FloatingWords, public Ears {
   void AddExp(int exp, int coupleexp);
   void OnLingwu(Args pars);
   void OnBadge(Args pars);
-  void OnChangeNick(const Bytes& stream);  // the player's own, once the server has agreed
-  // To the player: a partner, a guild mate, somebody followed.
+  void OnChangeNick(const Bytes& stream);  // own nick, once the server has accepted
+  // True for self, partner, guild mates and followed players.
   static bool Matters(std::shared_ptr<RoleData> data);
   Maybe<Role> Owner() const;
-  const Camera* SceneCamera() const { return sceneCamera.get(); }  // that shows the avatar
-  const Camera* BoardCamera() const { return boardCamera.get(); }  // that shows the board
+  const Camera* SceneCamera() const { return sceneCamera.get(); }  // shows the avatar
+  const Camera* BoardCamera() const { return boardCamera.get(); }  // shows the board
 
   Routine HideCombo();
   Routine HideExpression();
@@ -63,7 +63,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   Routine Reveal();
   void Restart(std::string_view routine);
   Handle role;
-  int roleId = 0;  // its object's, under which the pool knows this board
+  int roleId = 0;  // node id of the avatar: key in NameBoards
   Ref<Node> roleNode;
   Ref<Camera> sceneCamera, boardCamera;
   std::vector<Ref<Node>> badges;
@@ -74,7 +74,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   bool ClaimForGuild(const Rect& name, FreePlaces& places);
   void PlacePanel();
   float panelHeight = 0;
-  Vector2 aside{0}, placed{0};  // from over the head: where it belongs, and where it lies
+  Vector2 aside{0}, placed{0};  // offsets from over the head: wanted, and current
   float tie = 0;
   double tieHoldsUntil = 0, isIntroducedUntil = 0, badgesRestUntil = 0;
   bool isExtra = false, showsGuild = false;

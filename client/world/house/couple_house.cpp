@@ -1,4 +1,4 @@
-// Who is at home: coming and going, avatars, walks and seats.
+// Players in a house: arrival, avatars, walks and seats.
 #include "client/model/house/couple_house.hpp"
 
 #include "client/core/helper.hpp"
@@ -44,7 +44,7 @@ Vector3 ToVector(const PositionInfo& place) { return {place.x, place.y, place.z}
 
 }  // namespace
 
-// Its life
+// Lifetime
 
 CoupleHouse::CoupleHouse() { Init(); }
 
@@ -91,7 +91,7 @@ void CoupleHouse::OnLeaveScene() {
   UIManager::OpenWindow("CommunityWindow");
 }
 
-// [seconds away, whether the line is new]. To the server whoever lost the line has left.
+// [seconds offline, is a new connection]. The server removes players who disconnect.
 void CoupleHouse::OnReconnect(Args pars) {
   SCRIPTED(CoupleHouse, OnReconnect, pars);
   if (pars.Get<bool>(1, false)) SetCurrentHouse(nullptr);
@@ -102,7 +102,7 @@ void CoupleHouse::AppReset(Args pars) {
   SetCurrentHouse(nullptr);
 }
 
-// Who is there
+// Players
 
 void CoupleHouse::SetRoleList(std::vector<std::shared_ptr<Slot>> people) {
   m_RoleList = std::move(people);
@@ -143,7 +143,7 @@ void CoupleHouse::ClearRolesAndBaby() {
   for (int index = 0; index < static_cast<int>(kPlaces); ++index) TryRemoveRole(index), TryRemoveBaby(index);
 }
 
-// A couple without a baby sees the way to one instead.
+// Without a baby, the way to get one is shown instead.
 void CoupleHouse::UpdateRole() {
   SCRIPTED(CoupleHouse, UpdateRole);
   if (!enterRoomFinish || BabyManager::Instance().MyBabyInfo().empty()) return;
@@ -152,7 +152,7 @@ void CoupleHouse::UpdateRole() {
   std::vector<Ref<Role>> roles(kPlaces);
   for (std::size_t i = 0; i < std::min(kPlaces, m_RoleList.size()); ++i) {
     auto data = RoleData::GetRoleData(m_RoleList[i]);
-    data->SetMountID(0);  // rides wait outside
+    data->SetMountID(0);  // no rides indoors
     if (Role* known = GetRole(data->ID)) {
       known->UpdateData(data);
       known->player = m_RoleList[i];
@@ -174,11 +174,11 @@ Role* CoupleHouse::MakeRole(const std::shared_ptr<RoleData>& data, const std::sh
       PrefabManager::Load(data->Name, "Avatar/Role", RoleManager::Instance().RoleRoot())->Add<Role>();
   role->SetData(data, false, false);
   Upstairs::ShowChatBubble(role, true);
-  role->player = slot;  // without a name: at home the two know each other
+  role->player = slot;  // no name board: the two know each other
   if (data->ID == Self() && CameraControl::Instance) {
-    // The scene's view is made for the middle of the room, where the avatar stands until now.
+    // Lock before SetPosition: the view is made for the room's middle, where avatars start.
     CameraControl::Instance->Lock(role->Controller());
-    role->Controller()->SetRange(Vector2(0), Vector2(0));  // he may go up to the walls, but not the camera
+    role->Controller()->SetRange(Vector2(0), Vector2(0));  // only the camera stays off the walls
   }
   role->SetPosition(PlaceOf(*slot));
   role->SetDirection(FacingOf(*slot));
@@ -216,12 +216,12 @@ void CoupleHouse::SendCoupleHouseEnterPos(SOCIAL_ROOM_POS pos, int point, Vector
   iswaitingenterposres = true;
 }
 
-// What the server tells
+// Server messages
 
 void CoupleHouse::OnEnterCoupleHouseRes(const Bytes& ms) {
   SCRIPTED(CoupleHouse, OnEnterCoupleHouseRes, ms);
   auto news = Message::Read<CS_PacketBabyInRoomRes>(ms);
-  const auto alive = CurrentHouse;  // until this is through
+  const auto alive = CurrentHouse;  // keeps `this` alive
   const bool isMine = news->usersn == Self();
   if (isMine && !news->inRoom) {
     SetCurrentHouse(nullptr);
@@ -242,7 +242,7 @@ void CoupleHouse::OnWalkRes(const Bytes& ms) {
   if (!role) return;
   if (walk->pos.empty() || walk->pos.size() != walk->dir.size())
     return role->MoveTo(PlaceOf(*walk), FacingOf(*walk), walk->finalstep);
-  role->Controller()->StopMove();  // it begins where the walker has turned round
+  role->Controller()->StopMove();  // replaces the old route
   for (std::size_t i = 0; i < walk->pos.size(); ++i)
     role->MoveTo(ToVector(*walk->pos[i]), ToVector(*walk->dir[i]), walk->finalstep);
 }

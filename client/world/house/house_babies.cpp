@@ -27,7 +27,7 @@ UIWindow* Opened(const char* name) {
   return window && window->IsOpen() ? window : nullptr;
 }
 
-// On the rug, so that none begins inside a parent.
+// On the rug, clear of the parents' places.
 constexpr Vector3 kFirstPlaces[] = {{-0.5f, 0, 0.85f}, {0.1f, 0, 0.85f}};
 
 }  // namespace
@@ -132,7 +132,7 @@ void CoupleHouse::ShowBaby(std::size_t place, const std::shared_ptr<BabyInfo>& i
   if (isCloseUp && data->id != m_CurrentBabyId) baby->Hide(true);
 }
 
-// Out with a parent who is not at home.
+// Removes a baby taken out by a parent.
 void CoupleHouse::LetBabyGo(std::size_t place) {
   if (!m_Babies[place]) return;
   const int id = m_Babies[place]->babyData->id;
@@ -141,11 +141,11 @@ void CoupleHouse::LetBabyGo(std::size_t place) {
   TryRemoveBaby(static_cast<int>(place));
 }
 
-// What the server tells. The manager has heard it before.
+// Server messages, which BabyManager handles first.
 
 void CoupleHouse::OnGetBabyInfo(const Bytes& ms) {
   SCRIPTED(CoupleHouse, OnGetBabyInfo, ms);
-  // The first answer may come behind the scene.
+  // The first answer may come after the scene.
   GetRole(RoleManager::Instance().UID()) ? UpdateBaby() : UpdateRole();
 }
 
@@ -153,14 +153,14 @@ void CoupleHouse::OnBabyAdoptRes(const Bytes& ms) {
   SCRIPTED(CoupleHouse, OnBabyAdoptRes, ms);
   if (!HasSucceeded<CS_PacketBabyAdoptRes>(ms)) return;
   UpdateRole();
-  Tell(MA_RefreshBaby);  // it may have been the partner
+  Tell(MA_RefreshBaby);  // may be the partner's action
 }
 
 void CoupleHouse::OnBabyCallBackRes(const Bytes& ms) {
   SCRIPTED(CoupleHouse, OnBabyCallBackRes, ms);
   if (!HasSucceeded<CS_PacketBabyCallbackRes>(ms)) return;
   UpdateRole();
-  Tell(MA_RefreshBaby);  // it may have been the partner
+  Tell(MA_RefreshBaby);  // may be the partner's action
 }
 
 void CoupleHouse::OnBabyFeedRes(const Bytes& ms) {
@@ -188,7 +188,7 @@ void CoupleHouse::OnBabyRenameRes(const Bytes& ms) {
   Tell(MA_RefreshBaby);
 }
 
-// The growth window shows by itself what the player has done there.
+// BabyGrowthWindow shows the player's own evolutions itself.
 void CoupleHouse::OnBabyEvolUpRes(const Bytes& ms) {
   SCRIPTED(CoupleHouse, OnBabyEvolUpRes, ms);
   auto answer = Message::Read<CS_PacketBabyEvolRes>(ms);

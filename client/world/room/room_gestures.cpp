@@ -1,4 +1,4 @@
-// What the avatars of a room do on request: alone, at a spot, and in pairs.
+// Gestures of a room's avatars: alone, at a spot, and in pairs.
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
@@ -8,7 +8,7 @@
 using namespace Qm;
 
 namespace {
-// The player's own gestures have been shown already, and a round shows none.
+// False for own gestures, already shown, and during a round.
 bool IsNews(int usersn) { return !Room::IsGaming() && usersn != RoleManager::Instance().UID(); }
 }  // namespace
 
@@ -31,7 +31,7 @@ void Room::OnRoomAction(const Bytes& ms) {
   if (role && !role->Controller()->mMoving) role->TakeActionOnPos(notice->op);
 }
 
-// In pairs. The two clips are made for one place, so the giver steps to where the receiver stands.
+// In pairs. Both clips are made for one place, so the giver moves to the receiver's.
 
 void Room::playInteractAnim(int itemCode, int sourcesn, int targetsn) {
   SCRIPTED(Room, playInteractAnim, itemCode, sourcesn, targetsn);
@@ -41,8 +41,7 @@ void Room::SetInteractivePos(Role* sc, Role* tg) {
   SCRIPTED(Room, SetInteractivePos, sc, tg);
   if (!sc || !tg) return;
   for (Role* role : {sc, tg}) {
-    if (!role->frozen())
-      role->Frozen(0);  // a second time would take the first interaction for its own motion
+    if (!role->frozen()) role->Frozen(0);  // twice would save the interaction's clip as its motion
     rolePos[role->Id()].push_back(role->GetPosition());
     roleAngles[role->Id()].push_back(role->GetRotation());
   }
@@ -51,8 +50,8 @@ void Room::SetInteractivePos(Role* sc, Role* tg) {
   sc->setRotation(Vector3(0));
 }
 
-// Back to where it stood before the first of its interactions, however many have overlapped, unless its
-// player has been given another place meanwhile.
+// Returns the avatar to its place before the first of overlapping interactions, unless its player was given
+// another one.
 void Room::RecoverRolePos(Role* role) {
   SCRIPTED(Room, RecoverRolePos, role);
   if (!role || !role->frozen()) return;

@@ -1,4 +1,4 @@
-// Riding along: who has a mount with seats carries others through the room.
+// Passengers: a player whose mount has seats can carry others.
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
@@ -21,7 +21,7 @@ bool Refuse(int text) {
   return false;
 }
 
-// Who has said no is left in peace for a while.
+// False for a while after a refusal.
 bool MayAskAgain(const std::map<int, unsigned>& refusals, int usersn, const char* pauseKey) {
   auto refusal = refusals.find(usersn);
   if (refusal == refusals.end()) return true;
@@ -37,7 +37,7 @@ float Room::GetDistance(int usersn1, int usersn2) {
   SCRIPTED(Room, GetDistance, usersn1, usersn2);
   constexpr float kStepsPerUnit = 5;
   Role *one = GetRole(usersn1), *other = GetRole(usersn2);
-  // In the scene's units: a sitter's own place is counted from his seat.
+  // World positions, since seated avatars have the seat as parent.
   return one && other ? kStepsPerUnit * glm::distance(one->node->Position(), other->node->Position()) : 0;
 }
 

@@ -41,7 +41,7 @@ Maybe<Role> Room::GetMyRole() {
 bool Room::RoleHasWing(int userSn) {
   SCRIPTED(Room, RoleHasWing, userSn);
   Role* role = GetRole(userSn);
-  return role && role->Data()->CanFly();  // a backpack lies on the same place
+  return role && role->Data()->CanFly();  // backpacks use the same slot
 }
 
 std::vector<int> Room::GetShowingRoleIds() {
@@ -57,7 +57,7 @@ Maybe<Role> Room::RoleAt(int index) {
 }
 void Room::SetRoleAt(int index, Role* role) { _roles.at(index) = role; }
 
-// Making and removing them. Who stands where is for the scripts to say.
+// Creating and removing avatars. Scripts decide their places.
 
 void Room::UpdateRoles() { SCRIPTED(Room, UpdateRoles); }
 void Room::RoomWalkRes(const Bytes& ms) { SCRIPTED(Room, RoomWalkRes, ms); }

@@ -41,7 +41,7 @@ bool Room::PlayerInPos(SOCIAL_ROOM_POS pos, int point) {
   return false;
 }
 
-// What moves
+// Motion
 
 void Room::SendRoomPosSpeedReq() {
   SCRIPTED_STATIC(Room, SendRoomPosSpeedReq);
@@ -62,7 +62,7 @@ void Room::OnRoomPosSpeedRes(const Bytes& ms) {
     carousel->SetSpeed({}, answer->carousel->speed);
   }
   for (int swing = 0; swing < std::min<int>(kSwings, std::ssize(answer->cycles)); ++swing) {
-    currentqiuqianspeed.at(swing) = -1;  // whatever it showed
+    currentqiuqianspeed.at(swing) = -1;  // forces an update
     SwingStartTime.at(swing) = static_cast<float>(Time::Game()) - answer->cycles[swing];
   }
   for (auto& spot : answer->speeds) {
@@ -74,7 +74,7 @@ void Room::OnRoomPosSpeedRes(const Bytes& ms) {
   }
 }
 
-// A swing that moves takes its new speed with its next cycle; one that hangs still, at once.
+// A moving swing changes speed at its next cycle, a resting one at once.
 void Room::SetQiuqianSpeed(int point, int speed) {
   SCRIPTED(Room, SetQiuqianSpeed, point, speed);
   if (point < 0 || point >= kSwings)
@@ -83,7 +83,7 @@ void Room::SetQiuqianSpeed(int point, int speed) {
   if (const int shown = currentqiuqianspeed.at(point); shown > 0 || shown == speed || !Scene) return;
   UpdateQiuQian(point);
   const char* cycles = point == 0 ? "UpdateSwing1" : "UpdateSwing2";
-  Scene->StopRoutine(cycles);  // those of its last ride still run, out of step
+  Scene->StopRoutine(cycles);  // of the last ride, out of phase
   Scene->StartRoutine(cycles);
 }
 
@@ -94,7 +94,7 @@ void Room::UpdateQiuqianPlayers(int id) {
     if (Slot* slot = Occupied(i); slot && slot->pos == POS_SWING && slot->point >= 0 && slot->point / 2 == id)
       riders[slot->point % 2] = GetRole(slot->baseinfo->usersn);
   for (Role*& rider : riders)
-    if (rider && rider->Controller()->mMoving) rider = nullptr;  // still on his way there
+    if (rider && rider->Controller()->mMoving) rider = nullptr;  // still walking there
   const int clip = currentqiuqianspeed.at(id) + 1;
   const float phase = static_cast<float>(Time::Game()) - SwingStartTime.at(id);
   auto play = [&](Role* rider, const char* name) {

@@ -33,7 +33,7 @@ void Viewport::LateUpdate() {
 }
 
 bool Viewport::IsCovered(const Rect& area) const {
-  // Effects pass, and a couple's name stands at its feet.
+  // Ignored: brief effects, and the name below a couple.
   static const std::set<std::string> beside{"EffectWindow", "CoupleNameWindow"};
   auto windowOf = [this](const Node* part) {
     while (part && part->Parent() != sourceCamera->node) part = part->Parent();
@@ -48,7 +48,7 @@ bool Viewport::IsCovered(const Rect& area) const {
          });
 }
 
-// Nobody stands there with closed eyes, because she blinked just then.
+// Restarts the blinking, so that the still picture has open eyes.
 template <class Figure>
 static void OpenEyes(const Node& shown) {
   for (auto* figure : shown.AllInChildren<Figure>()) figure->StopExpression(), figure->PlayExpression();
@@ -64,9 +64,9 @@ void Viewport::DropPicture() {
   still = nullptr;
 }
 
-// Anew when it has come later than what covers it, or changes its clothes meanwhile.
+// Takes a still picture, and again whenever the model's meshes change.
 void Viewport::KeepPicture(const Camera& shown) {
-  constexpr int kInFront = 100;  // of the window's own widgets
+  constexpr int kInFront = 100;  // above the window's widgets
   std::vector<const Mesh*> meshes;
   for (auto* part : node->AllInChildren<Renderer>())
     if (part->IsActive() && part->Shape()) meshes.push_back(part->Shape()->get());
@@ -98,7 +98,7 @@ Camera* AvatarCameras::AddCamera(Camera* sourceCamera, Node* topleft, Node* bott
   viewport->sourceCamera = sourceCamera;
   viewport->topLeft = topleft;
   viewport->bottomRight = bottomright;
-  viewport->LateUpdate();  // what opens late in a frame is drawn in it, too
+  viewport->LateUpdate();  // sets the viewport before this frame is drawn
   auto* camera = item->Need<Camera>();
   cameras.insert(camera->Id());
   if (m_CameraGrid) m_CameraGrid->Reposition();
@@ -108,7 +108,7 @@ Camera* AvatarCameras::AddCamera(Camera* sourceCamera, Node* topleft, Node* bott
 void AvatarCameras::DelCamera(Camera* camera) {
   SCRIPTED(AvatarCameras, DelCamera, camera);
   cameras.erase(camera->Id());
-  camera->node->SetActive(false);  // at once, or a figure that is still on its way would come
+  camera->node->SetActive(false);  // at once, so that a model still loading is not shown
   Destroy(camera->node);
 }
 

@@ -5,9 +5,9 @@
 #include "engine/graphics/renderer.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Keeps its camera's picture in the rectangle between two objects of a window, as the window's camera sees
-// them. It draws over all windows: as long as one that lies above its own draws into the rectangle, the
-// camera draws nothing, and its last picture stands there, below that window.
+// Fits its camera's viewport to the rectangle between two objects of a window. The camera draws over all
+// windows, so while a higher window covers the rectangle, it pauses and a still picture replaces it, below
+// that window.
 class Viewport : public Component {
  public:
   Ref<Camera> sourceCamera;
@@ -19,17 +19,17 @@ class Viewport : public Component {
   bool IsCovered(const Rect& area) const;
   void KeepPicture(const Camera& shown);
   void DropPicture();
-  int covered = 0;  // id of the camera while its picture stands there
+  int covered = 0;  // id of the camera while it is paused
   Ref<Node> still;
-  std::vector<const Mesh*> kept;  // that it shows
+  std::vector<const Mesh*> kept;  // in `still`
 };
 
-// Cameras that show a live 3D model in a rectangle of a window. The window builds the model below the camera
-// that it gets, and gives the camera back when it closes.
+// Cameras that show a live 3D model in a rectangle of a window. The window puts the model under its camera,
+// and returns the camera when it closes.
 class AvatarCameras : public LuaBehaviour {
  public:
   static inline Ref<AvatarCameras> Instance;
-  Ref<Node> m_CameraItem;  // the template of one
+  Ref<Node> m_CameraItem;  // camera template
   Ref<Grid> m_CameraGrid;
   Camera* AddCamera(Camera* sourceCamera, Node* topleft, Node* bottomright);
   void DelCamera(Camera* camera);
@@ -54,7 +54,7 @@ class ThreeDUI : public LuaBehaviour {
   std::map<std::string, Ref<Node>> items;
 };
 
-// Grows on screens that are narrower than 3:2.
+// Scales up on screens narrower than 3:2.
 class ThreeDUIObject : public LuaBehaviour {
  public:
   void OnEnable() override;

@@ -34,8 +34,7 @@ Vector3 BuildingNameBoard::Home() const {
                                                        NameBoardController::Instance->BoardCamera()));
 }
 
-// It is to be pressed, and stays where it is. A building in the middle of the picture has its sign before
-// others from the edge lean in.
+// Signs come before names, as they are buttons; those near the middle of the screen come first.
 float BuildingNameBoard::Rank(Vector3) {
   constexpr float kBeforeNames = 0.9f;
   return kSigns + kBeforeNames * Clamp01(2 * std::abs(Home().x) / InterfaceRoot::Size().x);
@@ -46,7 +45,7 @@ void BuildingNameBoard::FindPlace(FreePlaces& places) {
   const Vector2 size = board->LocalSize();
   Vector3 at = Home();
   const Rect wish{at.x - size.x / 2, at.y - size.y / 2, size.x, size.y};
-  // Found anew each time: where it lay before, when a tip passed by, may be another sign's only place.
+  // Ignores the previous place, which may be the only one left for another sign.
   way = places.WayFor(wish, kFarthest, std::nullopt);
   if (!way) return Vanish();
   places.Take(FreePlaces::Moved(wish, *way));

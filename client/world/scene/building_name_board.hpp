@@ -10,7 +10,7 @@ class BuildingNameBoard : public FloatingWords {
   Ref<Label> label, labelgray;  // open; locked, with a sprite inside it
   Ref<Node> normalbg, specbg;
   UINames action{};  // the window that the building opens
-  Ref<Node> mark;    // in the scene: it hangs over this
+  Ref<Node> mark;    // in the scene, below the sign
   void SetData(std::string name, UINames ui, bool isvalid);
 
   void Wake() override;
@@ -24,7 +24,7 @@ class BuildingNameBoard : public FloatingWords {
   Routine ShowLock();
 };
 
-// A simple label that can be tapped.
+// A label that can be tapped.
 class NameBoard : public LuaBehaviour {
  public:
   Ref<Label> label;

@@ -22,7 +22,7 @@ FIELDS(CameraAnimationManager, FilePath);
 namespace {
 
 constexpr float kMoveSpeed = 1;                   // units a second
-constexpr float kTurnSpeed = 10;                  // degrees a second for each unit of the stick
+constexpr float kTurnSpeed = 10;                  // degrees a second per unit of the stick
 constexpr float kSteepest = 45;                   // degrees, looking down
 constexpr float kNearest = 0.75f, kFarthest = 3;  // from the avatar
 constexpr float kSocialDistance = 2;
@@ -63,7 +63,7 @@ void CameraControl::Update() {
   node->SetLocalPosition(place);
 }
 
-// Returns how far the view lags behind an avatar that has just sat down or got up, which takes no time.
+// Returns the view's lag behind an avatar that has just jumped to or from a seat: smooths the jump.
 Vector3 CameraControl::Lag(const Vector3& figure) {
   constexpr float kSeconds = 0.3f, kFastestWalk = 1.5f, kLeastLeap = 0.1f, kFarthestSeat = 3;
   auto left = [&] {
@@ -88,7 +88,7 @@ void CameraControl::Follow() {
   if (IsSwimming()) figure.y += 0.5f;
   const float share = SightLines::Instance ? SightLines::Instance->CameraShare(figure, figure - offset) : 1;
   Vector3 place = figure - offset * share - Lag(figure);
-  if (CoupleHouse::CurrentHouse) {  // whose seats lie near the walls
+  if (CoupleHouse::CurrentHouse) {  // its seats are near the walls
     place.x = std::clamp(place.x, rangeX.x, std::max(rangeX.x, rangeX.y));
     place.z = std::clamp(place.z, rangeZ.x, std::max(rangeZ.x, rangeZ.y));
   }
@@ -99,7 +99,7 @@ void CameraControl::Follow() {
   if (rotation != node->Rotation()) node->SetRotation(rotation);
 }
 
-// What scenes hand over
+// Scene setup
 
 CameraControl::View CameraControl::ViewOf(Node* place, float fieldOfView) const {
   return {fieldOfView, place->Position(), node->LocalScale(), place->Rotation()};
@@ -153,7 +153,7 @@ void CameraControl::EnableRotate(bool enable) {
   canRotate = enable;
 }
 
-// Whom it follows
+// Following
 
 void CameraControl::Lock(RoleController* role) {
   SCRIPTED(CameraControl, Lock, role);
@@ -213,7 +213,7 @@ void CameraControl::OnRotateCamera(Args pars) {
 
 void CameraControl::OnScaleCamera(Args pars) {
   SCRIPTED(CameraControl, OnScaleCamera, pars);
-  // Where the scene's own view stands further off, it can be had again.
+  // Allows the distance of the scene's own view, if that is larger.
   const float farthest = std::max(kFarthest, target ? boardDistance + RadiusOf(*target) : 0);
   offset =
       Normalized(offset) * std::clamp(glm::length(offset) - pars.Get<float>(0) / 100, kNearest, farthest);
@@ -266,7 +266,7 @@ void CameraControl::LoadClips(std::string_view suffix) {
   SetRuntimeAnimatorController(
       Assets::Load<AnimationController>(CameraAnimationManager::FilePath + scene + std::string(suffix)));
   node->SetActive(false);
-  node->SetActive(true);  // it starts afresh
+  node->SetActive(true);  // restarts it
 }
 
 Routine CameraControl::PlayClips(bool playStart, std::string openingClip, int firstRandom) {
@@ -331,7 +331,7 @@ Routine CameraControl::EndClips() {
   RemoveAnimation();
 }
 
-// The fixed view. During a team's opening it is only noted; StartTeam then applies it.
+// The fixed view. During a team's opening it is deferred to StartTeam.
 
 void CameraControl::FixCamera() {
   SCRIPTED(CameraControl, FixCamera);

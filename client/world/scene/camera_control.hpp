@@ -21,14 +21,14 @@ class CameraControl : public LuaBehaviour, public Ears {
 
   // From the scene
   void UpdateSceneData(std::string scene);
-  void SetTransform(Node* trans, float field, bool overlook);  // a template camera, which ends
+  void SetTransform(Node* trans, float field, bool overlook);  // copies and destroys `trans`
   void SetFixTransform(Node* trans, float field);
   void SetRange(Vector2 rangeX, Vector2 rangeZ);
   void SetCameraMoveLimit(float maxX, float miniX, float maxZ, float miniZ);
   void EnableRotate(bool enable);
 
-  void Lock(RoleController* target);              // none unlocks
-  void ViewFrom(Vector3 angles, float distance);  // at whom it follows
+  void Lock(RoleController* target);              // null unlocks
+  void ViewFrom(Vector3 angles, float distance);  // at the target
   void Reset();                                   // the scene's starting pose
   void SetSpecialCamera(Vector3 pos);             // moves smoothly to a point of interest
   void CancelSpecialCamera();
@@ -44,7 +44,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   void PlayLadderBeginning();
   void PlayEnding();
   void FixCamera();
-  std::optional<Vector3> HeldAt() const;  // where the fixed view stands, while it is shown
+  std::optional<Vector3> HeldAt() const;  // position of the fixed view, while shown
   void CancelFixCamera();
   void CancelFixCameraTeam();
   void RemoveAnimation();
@@ -61,7 +61,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   void Update() override;
 
  private:
-  struct View {  // a pose that a scene gave
+  struct View {  // a pose set by a scene
     float fieldOfView = 45;
     Vector3 position{0}, scale{1};
     Quaternion rotation{1, 0, 0, 0};
@@ -82,18 +82,18 @@ class CameraControl : public LuaBehaviour, public Ears {
   Vector3 offset{0};                                   // from the camera to the avatar
   Quaternion rotation{1, 0, 0, 0};                     // while it follows
   std::optional<Vector3> followed;                     // position of the avatar in the last frame
-  Vector3 leap{0};                                     // of the avatar, with what was left of the one before
+  Vector3 leap{0};                                     // jump of the avatar, plus the rest of the last one
   float sinceLeap = 0;                                 // seconds since `leap`
   std::vector<Ref<Component>> attached;                // copies of the scene's own camera components
   Vector2 rangeX{0}, rangeZ{0}, limitX{0}, limitZ{0};  // for following; for free movement
   Vector2 moving{0};
-  float boardDistance = 0;  // at which name boards have their own size
+  float boardDistance = 0;  // at which name boards have scale 1
   std::string scene;
   View origin, fixed;
   bool hasClips = false, isFixed = false, isOpening = false, isSpecial = false, canRotate = false;
 };
 
-// When the scripts want to know how long the camera clips of a scene last.
+// Lengths of the scenes' camera clips, for scripts.
 class CameraAnimationManager : public Singleton<CameraAnimationManager> {
  public:
   static inline const std::string FilePath = "Motion/cam/";

@@ -38,7 +38,7 @@ void CommunityFunctionTR::Wake() {
     if (button) button->onClick.Add({this, handler});
 }
 
-// A new sign-in learns from the answer whether she has paid before.
+// After sign-in, only the answer tells if the player has paid.
 void CommunityFunctionTR::Start() {
   ShowCharge();
   Listen<Qm::CS_PacketRechargeInfoRes>([this](const Bytes&) { ShowCharge(); });

@@ -4,13 +4,13 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Stands in the community scene.
+// Resets volumes on entering.
 class Community : public LuaBehaviour {
  public:
   void OnEnable() override;
 };
 
-class CommunityBottomWindow : public UIWindow {};  // the scripts'
+class CommunityBottomWindow : public UIWindow {};  // in Lua
 
 // The shortcuts at the upper right of the community: payment, VIP, daily sign-in, events, draw.
 class CommunityFunctionTR : public LuaBehaviour, public Ears {

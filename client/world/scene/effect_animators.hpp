@@ -1,14 +1,14 @@
 #pragma once
-// Small components that keep effects and stages moving. Their settings come with their objects.
+// Small components that animate effects and stages. Their settings come with their objects.
 #include "client/core/lua_behaviour.hpp"
 #include "engine/graphics/renderer.hpp"
 
-// Tints its object's material, tiles and scrolls its picture, and may end the object after a while.
+// Tints its node's material, tiles and scrolls the texture, and may destroy the node after `life`.
 class VexaMaterial : public Component {
  public:
-  float life = 0;  // seconds; 0: without end
+  float life = 0;  // seconds; 0: forever
   Color _TintColor{0.5f, 0.5f, 0.5f, 0.5f};
-  Curve alphaCurve{{{0, 1}, {2, 1}}};  // over the game's clock
+  Curve alphaCurve{{{0, 1}, {2, 1}}};  // over game time
   Vector2 UVTile{1}, UVSpeed{0};
   Ref<Renderer> myRender;
   Ref<Node> myTransform;
@@ -18,7 +18,7 @@ class VexaMaterial : public Component {
   void Update() override;
 };
 
-// Lays a spot of light where the ray from a lamp through its target meets something.
+// Puts a spot of light where the ray from a lamp through its target hits something.
 class LightProjector : public Component {
  public:
   Ref<Node> m_Pfb, m_From, m_To;  // the spot, the lamp, the target
@@ -29,14 +29,14 @@ class LightProjector : public Component {
   void Update() override;
 };
 
-// Scrolls its object's picture while a camera sees it.
+// Scrolls its node's texture while a camera sees it.
 class ScrollingPicture : public Component {
  public:
   void Update() override;
   void OnVisible(bool visible) override { SetEnabled(visible); }
 
  private:
-  virtual Vector2 Speed() const = 0;  // pictures a second
+  virtual Vector2 Speed() const = 0;  // textures a second
 };
 
 class uv_donghua : public ScrollingPicture {
@@ -55,7 +55,7 @@ class uv_donghua1 : public ScrollingPicture {
   Vector2 Speed() const override { return {Offsetx, Offsety}; }
 };
 
-// Keeps shaders at hand for the whole run: scripts find a material of each under the shader's name.
+// Keeps a material for each shader during the whole run; scripts find it by the shader's name.
 class RetainShader : public LuaBehaviour {
  public:
   std::vector<std::string> shaders;

@@ -1,15 +1,15 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// Owns one visual effect, loaded by its id below the component's own object, and shows it for a while, later,
-// or until it is hidden. Of several wishes the newest holds.
+// Owns one visual effect, loaded by id below the component's node. Shows it for some time, after a delay, or
+// until it is hidden; the latest call wins.
 class EffectTarget : public LuaBehaviour {
  public:
   int m_EffectId = 0;  // below 1: none
   Vector3 m_AdjustPos{0};
   bool m_AwakeShow = true;
 
-  void ShowEffect(float time);                    // from its beginning; without end when time is 0
+  void ShowEffect(float time);                    // from the start; forever if `time` is 0
   void ShowEffectDelay(float delay, float time);  // hidden until then
   void ShowEffectNoParam();
   void HideEffect();

@@ -7,9 +7,9 @@ CLASS(WordCover, Component);
 
 namespace {
 
-constexpr float kApart = 3;       // between neighbours; with more, a narrow window lacks room for a sign
-constexpr float kCalm = 4;        // the first choice needs so much room around it, or names would flicker
-constexpr float kUpwards = 0.7f;  // of the effort: a name above its place is still over the head
+constexpr float kApart = 3;       // gap between words; larger ones crowd out signs in narrow windows
+constexpr float kCalm = 4;        // free margin that a new place needs, so that names do not flicker
+constexpr float kUpwards = 0.7f;  // weight of moving up: there a name is still over the head
 
 Rect Grown(const Rect& rect, float by) {
   return {rect.x - by, rect.y - by, rect.width + 2 * by, rect.height + 2 * by};
@@ -63,7 +63,7 @@ bool FreePlaces::Claim(const Rect& place, bool again, std::size_t others) {
 
 std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std::optional<Vector2> last) {
   constexpr Vector2 kStays(0);
-  constexpr float kNear = 16, kBetter = 8;  // to move again must be worth it
+  constexpr float kNear = 16, kBetter = 8;  // move only for a clear gain
   if (IsFree(last == kStays ? wish : Grown(wish, kCalm))) return kStays;
   std::optional<Vector2> best;
   if (last && IsFree(Moved(wish, *last)) && !IsKeptClear(Moved(wish, *last))) {
@@ -71,7 +71,7 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
     best = last, farthest = Effort(*last) - kBetter;
   }
 
-  // The nearest free place touches the edge, or what is in the way.
+  // The nearest free place touches the edge or a taken one.
   const Rect reach = Grown(wish, farthest / kUpwards);
   if (!Meet(reach, edge)) return best;
   near.clear();

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kNotFetched = 812000;
 constexpr float kTipSeconds = 2;
-constexpr double kPatience = 1;  // seconds of fetching, after which there is a way back
+constexpr double kPatience = 1;  // seconds of downloading until a way back is offered
 
 void Show(float progress, bool hasWayBack) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_Refresh, {progress, hasWayBack});
@@ -25,7 +25,7 @@ void Show(float progress, bool hasWayBack) {
 }  // namespace
 
 void LoadTemp::Start() {
-  World::Keep(node);  // the scene that it loads ends this one
+  World::Keep(node);  // survives the change of scenes
   underWay = this;
   Load();
 }
@@ -68,7 +68,7 @@ void LoadTemp::TurnBack() {
   isFetching = false;
   ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_RESET);
   auto& scenes = SceneManager::Instance();
-  if (scene != scenes.Current()) return;  // who has led here leads back
+  if (scene != scenes.Current()) return;  // a listener has led back
   scenes.ChangeScene("Community", [] { Qm::UIManager::OpenWindow("CommunityWindow"); }, 1);
 }
 

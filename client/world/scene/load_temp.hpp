@@ -1,20 +1,20 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// Stands in the small scene between two others: loads the next one step by step and tells the loading screen
-// how far it has come. When another one is wanted by then, that is loaded in its place. One that cannot be
-// had is reported (MH_Loading, MA_RESET), so that who has led there lets go of it, and leads back.
+// In the small scene between two others: loads the next scene asynchronously and reports its progress to the
+// loading screen. If another scene is requested meanwhile, loads that instead. On failure it raises
+// (MH_Loading, MA_RESET), for the caller of the change to clean up and lead back.
 class LoadTemp : public LuaBehaviour {
  public:
   static bool IsUnderWay() { return underWay && !underWay->finished; }
-  static void GiveUp();  // the player does not want to wait for what is being fetched
+  static void GiveUp();  // the player cancels a download
   void Start() override;
   void Update() override;
   void OnDestroy() override;
 
  private:
   Routine Leave();
-  void Load();  // fetches first what the package lacks of it
+  void Load();  // downloads missing files first
   void Fetched(bool isHere);
   void Fail();
   void TurnBack();

@@ -19,7 +19,7 @@ FIELDS(CommunityOverlook, transforms, near, far);
 
 namespace {
 constexpr float kCoasting = 0.9f, kRest = 1;
-constexpr float kCoastStep = 0.016666668f;  // it goes on as fast as it went in a 60th of a second
+constexpr float kCoastStep = 0.016666668f;  // seconds; `lastSpeed` is per 60th of a second
 }  // namespace
 
 void Overlook::Wake() {
@@ -35,7 +35,7 @@ void Overlook::Start() {
 }
 void Overlook::ServerTimerAcount() { SCRIPTED(Overlook, ServerTimerAcount); }
 
-// Fingers
+// Input
 
 void Overlook::Drag(Vector2 delta) {
   SCRIPTED(Overlook, Drag, delta);
@@ -48,7 +48,7 @@ void Overlook::Drag(Vector2 delta) {
 void Overlook::OnPress(bool isPressed) {
   SCRIPTED(Overlook, OnPress, isPressed);
   dragfinish = !isPressed;
-  if (isPressed) lastSpeed = Vector2(0);  // else what it has stopped would go on when it lifts
+  if (isPressed) lastSpeed = Vector2(0);  // a touch stops the coasting for good
 }
 void Overlook::Update() {
   constexpr float kSpeedOfNotch = -4;
@@ -68,7 +68,7 @@ void Overlook::FixedUpdate() {
 void Overlook::Moved() { ClientMsgDispatcher::Instance().Dispatch(MH_Building, MA_Refresh, {}); }
 
 bool Overlook::Pan(float way) {
-  constexpr float kTurns = 5;  // degrees for each unit
+  constexpr float kTurns = 5;  // degrees per unit
   const Vector3 at = node->Position();
   if (!(way > 0 && at.x < place->right) && !(way < 0 && at.x > place->left)) return false;
   way = way > 0 ? std::min(way, place->right - at.x) : std::max(way, place->left - at.x);
@@ -81,7 +81,7 @@ Routine Overlook::Sweep() {
   SCRIPTED_ROUTINE(Overlook, Sweep);
   constexpr float kFastest = 5, kEases = 2, kSlowest = 0.3f, kClose = 0.05f;  // units and seconds
   if (!place) co_return;
-  const auto isHers = [this] { return !place || !isSweeping; };  // she moves it, or is elsewhere
+  const auto isHers = [this] { return !place || !isSweeping; };  // moved by hand, or scene left
   const auto stands = [] {
     const Role* me = RoleManager::Instance().Self();
     return me ? me->node->Position() : Vector3(0);
@@ -97,8 +97,8 @@ Routine Overlook::Sweep() {
       Moved();
       co_await NextFrame();
     }
-  // A tap has ended it: behind the next window it goes back to where she stands, unless she has walked to
-  // what it shows.
+  // After a tap ended it: returns to the player unseen, behind the next window, unless she has walked
+  // meanwhile.
   while (!isHers() && !Cover::Hides(*node->Need<Camera>())) co_await NextFrame();
   if (!isHers() && stands() == stood) Pan(home - node->Position().x);
   isSweeping = false;
@@ -127,7 +127,7 @@ void Overlook::CamAction(Vector2 delta) {
 
 void Overlook::Enter(const CamParam& parameters) {
   isSweeping = false;
-  lastSpeed = Vector2(0);  // what a finger has set in motion elsewhere ends there
+  lastSpeed = Vector2(0);  // no coasting into another place
   place = parameters;
   node->SetPosition(parameters.initpos);
   node->SetAngles(parameters.initrota);
@@ -138,7 +138,7 @@ void Overlook::EnterWorld() {
   if (Instance) Instance->Enter(CamParam());
 }
 
-// On the wedding stages height and pitch stay as the stage's own camera has them.
+// The wedding stages keep the height and pitch of their own camera.
 void Overlook::EnterStage(bool nearIsGreatest, float deltax, float deltay) {
   const auto scene = SceneManager::Instance().CurrentController();
   if (!Instance || !scene) return;

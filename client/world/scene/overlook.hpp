@@ -2,9 +2,8 @@
 #include "engine/graphics/camera.hpp"
 #include "engine/widgets/interface.hpp"
 
-// Looks over a place from above: a finger on the background pans sideways and zooms between a near and a far
-// pose, and the picture coasts on after it. It sits on the main camera; each place has its own limits, some
-// have none.
+// Camera control for views from above: dragging the background pans sideways and zooms between a near and a
+// far pose, then coasts. Sits on the main camera; limits depend on the place, and some places disable it.
 class Overlook : public Component {
  public:
   struct CamParam {  // the community's, unless a place changes them
@@ -19,7 +18,7 @@ class Overlook : public Component {
   virtual void Drag(Vector2 delta);  // pixels
   void OnPress(bool isPressed) override;
   void ServerTimerAcount();
-  // Once over the whole place, slowly, and back: there is more than one sees. A finger ends it.
+  // Pans once over the whole place and back, to show all of it. A touch ends it.
   Routine Sweep();
 
   static void EnterWorld();

@@ -9,10 +9,10 @@
 CLASS(PersonTap, Object);
 
 namespace {
-// A body is a few balls, one above the other.
+// Bodies are hit-tested as stacked spheres.
 constexpr float kHeights[] = {0.45f, 0.8f, 1.15f}, kRadius = 0.28f;
 
-// Whoever sits hangs on the seat, which is the scene's.
+// Seated avatars are children of the scene's seats.
 std::vector<Role*> OthersInSight() {
   auto& roles = RoleManager::Instance();
   auto others = roles.RoleRoot()->AllInChildren<Role>();
@@ -26,7 +26,7 @@ std::vector<Role*> OthersInSight() {
   return others;
 }
 
-// In a room a tap on the body pushes the swing; at home one lies down beside the other.
+// True for swings and beds: a tap pushes the swing, or lies down beside the player.
 bool IsForTheSeat(const Role& role) {
   using enum Qm::SOCIAL_ROOM_POS;
   const bool sits = role.node->Parent() != RoleManager::Instance().RoleRoot();  // no longer on the way there

@@ -1,12 +1,12 @@
 #pragma once
 #include "engine/graphics/camera.hpp"
 
-// A tap on another player's avatar. People have no colliders, which would stand in the way of walks and
-// cameras: the finger's ray is held against each of them.
+// Detects taps on other players' avatars. These have no colliders, which would block walks and cameras, so
+// the ray is tested against each avatar.
 class PersonTap : public Object {
  public:
-  static int Named(Vector2 finger);  // whose name it has touched: he may stand behind others; 0: nobody's
-  static int Find(const Ray& ray, float nearerThan);  // the nearest one's number; 0: nobody
-  static int On(const Node& seat);                    // who sits there; 0: nobody
-  static bool Offer(int usersn, Vector2 finger);      // the scripts'; false when they let the tap pass
+  static int Named(Vector2 finger);  // the player whose name was tapped, even behind others; 0: none
+  static int Find(const Ray& ray, float nearerThan);  // the nearest player; 0: none
+  static int On(const Node& seat);                    // the player on it; 0: none
+  static bool Offer(int usersn, Vector2 finger);      // in Lua; false if the tap passes on
 };

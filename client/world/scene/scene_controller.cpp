@@ -29,7 +29,7 @@ bool DancesInTeams(const Room* room) {
   return room && room->RoomInfo && room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_NORMAL &&
          room->RoomInfo->teammode >= 1;
 }
-// Between two margins, where it is narrower than the screen that it is shown on.
+// Adds margins at both sides if `photo` is narrower than `screen`.
 std::shared_ptr<Texture> Framed(std::shared_ptr<Texture> photo, const MeshRenderer& screen) {
   constexpr std::array<std::uint8_t, 4> kPlum{0x6a, 0x2f, 0x4c, 0xff};
   if (!screen.mesh) return photo;
@@ -117,7 +117,7 @@ void SceneController::OnDestroy() {
   if (sound && (!m_BgAudio.empty() || localBgMusic)) sound->PlayBackground(1, true, 0);
 }
 
-// What a match changes
+// During matches
 
 void SceneController::SetSceneVisible(bool visible) {
   SCRIPTED(SceneController, SetSceneVisible, visible);
@@ -155,7 +155,7 @@ Routine SceneController::TurnCarousel(float wantedSpeed) {
   while (!node->Find("muma1")) co_await NextFrame();
   // A model's clips start at its root.
   Ref<ClipPlayer> carousel = node->Need("muma1")->GetInParents<ClipPlayer>();
-  double due = Time::Game();  // by the clock, so that it is as fast on every machine
+  double due = Time::Game();  // by the clock, for equal speed on every machine
   for (float speed = carousel->GetSpeed(kClip); speed != wantedSpeed;) {
     speed = speed < wantedSpeed ? std::min(speed + kCarouselStep, wantedSpeed)
                                 : std::max(speed - kCarouselStep, wantedSpeed);
@@ -187,7 +187,7 @@ void SceneController::StartSceneAnim(bool b) {
 void SceneController::UpdateAnchorPhotos() {
   SCRIPTED(SceneController, UpdateAnchorPhotos);
   constexpr const char* kShow = "ShowPhotos";
-  StopRoutine(kShow);  // the list may be another one now
+  StopRoutine(kShow);  // restarts with a new list
   photos.clear();
   if (Room::CurrentRoom() && !Room::CurrentRoom()->anchorPhoto_url.empty()) Run(ShowPhotos(), kShow);
 }
@@ -208,7 +208,7 @@ Routine SceneController::ShowPhotos() {
   }
 }
 
-// Its sound
+// Sound
 
 void SceneController::Mute(bool on) {
   for (auto& source : m_BgAudio)

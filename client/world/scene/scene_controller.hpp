@@ -5,12 +5,12 @@
 #include "engine/graphics/renderer.hpp"
 #include "engine/sound/audio_source.hpp"
 
-// Every game scene carries one. It brings the scene's cameras and their range, the places where avatars
-// stand, and what moves or sounds in the scene.
+// One in every game scene. Holds the scene's cameras and their range, the places of avatars, and the scene's
+// animations and sounds.
 class SceneController : public LuaBehaviour {
  public:
   using Places = std::vector<Ref<Node>>;
-  // From the scene's file. The cameras are templates: their pose goes to the main camera, and they end.
+  // Set in the scene file. The cameras are templates for the main camera's pose, and get destroyed.
   Ref<Camera> sceneCamera, fixCamera, sceneCameraTeam, fixCameraTeam, singCamera, singFixCamera;
   Ref<Node> showTimePosition, showTimePositionTeam;
   Places positions, positionsTeam, positionsTeamStart, positionsTeamShowTime, positionsCouple,
@@ -52,6 +52,6 @@ class SceneController : public LuaBehaviour {
   Routine TurnCarousel(float wantedSpeed);
   Routine ShowPhotos();
   Ref<Camera> followCamera, fixedCamera;
-  bool localBgMusic = false;  // the scene's own takes the place of the playlist
+  bool localBgMusic = false;  // the scene's music replaces the playlist
   std::map<std::size_t, std::shared_ptr<Texture>> photos;
 };

@@ -19,11 +19,11 @@ FIELDS(UnopenBuilding, budingName);
 
 constexpr int kNotOpenYet = 448;
 
-// On a window that shows what belongs to the scene, as bubbles over heads.
+// Marks windows that belong to the scene, such as chat bubbles.
 struct PartOfScene : Component {};
 CLASS(PartOfScene, Component);
 
-// Tips, effects and the finger's own ring pass by: nothing in them takes a touch.
+// True for panels of windows with colliders, so not for tips and effects.
 static bool IsWindows(const Panel& panel) {
   if (SceneInputReceiver::IsScene(panel.node) || panel.node->GetInParents<PartOfScene>()) return false;
   const Node* window = panel.node;

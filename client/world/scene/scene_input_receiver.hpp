@@ -1,15 +1,14 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// The base of things in a scene that can be tapped: the touch layer casts a ray and tells the first that it
-// hits.
+// Base of tappable things in a scene: the touch layer casts a ray and notifies the first one hit.
 class SceneInputReceiver : public LuaBehaviour {
  public:
-  static inline Vector3 lastHit{0};          // where the latest tap met the scene
-  static void Tap(Vector2 screenPoint);      // what lies there is told
-  static bool Hears(Vector2 screenPoint);    // a tap there: no window takes it, nor draws anything there
-  static bool IsScene(const Node* touched);  // what takes its touches, or a sign in it; no window
-  static float Wheel();                      // its notches since the last frame, unless a window has them
+  static inline Vector3 lastHit{0};          // last tapped point of the scene
+  static void Tap(Vector2 screenPoint);      // taps the thing there
+  static bool Hears(Vector2 screenPoint);    // true if no window takes taps or draws there
+  static bool IsScene(const Node* touched);  // true for the touch layer and signs, not windows
+  static float Wheel();                      // notches of the mouse wheel in this frame; 0 over a window
   void OnClick() override;
   void OnDrag(Vector2 dir) override;
   virtual void _OnClick();

@@ -55,7 +55,7 @@ void SceneManager::WaiteFrameEnd(Args pars) {
 void SceneManager::ChangeSceneFinish() {
   SCRIPTED(SceneManager, ChangeSceneFinish);
   startLoad = false;
-  // Whoever has just asked for this very scene has it: loading it anew would take it from under him.
+  // Cancels a pending change to this same scene, which would load it again.
   TimerManager::Instance().DelTimer({this, &SceneManager::WaiteFrameEnd});
   if (CameraControl::Instance) CameraControl::Instance->UpdateSceneData(current);
   EnableMainCamera(true);
@@ -72,7 +72,7 @@ void SceneManager::ChangeSceneFinish() {
   TimerManager::Instance().AddFarmeTimer(1, {this, &SceneManager::waiteCloseLoading});
   if (auto callback = std::exchange(loadCallback, nullptr))
     Guarded("the end of a scene change", [&] { callback(); });
-  if (isCommunity && !startLoad)  // who only passes through is not there
+  if (isCommunity && !startLoad)  // not when changing scenes again
     ClientMsgDispatcher::Instance().Dispatch(MH_WorkLead, MA_WorkLead, {WorkLead::Step::Enter_World});
 }
 

@@ -8,15 +8,15 @@ class SceneAsyncLoader;
 }
 class SceneController;
 
-// Changes from one 3D scene to another, behind the loading screen. The small scene "LoadTemp" comes first;
-// its component loads the wanted one and reports when it is there.
+// Changes from one 3D scene to another, behind the loading screen. First loads the small scene "LoadTemp",
+// whose component loads the wanted one and reports the end.
 class SceneManager : public Singleton<SceneManager> {
  public:
   bool startLoad = false;  // from ChangeScene to ChangeSceneFinish
   Held<Common::SceneAsyncLoader> Loader;
 
-  // `loadingbg` chooses the picture of the loading screen. A change that comes during another takes its
-  // place, and the first one's callback never runs.
+  // `loadingbg` selects the picture of the loading screen. A change during another one replaces it, and the
+  // first callback never runs.
   void ChangeScene(std::string sceneName, MethodCallback1 callBack = nullptr, int loadingbg = 0);
   void ChangeSceneFinish();
   void waiteCloseLoadingNow();

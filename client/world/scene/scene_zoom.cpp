@@ -2,21 +2,20 @@
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "engine/widgets/interface.hpp"
 
-// Two fingers on a room, or the wheel over it, bring its camera nearer and take it away. It sits on the
-// scene's root.
+// Zooms a room's camera by pinching or the mouse wheel. Sits on the scene's root.
 class SceneZoom : public Component {
  public:
   void Update() override;
 
  private:
-  float spread = 0;  // of the two fingers, in layout units; 0 without them
+  float spread = 0;  // distance of the two fingers, layout units; 0: none
 };
 
 CLASS(SceneZoom, Component);
 
 namespace {
 
-// While two hold the scene, neither taps it.
+// With two fingers down, neither can tap.
 float SpreadOfFingers() {
   std::vector<InterfaceTouch*> fingers;
   for (auto& touch : Input::Touches()) {
@@ -31,7 +30,7 @@ float SpreadOfFingers() {
 }  // namespace
 
 void SceneZoom::Update() {
-  constexpr float kNotch = 25;  // of the wheel, as so many units between the fingers
+  constexpr float kNotch = 25;  // layout units of pinching per wheel notch
   const float before = std::exchange(spread, SpreadOfFingers());
   const float way = (before > 0 && spread > 0 ? spread - before : 0) + kNotch * SceneInputReceiver::Wheel();
   if (way != 0) ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_ScaleCamera, {way});

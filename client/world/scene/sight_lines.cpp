@@ -10,11 +10,11 @@ METHODS(SightLines, FreeShare);
 namespace {
 
 constexpr float kCell = 0.5f;
-constexpr int kSide = 128;                           // cells; beyond it they are the first ones again
+constexpr int kSide = 128;                           // cells; larger coordinates wrap around
 constexpr float kLowest = 0.4f, kHighest = 3;        // the heights between a figure and its camera
-constexpr float kClearance = 0.2f, kNearest = 0.9f;  // from what is in the way; from the figure
+constexpr float kClearance = 0.2f, kNearest = 0.9f;  // from obstacles; from the figure
 const Vector3 kEyes(0, 0.25f, 0);                    // above a figure's middle
-constexpr float kPasses = 0.15f;                     // seconds behind a post that she walks by
+constexpr float kPasses = 0.15f;                     // seconds hidden that are ignored
 constexpr float kComesIn = 12, kGoesOut = 2.5f;      // shares of the rest of the way, a second
 
 template <class Visit>
@@ -25,7 +25,7 @@ void ForCells(const Vector3& low, const Vector3& high, Visit visit) {
       visit(static_cast<std::size_t>(x & (kSide - 1)) * kSide + static_cast<std::size_t>(z & (kSide - 1)));
 }
 
-// As a share of the way; 1 when the line misses it.
+// Share of `way` to the triangle; 1 if it misses.
 float Meet(const std::array<Vector3, 3>& corners, const Vector3& from, const Vector3& way) {
   const Vector3 side = corners[1] - corners[0], other = corners[2] - corners[0], off = from - corners[0];
   const Vector3 p = glm::cross(way, other), q = glm::cross(off, side);
@@ -66,7 +66,7 @@ float SightLines::FreeShare(const Vector3& from, const Vector3& to) const {
 
 float SightLines::CameraShare(const Vector3& figure, const Vector3& camera) {
   const float length = glm::distance(figure, camera);
-  // Whoever shows an arm alone beside a wall is hidden, and so is who has a sunshade before her eyes.
+  // A figure counts as hidden if its middle or its eyes are covered.
   const float free = std::min(FreeShare(figure, camera), FreeShare(figure + kEyes, camera));
   hiddenFor = free < 1 ? hiddenFor + Time::Frame() : 0;
   const float wanted =

@@ -1,15 +1,15 @@
 #pragma once
 #include "engine/objects/component.hpp"
 
-// Knows what stands in a place, so that the following camera can come in front of whatever would hide the
-// player. It sits on the scene's root; a scene without one has nothing in the way.
+// Keeps the following camera in front of obstacles that would hide the player. Sits on the scene's root;
+// scenes without obstacles have none.
 class SightLines : public Component {
  public:
   static inline Ref<SightLines> Instance;
 
-  // The share of the way from a figure to its camera that the camera keeps in this frame.
+  // Returns the camera's distance in this frame, as a share of the wanted one.
   float CameraShare(const Vector3& figure, const Vector3& camera);
-  float FreeShare(const Vector3& from, const Vector3& to) const;  // of the line, up to the first thing on it
+  float FreeShare(const Vector3& from, const Vector3& to) const;  // of the line, up to the first obstacle
 
   void Wake() override;
 
@@ -21,7 +21,7 @@ class SightLines : public Component {
     std::uint32_t triangle, next;
   };
   std::vector<Triangle> triangles;
-  std::vector<std::uint32_t> cells;  // of the ground: the first link to what stands above each, or 0
+  std::vector<std::uint32_t> cells;  // of the ground: first index in `links` for each, or 0
   std::vector<Link> links;
   float share = 1, hiddenFor = 0;  // seconds
 };

@@ -108,7 +108,7 @@ void Stick::OnPress(bool pressed) {
       MoveCenter(point);
     return;
   }
-  // What this stick began ends with it, also when steering has been blocked since.
+  // Always end what this stick began, even if steering has been blocked since.
   Role* walker = mRole.get();
   if (walker && (isMoving || !IsBlocked()))
     walker->EndMoving();

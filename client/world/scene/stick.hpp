@@ -4,8 +4,8 @@
 
 class Role;
 
-// What both sticks share: parts that show while a finger holds them, a knob, and a centre that moves under
-// the finger when it comes down too far away. Places are layout units from where the stick started.
+// Base of both sticks: parts shown while touched, a knob, and a centre that moves under the finger if it
+// comes down too far away. Positions are layout units from the stick's start.
 class StickBase : public LuaBehaviour, public TakesDrags {
  public:
   float distance = 60;  // of the knob from the centre
@@ -30,7 +30,7 @@ class StickBase : public LuaBehaviour, public TakesDrags {
 // Walks an avatar; without one it pans the camera.
 class Stick : public StickBase {
  public:
-  bool AlwaysShow = false;  // also while nobody holds it
+  bool AlwaysShow = false;  // also while not touched
   Ref<Role> mRole;
 
   void OnPress(bool pressed) override;

@@ -1,14 +1,14 @@
 #pragma once
 #include "engine/objects/component.hpp"
 
-// Scenery that moves by itself: it swings or drifts to and fro around where it stands, or goes round.
+// Scenery that moves by itself: swings or drifts to and fro, or rotates.
 class Sway : public Component {
  public:
-  Vector3 angles{0}, way{0};  // how far to each side
-  float seconds = 4;          // there and back
+  Vector3 angles{0}, way{0};  // amplitudes
+  float seconds = 4;          // of a period
   float phase = 0;            // 0 to 1
   Vector3 spin{0};            // degrees a second
-  double time = 0;            // seconds since it began, which may be long ago
+  double time = 0;            // seconds since the start
   void Wake() override;
   void Update() override;
 

@@ -14,7 +14,7 @@ FIELDS(BuildingEntrance, window);
 
 static float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
 
-// From a line, as seen from above.
+// From a segment, seen from above.
 static float DistanceTo(const Vector3& from, const Vector3& to, const Vector3& point) {
   const Vector2 way(to.x - from.x, to.z - from.z), off(point.x - from.x, point.z - from.z);
   const float length = glm::dot(way, way);
@@ -56,7 +56,7 @@ void WalkGround::Wake() {
   Measure();
 }
 
-// The ground as cells: free where a triangle of the area lies, and no block comes near.
+// Fills the grid: a cell is free inside the area and away from blocks.
 void WalkGround::Measure() {
   if (!area || !area->mesh) return;
   Vector2 low(1e9f), high(-1e9f);
@@ -77,13 +77,13 @@ void WalkGround::Measure() {
   KeepLargestPart();
 }
 
-// What would meet a body between its knees and its chest: counters, tables, bushes, benches.
+// Blocks cells with scenery at knee to chest height: counters, tables, bushes, benches.
 void WalkGround::LeaveOut(const std::array<Vector3, 3>& triangle) {
   constexpr float kKnee = 0.35f, kChest = 0.9f, kHighestFloor = 1;
   const auto& [a, b, c] = triangle;
   const Vector3 low = glm::min(a, glm::min(b, c)), high = glm::max(a, glm::max(b, c));
-  if (high.y < height + kKnee || low.y > height + kHighestFloor + kChest) return;  // most of all
-  const auto meetsBody = [&] {  // asked last: most things lie away from the ground
+  if (high.y < height + kKnee || low.y > height + kHighestFloor + kChest) return;  // usual case
+  const auto meetsBody = [&] {  // checked last: most things lie off the grid
     const float floor = HeightAt((low + high) / 2.0f);
     return high.y >= floor + kKnee && low.y <= floor + kChest;
   };
@@ -99,7 +99,7 @@ void WalkGround::LeaveOut(const std::array<Vector3, 3>& triangle) {
     }
 }
 
-// Flat ground that something encloses, as a carousel its middle, is none: no way leads there.
+// Drops enclosed ground that no way leads to, like the middle of a carousel.
 void WalkGround::KeepLargestPart() {
   std::vector<char> unseen = std::exchange(free, std::vector<char>(free.size()));
   std::vector<std::size_t> largest;
@@ -146,7 +146,7 @@ float WalkGround::Rise(Vector3 from, Vector3 to) {
 }
 
 WalkGround::Cell WalkGround::CellOf(const Vector3& point) const {
-  auto number = [](float at, int most) {  // one outside for all that lies outside, even for what is no number
+  auto number = [](float at, int most) {  // clamps to one cell outside, also for NaN
     return at >= 0 && at < static_cast<float>(most) ? static_cast<int>(at) : at > 0 ? most : -1;
   };
   return {number((point.x - corner.x) / kCell, width), number((point.z - corner.y) / kCell, depth)};
@@ -165,7 +165,7 @@ bool WalkGround::IsOpen(Cell cell) const {
          free[static_cast<std::size_t>(cell.z * width + cell.x)];
 }
 
-// Between the middles of cells it changes evenly, so that a slanted wall has no steps.
+// Interpolates between the middles of cells, so that slanted walls have no steps.
 WalkGround::Share WalkGround::ShareAt(const Vector3& point) const {
   const Cell cell = CellOf(point - kCell / 2);
   const Vector3 middle = MiddleOf(cell);
@@ -182,11 +182,11 @@ bool WalkGround::MayStand(const Vector3& point) const {
   return IsOpen(CellOf(point)) || ShareAt(point).free >= kEdge;
 }
 
-// What a pace would take from the free share is given back where that grows: so she goes on beside a wall.
-// Who is off the ground, as where a way cuts a corner, may come back, but no deeper into it.
+// Pushes each pace back along the gradient of the free share, so that players slide along walls. From outside
+// the ground, as after a cut corner, they can only come back.
 Vector3 WalkGround::Slide(Vector3 from, Vector3 to) {
   constexpr float kPace = kCell / 3, kBeyond = kEdge + 0.01f;
-  constexpr float kHardly = 0.02f;  // of the step: who gets no further stands still, and does not tremble
+  constexpr float kHardly = 0.02f;  // of the step: below it, stand still without jitter
   constexpr int kTries = 3;
   const Vector3 step(to.x - from.x, 0, to.z - from.z);
   const int paces = static_cast<int>(glm::length(step) / kPace) + 1;
@@ -209,7 +209,7 @@ Vector3 WalkGround::Slide(Vector3 from, Vector3 to) {
   return place + Vector3(0, Rise(from, place), 0);
 }
 
-// From the point, not from its cell: who stands in the corner of a post's cell would be led through the post.
+// Measures from the point, not its cell, or players at the corner of a post's cell would walk through it.
 std::optional<WalkGround::Cell> WalkGround::NearestCell(const Vector3& point) const {
   if (free.empty()) return std::nullopt;
   const Cell at = CellOf(point), cell{std::clamp(at.x, 0, width - 1), std::clamp(at.z, 0, depth - 1)};

@@ -2,25 +2,25 @@
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "engine/graphics/renderer.hpp"
 
-// Where one may walk in a scene, and ways around what stands there. It sits on the hidden mesh of the area
-// and is told which mesh holds the blocks; a tap on the ground goes to the scripts.
+// The walkable ground of a scene, with path finding around obstacles. Sits on the hidden mesh of the area; a
+// tap on the ground goes to the scripts.
 class WalkGround : public SceneInputReceiver {
  public:
   static inline Ref<WalkGround> Instance;
-  // None: the one on the own object, and "walk_blocks" and "walk_raised" beside it.
+  // Defaults: the mesh of this node, and "walk_blocks" and "walk_raised" beside it.
   Ref<MeshRenderer> area, blocks, raised;
 
-  // The corners of the way, the last one being the goal or the nearest place to it. Empty when there is none.
+  // Returns the corners of the path; the last is the goal or the nearest free place. Empty if there is none.
   std::vector<Vector3> FindWay(Vector3 from, Vector3 to);
-  Vector3 Nearest(Vector3 point);  // where one may stand
+  Vector3 Nearest(Vector3 point);  // free place
   bool IsFree(Vector3 point);
-  float Away(Vector3 point);                    // from the ground, seen from above; 0 on it
-  Vector3 Slide(Vector3 from, Vector3 to);      // where such a step ends, led along what stands in its way
-  static float Rise(Vector3 from, Vector3 to);  // of the ground over steps: whoever walks there rises with it
+  float Away(Vector3 point);                    // horizontally, to the ground; 0 on it
+  Vector3 Slide(Vector3 from, Vector3 to);      // end of the step, sliding along obstacles
+  static float Rise(Vector3 from, Vector3 to);  // height difference of the ground, with its steps
 
   void Wake() override;
   void _OnClick() override;
-  void WalkTo(Vector3 point);  // the player's own avatar; the scripts do it
+  void WalkTo(Vector3 point);  // the player's own avatar; in Lua
 
  private:
   struct Cell {
@@ -31,7 +31,7 @@ class WalkGround : public SceneInputReceiver {
     Triangle(const MeshRenderer& mesh, std::size_t first);
     bool Holds(Vector2 at, float margin) const;
     Vector2 corners[3];
-    float size = 0, height = 0;  // an upright one has no size
+    float size = 0, height = 0;  // `size` is 0 if upright
   };
   static std::vector<Triangle> Flat(const MeshRenderer& mesh);
   void Measure();
@@ -46,14 +46,14 @@ class WalkGround : public SceneInputReceiver {
   bool IsStraight(const Vector3& from, const Vector3& to) const;
   struct Share {
     float free;     // of the cells around a point, 0 to 1
-    Vector2 grows;  // where to, and by how much a cell
+    Vector2 grows;  // gradient of `free`, per cell
   };
   Share ShareAt(const Vector3& point) const;
-  bool MayStand(const Vector3& point) const;  // also in the corners that a slanted wall leaves of its cells
+  bool MayStand(const Vector3& point) const;  // also in cells partly cut by a slanted wall
   std::optional<Cell> NearestCell(const Vector3& point) const;
 
   static constexpr float kCell = 0.3f, kMargin = 0.25f;  // a body's width from walls
-  static constexpr float kEdge = 0.55f;  // the free share where ground ends: blocks that touch leave no gap
+  static constexpr float kEdge = 0.55f;  // minimum free share; leaves no gap between touching blocks
   Vector2 corner{0};
   int width = 0, depth = 0;
   float height = 0;
@@ -61,11 +61,11 @@ class WalkGround : public SceneInputReceiver {
   std::vector<Triangle> steps;
 };
 
-// Something to sit on, swim in or ride. Its notes say which kind of place it is, and which of its kind.
+// Something to sit on, swim in or ride. Its notes give the kind of place and its number.
 class SceneSeat : public SceneInputReceiver {
  public:
   void _OnClick() override;
-  void Use();  // the scripts lead the player's own avatar there
+  void Use();  // leads the player's avatar there, in Lua
 };
 
 // A house that opens a window.

@@ -17,8 +17,7 @@ FIELDS(WaitTime, time);
 CLASS(WorkLeadPack, LuaBehaviour);
 
 namespace {
-// A plain function among the steps is called; WorkLead.StepIsFinish(function) is the check of the step
-// before.
+// Plain functions are steps; WorkLead.StepIsFinish(function) is the check of the previous step.
 struct ScriptSteps {
   static WorkLead::StepIsFinish StepIsFinish(WorkLead::StepIsFinish check) { return check; }
 };
@@ -126,7 +125,7 @@ void WorkLeadPack::Wake() {
   Listen(MH_WorkLead, MA_WorkLead, {this, &WorkLeadPack::msg});
   Listen(MH_RESET, MA_RESET, {this, &WorkLeadPack::SignedOut});
 }
-// The next player has not set out. The flow that signs out waits for nothing just now, and goes on.
+// Ends waiting flows of the last player. The flow that signs out is not waiting, and goes on.
 void WorkLeadPack::SignedOut(Args) {
   const auto waits = [](auto& brick) {
     return brick->beginwork && !brick->isfinish && !dynamic_cast<Excu*>(brick.get());

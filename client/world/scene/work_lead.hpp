@@ -4,13 +4,13 @@
 #include "client/core/work_lead_step.hpp"
 #include "client/net/ears.hpp"
 
-// Flows that go on across a change of scene. A list of values tells the steps:
+// Flows of steps that continue across scene changes, given as a list of values:
 //
 //   WorkLeadPack::AddWorkLead({leaveRoom, Step::Enter_World, openWindow, Value("LoversTreeWindow")});
 //
-// A callback is called (one that takes a value gets the next entry), a number waits that many seconds, a Step
-// waits until the scenes report it, and a StepIsFinish decides when the step before it is through. A Step may
-// also stand as its name: "Enter_World".
+// A callback is called (one with a parameter gets the next entry), a number waits that many seconds, a Step
+// waits until it is reported, and a StepIsFinish checks if the previous step is done. A Step may also be
+// given by name: "Enter_World".
 namespace WorkLead {
 
 using StepIsFinish = Callback<int()>;  // 0: not yet; above: go on; below: drop the rest

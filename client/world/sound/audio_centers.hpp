@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/base/object.hpp"
 
-// Pools of short sounds that come at once. Each sound is known by a number; 0 means that it cannot be had.
+// Low-latency pools of short sounds. Each sound has an id; 0 if it could not be loaded.
 class AudioCenterHelper : public Object {
  public:
   static int loadAssetSound(std::string soundName);  // from the installed package

@@ -2,18 +2,18 @@
 #include "client/core/lua_behaviour.hpp"
 #include "engine/sound/audio_source.hpp"
 
-// Plays short sounds over each other. It makes sources as it needs them, so many at a time, and keeps them.
+// Plays short sounds at the same time. Creates sources on demand, `_minsize` at a time, and reuses them.
 class EffectSource : public LuaBehaviour {
  public:
   int _minsize = 20;
 
   void Play(std::shared_ptr<AudioClip> clip);
-  void Stop(std::shared_ptr<AudioClip> clip);  // wherever it plays
-  float getLastEffectTime();                   // seconds until the last one is over
+  void Stop(std::shared_ptr<AudioClip> clip);  // on all sources
+  float getLastEffectTime();                   // seconds until the last one ends
   void addSound();
-  AudioSource* getAudioSource();  // one that is idle; it is busy from now on
+  AudioSource* getAudioSource();  // an idle one, marked as busy
 
-  // Of all sources at once.
+  // For all sources.
   bool Loop() const { return _loop; }
   void SetLoop(bool value);
   bool Mute() const { return _mute; }

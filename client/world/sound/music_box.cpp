@@ -135,7 +135,7 @@ void MusicBoxDragDrop::OnDragMove(Vector2 delta) {
 }
 
 void MusicBoxDragDrop::KeepOnScreen() {
-  node->Parent()->Need<Widget>()->AnchorNow();  // or it still lies by the edge of the screen before
+  node->Parent()->Need<Widget>()->AnchorNow();  // else placed by the old screen size
   const Vector3 point = topCamera->WorldToScreen(node->Position());
   const Vector2 within = glm::clamp(Vector2(point), Vector2(0), Vector2(Screen::Width(), Screen::Height()));
   UnfoldInwards(within.x * InterfaceRoot::PixelSize());

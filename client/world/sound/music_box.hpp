@@ -5,7 +5,7 @@
 
 class Camera;
 
-// The overlay's small player of the background music. The sound controller tells it what plays.
+// The overlay's small player for background music, updated by SoundController.
 class MusicBox : public LuaBehaviour {
  public:
   static inline Ref<MusicBox> Instance;
@@ -16,7 +16,7 @@ class MusicBox : public LuaBehaviour {
   Ref<Slider> progressTrack;     // under the marker; a finger seeks with it
   Ref<ShiftButton> musicButton;  // its first state is the open one
   int min = 0, max = 0;          // the marker's x at a track's start and end
-  float speed = 0;               // of a name that is too long, in units a second
+  float speed = 0;               // scrolling of a long name, units a second
 
   void SetMusicName(std::string name);
   void SetPlayMode(bool isPlaying);
@@ -41,7 +41,7 @@ class MusicBox : public LuaBehaviour {
   Vector2 mNameLabelSize{0};
 };
 
-// The handle by which the music box is moved. It never leaves the screen, and unfolds to where there is room.
+// The handle that moves the music box. Stays on the screen, and unfolds to the side with room.
 class MusicBoxDragDrop : public DragItem {
  public:
   Ref<Camera> topCamera;

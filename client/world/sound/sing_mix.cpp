@@ -12,7 +12,7 @@ METHODS(SingMix, Reset);
 
 namespace {
 
-// Mixes come from other players, and from their files.
+// Clamps values from other players and their files.
 float Share(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
 float OwnSongs() { return Settings::GetFloat("MusicVolume", 1); }
 int Reverb(int type) { return type > 0 && type < SingMix::kReverbs ? type : 0; }

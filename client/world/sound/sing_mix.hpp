@@ -6,8 +6,8 @@ struct KTVGameRecord;
 struct PacketSongInfo;
 }  // namespace Qm
 
-// How a voice and its song sound together. A singer's mix is kept in the settings and sent to the listeners;
-// applying one raises the events of the mixers (client/world/sound/singing_mixers.hpp).
+// The mix of a voice and its song. A singer's mix is saved in the settings and sent to the listeners;
+// applying it raises events for the mixers (client/world/sound/singing_mixers.hpp).
 struct SingMix {
   static constexpr int kReverbs = 4, kVoiceChanges = 3;  // 0 is none of either
   static constexpr const char *kReverbKey = "SingReverb", *kSongKey = "SingBgVolume",
@@ -18,9 +18,9 @@ struct SingMix {
   int reverb = 0;
 
   static SingMix Usual();   // the table's defaults
-  static SingMix Stored();  // and these, for what the settings lack
+  static SingMix Stored();  // settings, else the defaults
   static SingMix Of(const Qm::PacketSongInfo& heard);
-  SingMix Heard() const;  // by a listener, no louder than she has set songs
+  SingMix Heard() const;  // for a listener, scaled by her song volume
   void Store() const;
   void Apply() const;
   void Send() const;
@@ -31,9 +31,9 @@ struct SingMix {
   static void ApplyReverb(int type, float amount);
   static void Raise(MsgAction action, Value value);  // one event of the mixers
   static void SetSongVolume(float volume);
-  static void Reset();  // other songs, and talk between them, sound as before
+  static void Reset();  // back to normal for other songs and talk
 
-  // Of a row of the table VideoSoundSet: its default, and where that lies in its range.
+  // The default of a row of the table VideoSoundSet, as is and as a share of its range.
   static float Default(const char* row);
   static float DefaultShare(const char* row);
 };

@@ -3,7 +3,7 @@
 #include "client/net/ears.hpp"
 #include "engine/sound/audio_source.hpp"
 
-// Beside a song's source: the song surrounds the player, or it does not.
+// Beside a song's source: turns its surround effect on or off.
 class SingBgSetMixer : public LuaBehaviour, public Ears {
  public:
   void Wake() override;
@@ -13,7 +13,7 @@ class SingBgSetMixer : public LuaBehaviour, public Ears {
   Ref<AudioSource> mAudioSource;
 };
 
-// Beside the source of a singer's voice: room and pitch, as the singer or the listener chose them.
+// Beside a singer's voice source: sets reverb and pitch, as chosen by singer or listener.
 class SingVoiceSetMixer : public LuaBehaviour, public Ears {
  public:
   void Wake() override;

@@ -21,8 +21,8 @@ METHODS(SoundController, IsPlayingAccompany, Clip, MusicClip, CurrentAudio, Curr
         EffectAudio, UserSound, CurrBgMusicID);
 
 namespace {
-constexpr int kOwnSongs = 10000;  // songs of matches have higher numbers than background music
-constexpr int kInstalled = 100;   // the accompaniments in the playlist have lower ones, and are fetched
+constexpr int kOwnSongs = 10000;  // songs of matches have higher ids than background music
+constexpr int kInstalled = 100;   // accompaniments in the playlist have lower ids, and are downloaded
 
 bool IsLoading(const std::shared_ptr<AudioClip>& clip) {
   return clip && clip->GetState() == AudioClip::State::Loading;
@@ -33,7 +33,7 @@ std::string TrackPath(int id) {
   return Format("{0}/{1}.mp3", folder, id);
 }
 
-// It holds a value once the answer is there: an empty one when the track cannot be had.
+// The result gets a value once the track is loaded, null if that failed.
 std::shared_ptr<std::optional<std::shared_ptr<AudioClip>>> FetchTrack(Node* owner, int id) {
   auto track = std::make_shared<std::optional<std::shared_ptr<AudioClip>>>();
   OptionalFiles::Fetch(owner, TrackPath(id), [track, id](bool isHere) {
@@ -86,7 +86,7 @@ void SoundController::initialize() {
   mSoundEffectVolume = Settings::GetFloat("MusicEffect", 0.7f);
 }
 
-// Hit sounds must come without delay, so all of them are ready before a match; the first window comes first.
+// Preloads all effects, as hit sounds need low latency, but only after the first window.
 Routine SoundController::LoadEffectsSoon() {
   co_await Seconds(0.5);
   LoadEffects();
@@ -156,7 +156,7 @@ void SoundController::PlayRandomBackground(float delay) {
   SCRIPTED(SoundController, PlayRandomBackground, delay);
   if (IsSwitchedOff()) return;
   mBGPause = false;
-  std::vector<int> atHand;  // the first one shall not wait for the network
+  std::vector<int> atHand;  // start without waiting for the network
   for (int i = 0; i < std::ssize(mBgMusics); ++i)
     if (OptionalFiles::AreHere(TrackPath(mBgMusics[i]))) atHand.push_back(i);
   if (!atHand.empty()) mBgIndex = atHand[Random(0, static_cast<int>(atHand.size()))];
@@ -189,7 +189,7 @@ Routine SoundController::StartBgMusic(float delay) {
   auto canCome = [&](int index) {
     return !Common::ResourceManager::ResourceUrl.empty() || OptionalFiles::AreHere(TrackPath(trackAt(index)));
   };
-  // The playlist goes on without a track that does not load, for one lap at most.
+  // Skips tracks that do not load, for one round of the playlist at most.
   for (int lost = 0;; mBgIndex = (mBgIndex + 1) % count()) {
     if (!canCome(mBgIndex)) {
       if (++lost >= count()) co_return;
@@ -210,7 +210,7 @@ Routine SoundController::StartBgMusic(float delay) {
   while (mBGPause) co_await NextFrame();
   PlayBgAudio();
 
-  // The end is looked for in each frame, with the next track at hand: there shall be no hole between them.
+  // Checks for the end in each frame and preloads the next track, to avoid a gap between them.
   decltype(fetch(0)) next;
   for (double shownAt = -kProgressEvery; mBgAudio->clip;) {
     if (!mBgAudio->IsPlaying() && !mBGPause) {
@@ -231,7 +231,7 @@ Routine SoundController::StartBgMusic(float delay) {
 void SoundController::PlayBgAudio() {
   SCRIPTED(SoundController, PlayBgAudio);
   StopSong();
-  mMAAudio->clip = mMOAudio->clip = nullptr;  // a song takes a megabyte or two
+  mMAAudio->clip = mMOAudio->clip = nullptr;  // frees a megabyte or two
   mBGPause = false;
   if (!mBgAudio->IsPlaying()) mBgAudio->Play();
   if (MusicBox::Instance) MusicBox::Instance->SetMusicName(CurrBgMusicID());
@@ -298,7 +298,7 @@ Routine SoundController::PlayShort(std::string path, std::shared_ptr<SongData> s
   if (!song) co_return;
   const int start = song->PreviewStart(), end = song->PreviewEnd();
   co_await Seconds(0.5);
-  // Its own: that of an earlier preview may come late.
+  // Own state: an earlier preview may answer late.
   auto answer = std::make_shared<std::optional<Value>>();
   Common::ResourceLoader::LoadOptionalAsync(path, "AudioClip", [answer](Value clip) { *answer = clip; });
   while (!answer->has_value()) co_await NextFrame();

@@ -2,13 +2,12 @@
 #include "client/net/ears.hpp"
 #include "client/world/sound/effect_source.hpp"
 #include "engine/base/held.hpp"
-#include "engine/sound/slip.hpp"
+#include "engine/sound/clock_drift.hpp"
 
 class SongData;
 
 // All sound of the game: background music with its playlist, the song of a match or of karaoke as two tracks,
-// effects by their number, and the voices of players. It keeps the volumes that the player has set. The
-// scripts fill the playlist.
+// effects by id, and the voices of players. Saves the player's volume settings. Scripts fill the playlist.
 class SoundController : public LuaBehaviour, public Ears {
  public:
   static inline Ref<SoundController> Instance;
@@ -27,7 +26,7 @@ class SoundController : public LuaBehaviour, public Ears {
   // Background music
   void SetBgList();
   void PlayRandomBackground(float delay);
-  void PlayBackground(int site, bool ignorePause, float delay);  // site: 1 next, -1 previous, 0 goes on
+  void PlayBackground(int site, bool ignorePause, float delay);  // site: 1 next, -1 previous, 0 resumes
   Routine StartBgMusic(float delay);
   void PlayBgAudio();
   void SetBackgroundProgress(float rate);
@@ -38,13 +37,13 @@ class SoundController : public LuaBehaviour, public Ears {
 
   // Songs
   void StopSong();
-  void KeepSongAt(double place);  // each frame: a sound card that has stuttered would play on late
+  void KeepSongAt(double place);  // each frame: resyncs after the sound card stuttered
   bool IsPlayingAccompany() { return mMAAudio->IsPlaying(); }
   Held<AudioClip> Clip() { return mBgAudio->clip; }
   Held<AudioClip> MusicClip() { return CurrentMusicAudio()->clip; }
   Maybe<AudioSource> CurrentAudio();
   Maybe<AudioSource> CurrentMusicAudio() { return mMAAudio->IsPlaying() ? mMAAudio.get() : mMOAudio.get(); }
-  Routine PlayDanceMusicSongShort(int id);  // its preview, again and again; started and stopped by name
+  Routine PlayDanceMusicSongShort(int id);  // loops its preview; started and stopped by name
   Routine PlaySingMusicSongShort(int id);
   bool IsPlayeringShortClip() const { return m_IsPlayingShortClip; }
   void SetIsPlayeringShortClip(bool value) { m_IsPlayingShortClip = value; }
@@ -81,7 +80,7 @@ class SoundController : public LuaBehaviour, public Ears {
   std::map<std::uint32_t, int> mSoundEffectsId;
   float mSoundEffectVolume = 1;
   Held<AudioClip> m_ShortClip, nextTrack;
-  Slip songSlip;
+  ClockDrift songSlip;
   bool m_IsPlayingShortClip = false, effectsAreLoaded = false;
   RoutineHandle _startBgMusic;
 };

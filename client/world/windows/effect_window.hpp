@@ -9,7 +9,7 @@ class Sprite;
 class TweenPosition;
 class TweenScale;
 
-// Plays notices one after the other above everything: an effect, how many there were, and a few words.
+// Plays notices one after the other above everything: an effect, a count and a short text.
 class EffectWindow : public UIWindow {
  public:
   class EffThing : public Object {

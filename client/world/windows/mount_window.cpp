@@ -74,7 +74,7 @@ void MountWindowItemInfo::SetData(Args pars) {
 
 void MountWindowItemInfo::onClick() {
   SCRIPTED(MountWindowItemInfo, onClick);
-  SecondTaps::Ignore();  // who gets on does not want to get off
+  SecondTaps::Ignore();  // a double tap would dismount again
   auto self = RoleManager::Instance().SelfData();
   bool mounts = self->MountID() != item->ID;
   self->SetMountID(mounts ? item->ID : 0);
@@ -82,7 +82,7 @@ void MountWindowItemInfo::onClick() {
   auto room = Room::CurrentRoom();
   if (auto me = mounts && room ? room->GetMyPlayer() : nullptr; me && me->action != 0) {
     me->action = 0;
-    Room::SendRoomTakePos(0);  // nobody rides in the middle of a handstand
+    Room::SendRoomTakePos(0);  // ends the gesture before riding
   }
   Equip(item->ID, mounts);
 }
@@ -103,7 +103,7 @@ void MountWindow::showWin() {
   SCRIPTED(MountWindow, showWin);
   Root->SetActive(true);
   TakeTaps(true);
-  TimerManager::Instance().DelTimer({this, &MountWindow::callbackClose});  // it was sliding away
+  TimerManager::Instance().DelTimer({this, &MountWindow::callbackClose});  // it was closing
   TimerManager::Instance().AddFarmeTimer(1, {this, &MountWindow::callbackWinTwn}, {0});
 }
 void MountWindow::onBtnCloseClicked() {

@@ -15,7 +15,7 @@ class MountWindowItemInfo : public ChildWindow {
   void onClick();
 };
 
-// The player's rides, which the scripts list.
+// The player's rides, listed by scripts.
 class MountWindow : public UIWindow {
  public:
   std::vector<BagData> bagDatas;
@@ -35,8 +35,7 @@ class MountWindow : public UIWindow {
   std::vector<std::unique_ptr<MountWindowItemInfo>> cells;
 };
 
-// Who may invite the player to ride, and who may ask to ride along. Told to the server when its button closes
-// it.
+// Settings for invitations to ride and requests to ride along. Sent to the server by the close button.
 class MountSetting : public UIWindow {
  public:
   void OnInit() override;

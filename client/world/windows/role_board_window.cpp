@@ -83,7 +83,7 @@ void RoleBoardWindow::SetLadderIdleAnim() {
   role->ChangeBaozuo(0);
 }
 
-// The windows above it
+// Drag windows
 
 void DragRoleBoardBase::Begin(const Args& pars, const char* corner) {
   onDrag = pars[0].Is<MethodCallback2>() ? pars.Get<MethodCallback2>(0) : nullptr;

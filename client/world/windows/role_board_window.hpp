@@ -5,14 +5,14 @@
 #include "client/world/scene/avatar_cameras.hpp"
 #include "engine/base/held.hpp"
 
-// Shows an avatar in a part of the screen, where it can be turned. A see-through window above it takes the
-// drags and says where that part is. Opened with [record], [fly], [record, fly], [record, layout] or all
-// three; layouts are 0, 1 (at the bottom centre, with idle clips) and 2 (beside the dressing window).
+// Shows an avatar in a part of the screen. A transparent window above takes the drags that turn it, and
+// defines that part. Opened with [record], [fly], [record, fly], [record, layout] or all three; layouts are
+// 0, 1 (at the bottom centre, with idle clips) and 2 (beside the dressing window).
 class RoleBoardWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
   void OnClose() override;
-  void Follow(std::shared_ptr<RoleData> player);  // who may have changed clothes
+  void Follow(std::shared_ptr<RoleData> player);  // updates the shown clothes
   void OnDrag(Value dir);
   void SetLadderIdleAnim();
   void cbDaiji(Args pars);
@@ -26,7 +26,7 @@ class RoleBoardWindow : public UIWindow {
   int layout = Normal;
 };
 
-// The windows that take the drags. Opened with [callback for a drag, viewport, ...].
+// Takes the drags. Opened with [callback for a drag, viewport, ...].
 class DragRoleBoardBase : public UIWindow {
  public:
   void OnDarg(Node* go, Vector2 dir);

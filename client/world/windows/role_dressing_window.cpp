@@ -46,7 +46,7 @@ void RoleDressingWindow::OnOpen(Args pars) {
   const auto board = Qm::UIManager::GetWindow("RoleBoardWindow");
   boardWasOpen = board && board->IsOpen();
   if (boardWasOpen) Qm::UIManager::CloseWindow("RoleBoardWindow", true);
-  const auto couple = Qm::UIManager::GetWindow(kCouple);  // it stands before the same camera
+  const auto couple = Qm::UIManager::GetWindow(kCouple);  // it uses the same camera
   shownCouple = couple && couple->IsOpen() ? std::optional(couple->param) : std::nullopt;
   if (shownCouple) Qm::UIManager::CloseWindow(kCouple, true);
   Qm::UIManager::OpenWindow("RoleBoardWindow", {RoleManager::Instance().SelfData(), 2});
@@ -58,7 +58,7 @@ void RoleDressingWindow::OnOpen(Args pars) {
   ShowGroup(item ? item->Group : 0);
 }
 
-// Rides have wings and sails, which need the room where other things show their colours.
+// Rides with wings and sails need the room that other items use for their variants.
 void RoleDressingWindow::UseTheWholeStage() {
   const Ref<UIWindow> frame = Qm::UIManager::GetWindow("DragRoleBoard2Window");
   frame->GetChild("Mask/BottomRightPos")->SetPosition(frame->GetChild("Mask/BottomRightPos2")->Position());
@@ -78,7 +78,7 @@ void RoleDressingWindow::ShowGroup(int group) {
   MarkWorn();
 }
 
-// One variant takes the place of another.
+// Variants replace each other.
 void RoleDressingWindow::MarkWorn() {
   for (auto& cell : cells)
     if (auto item = cell->Data(); item->Type == kAvatarPart) cell->setCorner(FittingRoom::Wears(item));

@@ -27,8 +27,8 @@ class RoleDressingWindow : public UIWindow {
   void dressing(std::shared_ptr<Item> item, RoleDressingItem* roleDressingItem);
   void onGroupItemClicked();
   void onBtnBackClicked();
-  // Whether somebody tries something on. Then the couple's board opens as she goes back: it stands before the
-  // same camera.
+  // True while an item is being tried on. The couple's board, which uses the same camera, then opens on
+  // return.
   static bool ComesBefore(const Args& couple);
 
  private:
@@ -37,6 +37,6 @@ class RoleDressingWindow : public UIWindow {
   void MarkWorn();
   Ref<Camera> camera;
   bool boardWasOpen = false;
-  std::optional<Args> shownCouple;  // how its board is opened
+  std::optional<Args> shownCouple;  // arguments of its board
   std::vector<std::unique_ptr<RoleDressingItem>> cells;
 };

@@ -71,7 +71,7 @@ void HeartGiftWindow::OnEffect2Finish(Args pars) {
   for (int id : gifts) {
     Held<Qm::HeartGift> gift;
     Guarded("a heart gift", [&] { gift = DataManager::Instance()._heartGiftDatas->GetUnit(id); });
-    if (!gift) continue;  // nobody knows it
+    if (!gift) continue;  // unknown gift
     auto item = ItemDataManager::Instance().GetItem(gift->itemcode);
     if (item->Type == kPackage) {
       codes.insert(codes.end(), item->SubItems.begin(), item->SubItems.end());

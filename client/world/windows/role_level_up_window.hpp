@@ -3,8 +3,8 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// Announces a new level and what it brings. Opened with [level, heart gifts or none, gold won]; the scripts
-// fill it.
+// Announces a new level and its rewards. Opened with [level, heart gifts or none, gold won]; filled by
+// scripts.
 class RoleLevelUpWindow : public UIWindow {
  public:
   std::vector<int> _gifts;

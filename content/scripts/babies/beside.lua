@@ -21,7 +21,7 @@ function Role:ChangeBaby(info)
   return true
 end
 
--- It stays where it is when only its clothes or its name are new.
+-- Keeps the model when only the clothes or the name have changed.
 function ShowBabyBeside(role, info)
   local baby = role.mBaby
   if not info and not baby and not role.wantedBaby then return end

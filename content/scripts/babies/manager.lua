@@ -3,7 +3,7 @@
 local kAsked = 1  -- in place of the time until which the tasks stay
 
 function BabyManager:Init()
-  self.m_TaskRefreshTime = 0  -- the tasks, too: the line may have been lost
+  self.m_TaskRefreshTime = 0  -- the tasks, too: this may be a reconnect
   BabyManager.GetBabyInfo()
 end
 
@@ -30,7 +30,7 @@ local function canTake(task, baby)
   return task.babyid == 0 and baby.feed >= needs.feed and baby.happy >= needs.happy and baby.activity >= needs.activity
 end
 
--- A task ends without a message: then the dots are looked at once more.
+-- No message tells that a task has ended, so a timer updates the dots.
 local function look() BabyManager.Instance:CheckBabyReady() end
 local function lookAgain(seconds)
   TimerManager.Instance:DelTimer(look)

@@ -14,7 +14,7 @@ local function timeOf(minutes)
   return Text('time_hours', minutes // 60)
 end
 
--- Its name and level over the one on the pedestal, which may have learned something, or been renamed by the partner.
+-- Updates name and level over the baby on the pedestal: it may have learned, or been renamed by the partner.
 function NameBabyOnShow(window, baby)
   local shown = window.m_Baby
   if not baby or not shown or shown.babyData.id ~= baby.id then return end
@@ -30,7 +30,7 @@ function BabyTaskWindow:RefreshBabyInfo()
     self:Part('ProgressBar', path):SetValue(amount / kFull)
     self:Part('Label', path .. '/label').text = amount .. '/' .. kFull
   end
-  self:RefreshBabyTask()  -- which of them it is up to
+  self:RefreshBabyTask()  -- what the baby can do
 end
 
 function BabyTaskItemInfo:SetData(pars)

@@ -16,7 +16,7 @@ BabyTasks = {
   { text = 'baby_task_8', minutes = 240, activity = 40, growth = 140, gift = kSun, gifts = 2 },
 }
 
--- As the town has them now: a game that ran before knows all of a new one but its name.
+-- From the server's current values. A running client lacks only the name of a new task.
 function BabyTasks.Of(id)
   local task = { text = BabyTasks[id] and BabyTasks[id].text or 'item_new' }
   for member, name in pairs { minutes = 'SECONDS', feed = 'FEED', happy = 'HAPPY', activity = 'ACTIVITY', growth = 'GROWTH',

@@ -6,7 +6,7 @@ local function showPrice(self)
   self.tipsLab.text = self.price == 0 and Text 'baby_first_name' or Text('baby_other_name', self.price)
 end
 
--- When the partner was quicker, a free name is free no longer.
+-- Updates the price: the partner may have used the free name.
 function BabyModifyNameWindow:onModifyNameRes(stream)
   showPrice(self)
   body(BabyModifyNameWindow, 'onModifyNameRes')(self, stream)

@@ -1,7 +1,7 @@
 -- Big horns on the screen, their shop, and the banner's form.
 
 local kWriteFirst = 2208
-local latest  -- of the line, as it came
+local latest  -- the message, undecoded
 local waits = false
 
 function SuperHorn:Start()
@@ -28,7 +28,7 @@ function SuperHorn:AppReset(pars)  -- the next player reads no old horn
   forget(self, pars)
 end
 
--- Between a window's titles and its page is room for one of them: the line comes when the banner has passed.
+-- There is room for one of them between a window's titles and its page: the horn waits for the banner.
 local showBanner = body(TrottingHorseLamp, 'SetVisible')
 function TrottingHorseLamp:SetVisible(visible)
   showBanner(self, visible)
@@ -46,7 +46,7 @@ function SuperHorn2:onDaLaBaHengFuRes(stream)
   if hasBubble() then showBubble(self, stream) end
 end
 
--- Back on the square, where the line would lie over the buttons, it goes on in the bubble.
+-- On the square, where the horn's text would cover the buttons, it goes on in the bubble.
 local enable = body(SuperHorn2, 'OnEnable')
 function SuperHorn2:OnEnable()
   enable(self)

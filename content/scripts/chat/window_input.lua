@@ -38,8 +38,8 @@ function ChatWindow:GetActiveInput()
   return HORN_OF[ChatInput.Channel(self)] and self.sendsampleInput or self.sendmultiInput
 end
 
--- Each channel and person has a line of its own, whose words stay until they are sent. They go along to a channel that
--- is chosen from the list, and to the first person for a whisper to nobody.
+-- Each channel and chat partner has its own draft, kept until it is sent. It moves along to a channel chosen from the
+-- list, and to the first partner of a whisper that had none.
 local function lineOf(window) return ChatManager.DraftOf(ChatInput.Channel(window), window.privateChatSelectUserId) end
 
 local function carry(window)
@@ -74,7 +74,7 @@ function ChatWindow:setSendChatInputType()
   self:OnMultiGoTxtButtonClick(self.sendmultiarea)
   if not self.changesTab then carry(self) end
   self:InitInputContent()
-  -- Who writes sees his line, and whom he whispers to.
+  -- Switches to the tab in which the line will appear.
   local tab = self:ConvertTochannel { HORN_OF[channel] and ChatChannel.World or channel }
   if tab ~= self.channelselidx and (self.channelselidx ~= ALL or channel == ChatChannel.Private) then
     if self.leftdoorstate == 1 then self:SetUI() end
@@ -90,10 +90,10 @@ function ChatWindow:onSendChatClick(input)
   if isBlank(input.value) then return tell(Text 'chat_window_write_first') end
   if HORN_OF[channel] and horns(HORN_OF[channel]) == 0 then return offerHorns(HORN_OF[channel]) end
   local words = input.value
-  SecondTaps.Ignore()  -- a second one means the same line, which may have come back
+  SecondTaps.Ignore()  -- a second tap means the same text, which may have come back
   input.value = ''
   ChatSender.Send(channel, partner, words, 0)
-  self:InitInputContent()  -- with what has come back
+  self:InitInputContent()  -- restores an unsent text
   self.chatListUI:ScrollViewgoBottom()
 end
 
@@ -123,12 +123,12 @@ function ChatWindow:OnAutoLabaStartClicked()
   if horns() == 0 then return offerHorns() end
   count = math.max(1, math.min(count, horns()))
   self.sendLabaCount.value = tostring(count)
-  if self.labaAutoCount.value then  -- which is a part of the line
+  if self.labaAutoCount.value then  -- the counter is sent, too
     local counted = #(' x' .. ChatManager.Instance.currentAutoLabaCount + count)
     text = ChatManager.Shortened(text, self.inputLabaText.label, Helper.GetGlobalConfig 'HORN_MAX_NUM' - counted)
     self.inputLabaText.value = text
   end
-  SecondTaps.Ignore()  -- a single horn is through at once, and the next tap would blow another
+  SecondTaps.Ignore()  -- one horn is sent at once, and a second tap would send another
   ChatManager.Instance:StartAutoLaba(text, count, self.labaAutoCount.value)
   showAutoHorn(self)
 end

@@ -1,4 +1,4 @@
--- Whether something waits for her at the claw machine, for what she has spent there.
+-- Rewards for spending at the claw machine: whether one can be taken.
 
 ClawRewards = {}
 

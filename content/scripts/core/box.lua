@@ -5,7 +5,7 @@ Box = {}
 -- Box.Tell(text), or Box.Tell(title, text)
 function Box.Tell(...) Qm.UIManager.OpenWindow('MessageBoxWindow', { ... }) end
 
--- False when another box is open: nobody is asked then. Where something is lost, `deed` names it in OK's place, on coral.
+-- Returns false when another box is open. `deed` replaces OK on the button, in coral, when something would be lost.
 function Box.Ask(title, question, yes, no, deed)
   local function answer(agrees)
     local step = agrees and yes or not agrees and no

@@ -22,8 +22,8 @@ function NewScriptObject(name, component)
   return setmetatable({ component = component }, type)
 end
 
--- The client asks for a small step a frame. What scripts allocate drives Lua's collector, too, and a window that opened in the
--- middle of a round would pay for all the rest of it: so each step grants them an advance.
+-- The client runs a small collector step per frame. Allocations drive the collector, too, and a window that opens
+-- during a round would have to finish the whole cycle: so each step grants scripts an advance.
 local kStepSize = 11  -- bytes, as a power of 2
 local kAdvance = 1024  -- KB: more than a window takes as it opens
 collectgarbage('incremental', 0, 0, kStepSize)

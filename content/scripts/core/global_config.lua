@@ -1,6 +1,6 @@
--- Values of the game by name. A feature adds what something costs, and what one gets for it, with
--- GlobalConfig.Add { WISH_COST_COIN = 50 }: when such a value changes, shops that may show it close. All do so for one that the
--- server's answers tell, GlobalConfig.AddTold { BLESS_PRICE = 50 }, and none for one by which nobody pays,
+-- Values of the game by name. A feature adds prices, and what one gets for them, with
+-- GlobalConfig.Add { WISH_COST_COIN = 50 }: when such a value changes, shops that may show it close. All shops close for a
+-- value that the server's answers contain, GlobalConfig.AddTold { BLESS_PRICE = 50 }, and none for one that is no price,
 -- GlobalConfig.Tune { WISH_CD = 3600 }.
 
 require 'Lua.core.readings'
@@ -8,7 +8,7 @@ require 'Lua.core.readings'
 local own, places = {}, {}  -- by name: the values, and where each was written last
 
 local function note(key)
-  local from = debug.getinfo(3, 'Sl')  -- who calls the caller
+  local from = debug.getinfo(3, 'Sl')  -- the caller's caller
   places[key] = from.short_src .. ':' .. from.currentline
 end
 
@@ -18,7 +18,7 @@ function values.__index(_, key)
   return own[key]
 end
 function values.__newindex(_, key, value)
-  if own[key] == nil then error('there is no value ' .. key .. ' to change', 2) end  -- which is a slip
+  if own[key] == nil then error('there is no value ' .. key .. ' to change', 2) end  -- likely a typo
   own[key] = value
   note(key)
 end
@@ -36,17 +36,17 @@ end
 
 function GlobalConfig.AddTold(values)
   for key in pairs(values) do Readings.AtAnyTime(key) end
-  return GlobalConfig.Add(values)  -- which names the caller's line where something is wrong
+  return GlobalConfig.Add(values)  -- names the caller's line in errors
 end
 
 function GlobalConfig.Tune(values) return GlobalConfig.Add(values, true) end
 
-function GlobalConfig.Take(name, value) own[name] = value end  -- the town's
+function GlobalConfig.Take(name, value) own[name] = value end  -- server's
 
-function GlobalConfig.Place(name) return places[name] end  -- 'Lua.wishes.wishes:3', for who builds the game
+function GlobalConfig.Place(name) return places[name] end  -- 'Lua.wishes.wishes:3', for developers
 
--- Values whose names begin alike, by the rest of the name: BADGE_1_GOAL is `GOAL` of 'BADGE_1_'. They are always those that
--- the town has now.
+-- Values whose names share a prefix, by the rest of the name: BADGE_1_GOAL is `GOAL` of 'BADGE_1_'. Always the server's
+-- current values.
 function GlobalConfig.Of(beginning)
   return setmetatable({}, { __index = function(_, rest) return GlobalConfig.values[beginning .. rest] end })
 end

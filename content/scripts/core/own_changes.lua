@@ -1,18 +1,18 @@
--- What a player changes of herself holds here at once. The server takes all fields of a request together, and is asked one thing
--- at a time, so that each answer belongs to its question. What it refuses is taken back, and what went with the line is sent
--- again, also after a new sign-in, unless it has been changed elsewhere since.
+-- Changes to the player's own record apply here at once. The server takes all fields of a request together, and gets
+-- one request at a time, so that each answer has its request. Refused changes are rolled back, and those lost with the
+-- connection are sent again, also after a new sign-in, unless changed elsewhere since.
 --
 --   local letters = OwnChanges('CS_PacketAcceptBillReq', function(me) return { acceptconfess = not me.RefuseLover } end, redraw)
 --   letters:Make { RefuseLover = true }  -- by the fields of her record
 --
 -- `shown` runs after each change; `settled(player, field, value, isTaken)`, if need be, when the server has answered.
 
-local kPause = 1  -- seconds between two looks whether somebody has signed in again
+local kPause = 1  -- seconds between checks for a new sign-in
 
 local Changes = class()
 
 function OwnChanges(request, fieldsOf, shown, settled)
-  -- onTheirWay: by player and field, what it shall be, what the server has, and all that it may have meanwhile
+  -- onTheirWay: by player and field, the wanted value, the server's, and all that it may have meanwhile
   return setmetatable({ request = request, fieldsOf = fieldsOf, shown = shown, settled = settled, onTheirWay = {} }, Changes)
 end
 
@@ -38,7 +38,7 @@ function Changes:Send(player)
   if next(asked) then
     AskServer(self.request, self.fieldsOf(me), function(answer)
       local now = RoleManager.Instance:SelfData()
-      if answer and now and now.ID == player then  -- else it is for who has signed in since
+      if answer and now and now.ID == player then  -- else another player has signed in
         self:Settle(now, asked, Helper.CheckServerErrorCode(answer.res))
       end
       self:Send(player)

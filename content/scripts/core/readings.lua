@@ -1,4 +1,4 @@
--- When the game has last read what a release may change, by the name of a value or by shop id. A page that came later does not
+-- When the client last read each value that a release may change, by its name or shop id. A page opened later does not
 -- show it.
 
 Readings = {}
@@ -8,7 +8,7 @@ function Readings.Note(key)
   if areShown then latest[key] = math.max(latest[key] or 0, Time.Real()) end
 end
 
--- For what no page tells, as a dot.
+-- Calls `read` without noting it.
 function Readings.Unshown(read, ...)
   areShown = false
   local isDone, result = pcall(read, ...)

@@ -14,8 +14,8 @@ end
 
 --   AskServer('CS_PacketItemEquipReq', { itemcode = ride, inuse = true })
 --
--- With a third argument it is a question: that function gets the one answer, or nil when none comes in time.
--- The result says whether the line took it. `kind` names the answer of requests that borrow another's.
+-- With a third argument it is a question: that function gets the one answer, or nil when none comes in time. Returns
+-- whether it was sent. `kind` names the answer of requests that borrow another's.
 function AskServer(name, fields, answered, kind)
   local request = requestFor(name, fields)
   if not answered then return Client.Instance.tcpClient.Channel:Send(request) end
@@ -24,13 +24,13 @@ function AskServer(name, fields, answered, kind)
   end)
 end
 
--- For what costs or brings something: the same is on its way once, and after a lost line the player hears what became of it.
--- False when it did not go out. With a function, one of its kind at a time: it would take the others' answers.
+-- For requests that cost or bring something: never two alike at a time, and after a reconnect the player is told the
+-- outcome. False when not sent. With `answered`, one of its kind at a time: it would get the others' answers.
 function AskServerOnce(name, fields, answered, kind)
   return AskedOnce.Send(requestFor(name, fields), answered ~= nil, function() AskServer(name, fields, answered, kind) end)
 end
 
--- Whoever hears has ears. Until they stop, they hear each message of a name, and each local event of a key:
+-- A group of listeners. Until stopped, they get each message of a name, and each local event of a key:
 --
 --   self.ears = Ears()
 --   self.ears:Listen('CS_PacketItemEquipRes', function(answer) ... end)
@@ -50,7 +50,7 @@ function Hearing:Listen(what, ...)
   end
 end
 
--- For who hands a message on to a method of the client, which reads it itself.
+-- Passes the raw message, for methods of the client that decode it themselves.
 function Hearing:ListenToBytes(name, hear)
   local ids = Messages.New(name)
   LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
@@ -65,8 +65,8 @@ end
 -- A local event for all windows and managers that listen: Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, ...)
 function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... }) end
 
--- A request that goes out once until its answer has come, however often somebody taps, or opens the window anew. In place of an
--- answer that was lost comes one that has nothing but its `res`: the server has kept whether it granted the request.
+-- A request that goes out once until its answer has come, however often somebody taps, or reopens the window. A lost
+-- answer is replaced by one that has only its `res`: the server has kept whether it granted the request.
 --
 --   self.purchase = AwaitedAnswer('CS_PacketGuildExchangeRes', function(answer) ... end, {  -- if need be:
 --     ears = self.ears,                     -- when they have stopped by then, the player is told in a word

@@ -8,8 +8,8 @@ Texts.kTooLittleGold, Texts.kNoGuild, Texts.kInYourBag, Texts.kUse = 27, 2338, 9
 
 local all = {}  -- the texts themselves, by language
 
--- Texts.languages.en.server_notice = 'At eight.' changes a text. To change one that is not there is a slip, and so is to take
--- one away: '' has no words.
+-- Texts.languages.en.server_notice = 'At eight.' changes a text. Changing one that does not exist is an error, and so
+-- is removing one: use ''.
 local function changes(texts)
   return { __index = texts, __pairs = function() return next, texts end, __newindex = function(_, id, text)
     if not (all.en and all.en[id]) then error('there is no text ' .. id .. ' to change', 2) end

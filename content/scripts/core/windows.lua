@@ -43,7 +43,7 @@ WindowScript = class()
 function WindowScript:On(path, step) self.window:OnTap(path, step) end
 function WindowScript:Part(kind, path) return self.window:Part(kind, path) end
 
--- For OnOpen: what the window asks the server, now and after a lost line; AskEachDay also after a pause and at midnight.
+-- For OnOpen: asks the server now and after each reconnect; AskEachDay also after a pause and at midnight.
 function WindowScript:AskWhileOpen(question) AskWhileOpen.Now(self.window.Root, question) end
 function WindowScript:AskEachDay(question) AskWhileOpen.EachDay(self.window.Root, question) end
 

@@ -18,9 +18,9 @@ function LoversTreeMgr:OnCoupleInfoRes(stream)
   local before = self.coupleInfo
   self.coupleInfo = couple
   tellWindows()
-  -- They wear other things, the ring among them, and may do more, since it was last told.
+  -- The ring, clothes or status of the couple have changed.
   if before and looks(before) ~= looks(couple) then tellWindows(UITag.Modify) end
-  -- The question may have come before the player left, or while his line was down.
+  -- The proposal may have arrived before he left, or while he was offline.
   local isNews = not before or before.appmarriagesn ~= couple.appmarriagesn
   local waits = isNews and couple.appmarriagesn ~= 0 and couple.appmarriagesn == self:couplesn()
   if waits and not self.windowisOpen then ask('CS_PacketCoupleMarriageRes', Messages.New 'CS_PacketCoupleMarriageRes') end
@@ -32,10 +32,10 @@ function LoversTreeMgr:ShowProposal(proposal)
   Qm.UIManager.OpenWindow('ProposedTipWindow', {})
 end
 
--- Then a new one appears among the others: the same buttons for somebody else's letter must not come up under the finger.
+-- With the list open, a new letter appears there: another one's buttons must not come up under the finger.
 local function readsLetters() return Qm.UIManager.GetWindow 'MyRecvLoveLetter' ~= nil end
 
--- Whoever opens the list finds there the one that was about to come.
+-- The list also has the letter that was about to be shown.
 function MyRecvLoveLetter:OnOpen(pars)
   LoversTreeMgr.Ins.currentConfess = nil
   NoticeMsgMgr.Ins:Forget(NoticeClassName.CS_PacketCoupleConfessionRes)
@@ -52,8 +52,8 @@ function LoversTreeMgr:onConfessionRes(stream)
   end
 end
 
--- The windows have noted an own proposal at once: a refused one has left its marks in the record, and an older record
--- that was still on its way has wiped the others.
+-- The windows mark an own proposal in the record at once: a refused one must be undone, and an older record that
+-- arrived meanwhile has overwritten the others.
 function LoversTreeMgr:onCoupleMarriageRes(stream)
   local answer, couple = Messages.Read('CS_PacketCoupleMarriageRes', stream), self.coupleInfo
   local isNews = answer.res == results.ERROR_COUPLE_MARRIAGE_NOTICE
@@ -81,7 +81,7 @@ function LoversTreeMgr:OnCoupleCreateRoomRes(stream)
   ask('CS_PacketCoupleCreateRoomRes', news)
 end
 
--- Whose game has closed during the ceremony is married by now, and comes back. The partner may have been put out, too.
+-- A player whose client closed in the ceremony is married by now, and returns. The partner may be out, too.
 function LoversTreeMgr:InviteToWedding()
   local couple, room = self.coupleInfo, Room.CurrentRoom()
   if room and room.RoomInfo.roomno == self.garden then return end
@@ -176,7 +176,7 @@ function LoversTreeMgr:cbEffOver()
   Qm.UIManager.OpenWindow('RecvConfessionWindow', { letter.sourcesn, letter.sourcenick, letter.content, letter.type })
 end
 
--- Whoever looks first who it is, comes back from that page to the letter.
+-- Returns to the letter after a look at the sender's page.
 local lookedUp
 
 function RecvConfessionWindow:OnOpen(pars)

@@ -9,7 +9,7 @@ local function caught(packet)
   for _, share in ipairs(packet.recv) do if share.usersn == own() then return share.mcash end end
 end
 
--- Others go on catching while nobody looks.
+-- Others keep catching packets meanwhile.
 function HongBaoListWindow:OnOpen(pars)
   body(HongBaoListWindow, 'OnOpen')(self, pars)
   AskWhileOpen.Now(self.Root, function() packets():HongBaoInfoReq() end)

@@ -15,9 +15,9 @@ GlobalConfig.AddTold {
 }
 GlobalConfig.Tune {
   MARRIAGE_LVL = 3,                                    -- the closeness that a proposal needs
-  -- The charm level that each row of the table RedBag needs: who hands out much is no stranger.
+  -- The charm level that each row of the table RedBag needs.
   HONGBAO_LEVEL_1 = 1, HONGBAO_LEVEL_2 = 1, HONGBAO_LEVEL_3 = 2, HONGBAO_LEVEL_4 = 3,
-  WEDDING_GIFT_COUPLE = 27105, WEDDING_GIFT_OTHERS = 27106,  -- what the newlyweds get, and who helps or marries again
+  WEDDING_GIFT_COUPLE = 27105, WEDDING_GIFT_OTHERS = 27106,  -- for newlyweds; for helpers and remarriages
   DANCE_CLOSE_PER_GAME = 50,                           -- closeness for a round together,
   LEISURE_ROOM_LOVERS_EXP = 5,                         -- and for each who stays a while with the other in a social room
 }

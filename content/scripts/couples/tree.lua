@@ -34,7 +34,7 @@ end
 
 function CoupleInfoWindow:onSingleDogClick() Qm.UIManager.OpenWindow('SeparateWindow', {}) end
 
--- A letter begins on somebody's page. Who follows nobody yet finds those nearby.
+-- Letters start on a player's page. Without friends, she sees players nearby.
 local kNearby, kTipSeconds = 3, 3
 for window, step in pairs { [CoupleRankWindow] = 'onConfessionClick', [PersonalCouple] = 'OnSelfClickGaoBai' } do
   local openFriends = body(window, step)
@@ -50,7 +50,7 @@ function LoversTreeWindow:OnInit()
   self:OnTap('Container/BottomLeft/ButtonRank', function() Qm.UIManager.OpenWindow('LoversTreeRank', {}) end)
 end
 
--- With each news of the weddings: the way into the garden leads to the partner when he is there.
+-- On each wedding list: the button to the garden leads to the partner if he is there.
 function LoversTreeMgr:onWeddingListRes(stream)
   body(LoversTreeMgr, 'onWeddingListRes')(self, stream)
   local couple = own()

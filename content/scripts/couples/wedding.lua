@@ -10,7 +10,7 @@ local kParts = {
 }
 local kMint, kMoss = 14, 8  -- what those who help wear, beside a couple in its own colours
 
--- Whoever has come in an outfit for two has chosen it for this day.
+-- Players who came in a couple's outfit keep it.
 local function dress(data, part)
   local worn, helps = data.Avatar[RolePart.One + 1], part ~= staff.STAFF_NONE
   if worn ~= 0 and ItemDataManager.Instance:GetItem(worn).LoverCoat ~= 0 then return end
@@ -38,7 +38,7 @@ local function recordOf(slot)
   return known and RoleData.CreateFormData(known) or RoleData.GetRoleData(slot)
 end
 
--- Tells whether the couple is there.
+-- False if the couple is not there.
 local function cast(room)
   local couple = manager.Instance
   for index = 0, 1 do
@@ -57,8 +57,8 @@ local function cast(room)
   return true
 end
 
-local kCount, kWorthSeeing = 5, 10  -- seconds: the count-down; less than that of the ceremony is not begun
-local missed = 0  -- seconds of the ceremony, by whoever comes late
+local kCount, kWorthSeeing = 5, 10  -- seconds: count-down; minimum of the ceremony left to join it
+local missed = 0  -- seconds that a latecomer has missed
 
 local function begin(room, since)
   if not room.isStaged or room.iswedding or not cast(room) then return end
@@ -82,7 +82,7 @@ function WeddingGarden.Length()  -- of a ceremony, in seconds
   return seconds
 end
 
--- Who comes into the garden meanwhile, or has lost the line, sees the rest with the others.
+-- Players who enter late or reconnect see the rest of the ceremony with the others.
 function WeddingGarden.JoinCeremony(room)
   for _, wedding in ipairs(manager.Instance.weddingRoomInfoList) do
     local host = room:IDSlot(wedding.creatersn)
@@ -91,7 +91,7 @@ function WeddingGarden.JoinCeremony(room)
   end
 end
 
--- The game of both has closed, and who came back first has waited for the other.
+-- Both clients had closed, and the first to return waited for the other.
 function WeddingWaitingWindow:EnterRoomNoticeRes()
   if not self._isExit then WeddingGarden.JoinCeremony(Room.CurrentRoom()) end
 end
@@ -123,8 +123,8 @@ end
 
 local kTipSeconds = 4
 
--- Thanks come when the wedding is over, and when they have been read, the two hear of their house. Who has helped, and
--- dances elsewhere by now, is thanked after the round.
+-- Shows the thanks after the wedding, and then tells the couple of their house. Helpers who dance elsewhere by now are
+-- thanked after the round.
 function manager:onWeddingStaffRewardRes(stream)
   local thanks, room = body(manager, 'onWeddingStaffRewardRes'), Room.CurrentRoom()
   local isHost = room and WeddingRoom.IsHost(room)

@@ -1,4 +1,4 @@
--- The couples of the wedding hall: those who are married, the most blessed first. From there to the weddings of today.
+-- The couples of the wedding hall: the married ones, most blessed first. Also leads to today's weddings.
 
 local kAll, kFirstPage, kMostShown = 1, 1, 50
 

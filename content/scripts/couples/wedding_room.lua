@@ -7,7 +7,7 @@ local none = Qm.WEDDING_STAFF.STAFF_NONE
 local kPace = 1.2  -- units a second
 local kParts = { 2412, 2413, 2414, 2415, 2416 }  -- what the staff are called
 
--- The couple and who helps stand on the stage, the guests before it.
+-- The couple and helpers stand on the stage, the guests before it.
 function WeddingRoom.MarkOf(room, index)
   local scene, slot = room.Scene, RoomSlots.At(room, index)
   if index < kCouple then return scene.weddingPositions[index + 1] end
@@ -17,7 +17,7 @@ end
 
 local function isHost(room) return room:SelfSlot() >= 0 and room:SelfSlot() < kCouple end
 
--- Both rule there, whoever of them is the room's master.
+-- Both have the master's rights, whichever is master.
 function WeddingRoom.IsHost(room) return RoomKinds.Of(room).window == 'WeddingWaitingWindow' and isHost(room) end
 
 function WeddingWaitingWindow:OnChangeRoomName(button)
@@ -117,7 +117,7 @@ function WeddingWaitingWindow:OnOpen(pars)
   AskWhileOpen.Now(self.Root, function()
     LoversTreeMgr.Ins:SendWeddingRoomListReq()
     HongBaoMgr.Ins:HongBaoInfoReq()
-    LoversTreeMgr.Ins:SendCoupleInfoReq()  -- the two may have married while the player's line was down
+    LoversTreeMgr.Ins:SendCoupleInfoReq()  -- they may have married while the player was offline
   end)
   self:UpdateUI()
 end

@@ -27,7 +27,7 @@ function Prizes:TellTheRest()
   if self.answer.bagfull then TopUI.Instance:ShowTip(Text(kBagIsFull), 2, nil) end
 end
 
--- When the answer comes, nobody may be left who waits for it.
+-- Shows the prizes if the draw's window has closed meanwhile.
 Ears():Listen('CS_PacketLotteryRes', function(answer)
   local reels = Qm.UIManager.GetWindow 'LuckyDrawWindow'
   if Qm.UIManager.GetWindow 'LotteryWindow' or reels and reels.m_bIsTurning then return end

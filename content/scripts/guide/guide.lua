@@ -17,7 +17,7 @@ function GuideManager:GetActiveGuide(step)
   return conditionsHold(self, step) and (place == '' or GuideManager.IsShown(place))
 end
 
--- What the guide would talk over.
+-- The guide waits for these.
 local kGoFirst = { 'TopUI/Loading/Picture', 'PopupMenuWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow' }
 
 local function isFree()
@@ -29,7 +29,7 @@ local function isFree()
   return true
 end
 
--- Hints, by their units, to windows that a player may find before them. Then she needs none.
+-- Units that only hint at a window: dropped once the player has found it herself.
 local kHintsTo = { [20] = 'ShopWindow', [22] = 'DanceSettingWindow', [23] = 'Email' }
 
 local function dropNeedlessHint(guide)
@@ -60,7 +60,7 @@ function GuideManager:onGuideInfoRes(stream)
   if not looks then look() end
 end
 
--- She may have started in what lies in her bag, and new clothes are others.
+-- Points at clothes in the bag that she does not wear already.
 local kNewClothes, kCells = 303, 'BagWindow/Right/Page/Things/View/Grid/Choice'
 local show = body(GuideManager, 'ShowGuideUI')
 function GuideManager:ShowGuideUI()

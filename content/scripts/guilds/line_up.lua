@@ -10,7 +10,7 @@ local function chosen(self)
   return count
 end
 
--- It comes again when another leader has chosen: the player's own taps stay, as far as there is room.
+-- Sent again when another leader has chosen: own taps are kept, as far as there is room.
 function GuildBattleSelectSoldiersWindow:onGuildBattleSignInfoRes(stream)
   local tapped, wasThere = {}, #self._list > 0
   for _, member in ipairs(self._list) do

@@ -6,7 +6,7 @@ GuildRun = {}
 function GuildBattleBatDetailWindow:onReBatClick(song)
   local danceAgain = body(GuildBattleBatDetailWindow, 'onReBatClick')
   Box.Ask(Text 'guild_battle', Text('battle_again_ask', Helper.GetGlobalConfig 'FAMILY_FIGHT_AGAIN_MONEY'), function()
-    if self:IsOpen() then danceAgain(self, song) end  -- he may have been put out meanwhile
+    if self:IsOpen() then danceAgain(self, song) end  -- he may have been kicked meanwhile
   end)
 end
 

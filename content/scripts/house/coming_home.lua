@@ -9,7 +9,7 @@ local kChairs, kSidesOfBed = 3, 2
 local trip       -- the change of scene whose end is waited for
 local isOwnTrip  -- while one begins
 local home       -- the house of the latest trip
-local wantsIn    -- or out: he has asked, and not been answered; else nil
+local wantsIn    -- true or false until the server answers, else nil
 
 function CoupleHome.IsMarried()
   local couple = LoversTreeMgr.Ins.coupleInfo
@@ -55,12 +55,12 @@ local function comeIn()
 end
 
 local function goOut()
-  if SceneManager.Instance:Current() ~= kHouse then return end  -- told twice
+  if SceneManager.Instance:Current() ~= kHouse then return end  -- has left
   RoomFlow.ForgetWords()
   goTo(kSquare, kSquarePicture, function() home:OnLeaveScene() end)
 end
 
--- On a new line the house stands as it stood, with all that lies open before it.
+-- After reconnecting, the house and its open windows stay as they were.
 local function comeBack(people)
   CoupleHouse.CurrentHouse:SetRoleList(people)
   HouseWalks.Settle(CoupleHouse.CurrentHouse)
@@ -70,7 +70,7 @@ end
 function GameNetHandler:OnEnterCoupleHouseRes(stream)
   local answer = Messages.Read('CS_PacketBabyInRoomRes', stream)
   local isOwn = answer.usersn == RoleManager.Instance:UID()
-  if isOwn and answer.inRoom and not wantsIn then return end  -- he has turned back meanwhile, and the server hears it
+  if isOwn and answer.inRoom and not wantsIn then return end  -- turned back meanwhile; the server is notified
   if isOwn and answer.inRoom and CoupleHouse.CurrentHouse then
     wantsIn = nil
     return comeBack(answer.userinfo)
@@ -89,21 +89,21 @@ function CoupleHouse:OnReconnect(pars)
   if pars[2] then CoupleHouse.SendEnterCoupleHouse(wantsIn ~= false) end
 end
 
--- It could not be fetched, or not soon enough. A new line does not lead there again.
+-- The scene failed to load, or took too long. Reconnecting does not retry.
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_RESET, function()
   if not CoupleHouse.CurrentHouse and not wantsIn then return end
   CoupleHouse.SendEnterCoupleHouse(false)
   CoupleHouse.SetCurrentHouse(nil)
 end)
 
--- Whoever goes elsewhere, into a room for example, has left.
+-- Going elsewhere, as into a room, leaves the house.
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Show, function()
   if isOwnTrip or not CoupleHouse.CurrentHouse then return end
   CoupleHouse.SetCurrentHouse(nil)
   RoomFlow.ForgetWords()
 end)
 
--- What she wears at home, her own record tells: something lent may run out.
+-- Dresses her from her own record: lent clothes may expire.
 Ears():Listen('CS_PacketUserinfoSelfRes', function(answer)
   local me, house = answer.userinfo, CoupleHouse.CurrentHouse
   local slot = me and house and house:GetSlotInfo(me.baseinfo.usersn)

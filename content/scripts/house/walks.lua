@@ -50,7 +50,7 @@ function CoupleHouse:OnCoupleHouseEnterPos(stream)
   if step and answer.res == 0 then step() end
 end
 
--- What went out last may be lost with the line: a step, a seat that was granted, or left.
+-- Resyncs after a reconnect: the last step, or a seat taken or left, may have been lost.
 function HouseWalks.Settle(house)
   CoupleHouse.iswaitingenterposres, afterGettingUp = false, nil
   for _, slot in ipairs(house.m_RoleList) do
@@ -64,7 +64,7 @@ function HouseWalks.Settle(house)
       if seat then role:StandUp(isMe and BesideSeat(role) or there, kNowhere) end
       if not isMe then
         WalkAlong(role, there, function() role:SetDirection(Vector3(slot.dirx, 0, slot.dirz)) end)
-      else  -- the way that she may be on was told on the old line
+      else  -- her walk was reported on the old connection
         WhenArrived(role:Controller(), function() tell(role:GetPosition(), role.node:Forward(), true) end)
       end
     end
@@ -72,7 +72,7 @@ function HouseWalks.Settle(house)
   Raise(MsgHandle.MH_Baby, MsgAction.MA_Refresh)
 end
 
--- Of a partner from the town only the goal is told.
+-- Inhabitants as partners send only the goal.
 function CoupleHouse:OnWalkRes(stream)
   local walk = Messages.Read('CS_PacketBabyWalkRes', stream)
   local role = walk.usersn ~= RoleManager.Instance:UID() and self:GetRole(walk.usersn)

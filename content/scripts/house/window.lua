@@ -4,7 +4,7 @@ local kFull, kMostBabies = BabyManager.kFull or 100, 2
 local kPale = 0.35
 local kSigns = { [false] = 'sign_female', [true] = 'sign_male' }
 
--- Whoever is not there, or not born yet, is pale.
+-- A baby that is away or not born yet is pale.
 local function showWhoIsThere(button, gender)
   local isThere = false
   for _, info in ipairs(BabyManager.Instance:MyBabyInfo()) do
@@ -39,7 +39,7 @@ end
 
 local askAboutWalk = body(CoupleHouseWindow, 'OnOutClicked')
 
--- No question whose yes would be refused.
+-- Asks only if a yes would be accepted.
 function CoupleHouseWindow:OnOutClicked()
   local baby = CoupleHouse.CurrentHouse and CoupleHouse.CurrentHouse:CurrentBabyData()
   local results = Qm.ret_error_code
@@ -49,7 +49,7 @@ function CoupleHouseWindow:OnOutClicked()
   askAboutWalk(self)
 end
 
--- Of the room alone. The pump shows the picture, and then this window again.
+-- A picture of the room only. `pump` shows it, and then this window again.
 function CoupleHouseWindow:OnTakePhoto()
   self.Root:SetActive(false)
   TopUI.Instance:HideAll()

@@ -1,4 +1,4 @@
--- The bag. A tap puts on what can be worn, and tells of all else; a double of the avatar shows how it looks.
+-- The bag. A tap wears an item, or describes it if it cannot be worn; a copy of the avatar shows the look.
 
 BagWindow = class(WindowScript)
 
@@ -45,7 +45,7 @@ local tabs = {
              { 'bag_chests', packs }, { 'bag_pieces', lists 'GetAllFragmentItems' }, { 'bag_toys', lists 'GetWawaItems' } },
 }
 
--- By code, so that nothing jumps under the finger when it is put on.
+-- Sorted by code, so that nothing moves under the finger when worn.
 local function thingsOf(kind)
   local things = {}
   for _, owned in ipairs(kind[2](BagDataManager.Instance)) do
@@ -92,7 +92,7 @@ function BagWindow:OnInit()
   self:On('Right/Looks', function() Qm.UIManager.OpenWindow('LooksWindow', {}) end)
   local function onSingleTap(path, step)
     self:On(path, function()
-      SecondTaps.Ignore()  -- the next one would take back what this one does
+      SecondTaps.Ignore()  -- a second tap would undo the first
       step()
     end)
   end
@@ -183,7 +183,7 @@ function BagWindow:ShowFree(taken)
   end
 end
 
--- Dyeing a picture takes its time: cells keep theirs, and those out of sight get them frame by frame. True when all have.
+-- Tinting a picture is slow: cells keep theirs, and hidden cells get them over several frames. True when all have one.
 function BagWindow:Paint(most)
   for i, thing in ipairs(self.things.entries) do
     if self.pictures[i] ~= thing.item.ID then

@@ -1,5 +1,5 @@
 -- Fills the item catalogue. Wearables have a code for each colour: the first one of a thing, and from there the row of
--- the palette. Whoever dresses an avatar finds the thing again with Wardrobe.Find(code).
+-- the palette. Wardrobe.Find(code) returns the thing again.
 
 require 'Lua.items.goods'
 require 'Lua.items.wearable_labels'

@@ -2,7 +2,7 @@
 
 CommonRewardWindow = class(WindowScript)
 
-local kInRow, kWide, kHigh, kWords = 4, 132, 148, 22  -- a thing stands so much above the middle of its cell
+local kInRow, kWide, kHigh, kWords = 4, 132, 148, 22  -- how far an item sits above its cell's middle
 
 function CommonRewardWindow:OnInit()
   self.grid = self.window:GetChild 'Board/Things/View/Grid'

@@ -1,4 +1,4 @@
--- The server sells and gives what these scripts name: the content builder asks here, and writes the answer down for it.
+-- Lists for the server what these scripts sell and give: the content builder writes the result to a file.
 
 local function isWhole(value, least) return math.type(value) == 'integer' and value >= least and value < 2 ^ 31 end
 

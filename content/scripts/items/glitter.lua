@@ -62,7 +62,7 @@ local function move(item, code, other)
   end)
 end
 
--- On to what else is worn, or off.
+-- To other worn clothes, or off.
 local function offerToMove(item, code, finger)
   local entries = {}
   for _, worn in ipairs(OwnThings.Worn()) do

@@ -90,9 +90,9 @@ function Goods.Add(fields)
   return item
 end
 
--- A game that was open when a thing came does not know it until it starts anew.
+-- A running client does not know a newly released item until it restarts.
 function Goods.Knows(code) return places[code] ~= nil end
-function Goods.Place(code) return places[code] end  -- 'Lua.items.gifts:12', for who builds the game
+function Goods.Place(code) return places[code] end  -- 'Lua.items.gifts:12', for developers
 
 function Goods.InGold(entry)
   return entry.Cost * (entry.CostType == CostType.Diamond and GlobalConfig.values.GOLD_FOR_A_DIAMOND or 1)

@@ -16,5 +16,5 @@ GlobalConfig.Add {
 }
 GlobalConfig.Tune {
   NORMAL_FIRECNT = 1, SENIOR_FIRECNT = 4,      -- volleys of each
-  FIRE_GIFTID1 = 25001, FIRE_GIFTID2 = 25007,  -- and what it brings to who lights it
+  FIRE_GIFTID1 = 25001, FIRE_GIFTID2 = 25007,  -- the gift for lighting it
 }

@@ -16,20 +16,20 @@ local function looksOf(me)
   return table.concat(codes, ' ')
 end
 
--- The own record has come. Nobody changes clothes in the middle of a round, or on its results.
+-- Takes the own record's items. Clothes do not change during a round or on its results.
 function OwnThings.Take(things)
   local infos = {}
   owned = {}
   for _, info in ipairs(things) do
     owned[info.itemcode] = info
-    if Goods.Knows(info.itemcode) then infos[#infos + 1] = info end  -- else it is new, or has been taken back
+    if Goods.Knows(info.itemcode) then infos[#infos + 1] = info end  -- else newly released, or withdrawn
   end
   local bag, me, room = BagDataManager.Instance, RoleManager.Instance:SelfData(), Room.CurrentRoom()
   local avatar = room and room:GetMyRole() or RoleManager.Instance:Self()
   if rideChoices > 0 then me:SetMountID(ride) end  -- the record is older than her choice
   bag.BagLimit = BagRoom.Count(infos)
   bag:ResetBag(infos)
-  bag:RemoveItem(ItemID.BagExpansionCard)  -- a part of the bag, and nothing in it
+  bag:RemoveItem(ItemID.BagExpansionCard)  -- part of the bag, not an item in it
   local isFirst, stillSeen, props = seenBy ~= me.ID, {}, {}
   for _, info in ipairs(infos) do
     stillSeen[info.itemcode] = isFirst or seen[info.itemcode] or info.inuse
@@ -41,7 +41,7 @@ function OwnThings.Take(things)
   wore = wears
 end
 
--- A ride carries her before the server has agreed: whatever the record says next is shown.
+-- She mounts before the server confirms; the next record is shown whatever it says.
 Ears():Listen(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function(pars)
   wore, ride, rideChoices = nil, pars[2], rideChoices + 1
 end)
@@ -51,7 +51,7 @@ Ears():Listen('CS_PacketItemEquipRes', function(answer)
   if isRide then rideChoices = math.max(rideChoices - 1, 0) end
 end)
 Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
-  if pars[2] then rideChoices = 0 end  -- the answers went with the line
+  if pars[2] then rideChoices = 0 end  -- the answers were lost
 end)
 Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() rideChoices = 0 end)  -- she signs out
 
@@ -60,7 +60,7 @@ function OwnThings.See(code) seen[code] = true end
 
 function OwnThings.IsWearable(item) return item.Type == big.BIGTYPE_AVATAR or item.Type == big.BIGTYPE_QICHONG end
 
--- The look that she started in may show clothes that also lie in her bag: those are on when the bag says so.
+-- For clothes the bag decides: the starting look may show some that also lie in it.
 function OwnThings.IsOn(item)
   local me = RoleManager.Instance:SelfData()
   if item.Type == big.BIGTYPE_AVATAR then return owned[item.ID] ~= nil and owned[item.ID].inuse end
@@ -111,7 +111,7 @@ local function liftRoom(item)
   Box.Ask(item.Name, Text(kGiveUpSpotlight), function() use(item) end)
 end
 
--- On something that is chosen in the bag.
+-- Lets her choose clothes in the bag.
 local function sprinkle(_, bag)
   bag:Part('Toggle', 'Right/Page/Clothes').value = true
   Hint 'glitter_choose'
@@ -120,8 +120,8 @@ end
 local function showFragment(item) Qm.UIManager.OpenWindow('FragmentItemTipWindow', { item.ID }) end
 local function writeBanner(item) Qm.UIManager.OpenWindow('BrocastBannerWindow', { item.ID }) end
 
--- What can be done with a thing in the bag: the name of a text, and the deed, which gets the thing and the bag's window.
--- None for what is used elsewhere.
+-- The action for an item in the bag: the name of its text, and a function that gets the item and the bag's window. None
+-- for items used elsewhere.
 function OwnThings.Deed(item)
   if item.Type == big.BIGTYPE_QICHONG then return OwnThings.IsOn(item) and 'bag_put_away' or Texts.kUse, equip end
   if OwnThings.IsWearable(item) then return OwnThings.IsOn(item) and 'bag_take_off' or 'bag_wear', equip end
@@ -138,7 +138,7 @@ function OwnThings.Deed(item)
   if item.SubType == kBanner then return Texts.kUse, writeBanner end
 end
 
--- The gold that all of a thing brings, by its number in the bag. None for what is lent, or not the shop's.
+-- The gold for selling an item's whole `number`. None for lent items, or those not sold by the shop.
 function OwnThings.Proceeds(item, number)
   local entry, isTimed = ShopDataManager.Instance:GetItemByItemId(item.ID), item.BagType == BagType.TIME
   if not entry.Sale or isTimed and not ItemCell.LastsForEver(number) then return end

@@ -21,7 +21,7 @@ function PresentSendWindow:onBtnSendClicked()
   Raise(MsgHandle.MH_Present, MsgAction.MA_PresentSetTarget, slot, true, self.currentNum)
 end
 
-local words = ''  -- from whom the latest one in this room is, and for whom
+local words = ''  -- giver and receiver of the room's latest present
 
 local function tellOf(present, giver)
   local name = ItemCell.ThingOf(present.itemcode).Name
@@ -37,8 +37,8 @@ local function tellOfOneFromAfar(present)
   end)
 end
 
--- In a room its window shows them, from whom only if the giver is there. Who dances has no such window, and who is
--- outside neither: a line tells them.
+-- In a room its window shows them, with the giver's name only if he is there. During a dance and outside rooms, a line
+-- of text does.
 function HearOfPresents()
   Ears():Listen('CS_PacketItemSendPresentRes', function(present)
     local room, isNotice = Room.CurrentRoom(), present.res == Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE

@@ -1,15 +1,15 @@
--- What the server sells and for how much, which holds over the package's terms (goods.lua) once its tables are there. When
--- they change in a running game, nobody pays by what has changed until it is shown.
+-- The server's offers and prices: they override the packaged ones (goods.lua) once its tables have arrived. When they
+-- change at runtime, nobody pays a changed price before it is shown.
 
 require 'Lua.items.goods'
 
 Prices = {}
 
--- Among the server's values: the number of this list, and that of the tables in it, whose readings nobody notes.
+-- Names of server values: the numbers of this list and of the tables in it. Reading them is not noted.
 local kList, kTables = 'PRICES', 'PRICE_TABLES'
-local kAhead = 60  -- seconds: who opens a page may have read its prices so long before
--- Here players write of gold, are among others, sing, are given some, await an answer, or name prices of their own. So it is
--- in the windows of rooms.
+local kAhead = 60  -- seconds that prices may have been read before their page opens
+-- Windows that mention gold but are no shops: chat, singing, gifts, waiting, players' own prices. So are the windows of
+-- rooms.
 local kStays = {
   AnchorSelectSongWindow = true, AnchorSettingWindow = true, AnchorSingWindow = true, ChatRecordWindow = true,
   ChatWindow = true, CommunityBottomWindow = true, CommunityWindow = true, CoupleHouseWindow = true,
@@ -18,11 +18,11 @@ local kStays = {
   WaWaJiWindow = true, WaitingRoomChatBubble = true, WeddingWindow = true,
 }
 
-local list       -- of the offers and values that hold here; none while only the package's terms are known
+local list       -- number of the current list; nil while only packaged prices are known
 local terms = {} -- what it says: see termsNow
-local shown = 0  -- the one that all windows show: 0 while some show another
+local shown = 0  -- the list shown by all windows; 0 while they differ
 
--- The offer of a shop id: none when it is not for sale, and false while only the package's terms are known.
+-- The offer for a shop id: nil when not for sale, false while only the packaged prices are known.
 function Prices.Of(shopID)
   Readings.Note(shopID)
   if not list then return false end
@@ -30,7 +30,7 @@ function Prices.Of(shopID)
   return offers:ContainsKey(shopID) and offers:GetUnit(shopID, false) or nil
 end
 
--- The button that pays for what somebody else has asked for: where a part is sold no more, it says so.
+-- The button that pays for another player's request: if an item is no longer sold, it says so.
 function Prices.OfferToPay(button, shopIDs)
   local areSold = true
   for _, id in ipairs(shopIDs) do areSold = areSold and Prices.Of(id) ~= nil end
@@ -39,7 +39,7 @@ function Prices.OfferToPay(button, shopIDs)
   return areSold
 end
 
--- What is sold no more leaves it. Nobody sees that, so it is no reading.
+-- Drops items no longer sold. Nothing is shown, so no reading is noted.
 local function unload(cart)
   local function isGone(code) return not terms[code * 10 + 1] end
   for _, code in ipairs { table.unpack(cart.CartItems) } do
@@ -50,7 +50,7 @@ local function unload(cart)
   end
 end
 
--- Whether a player has written something there.
+-- True if the player has typed text there.
 local function isWritten(node)
   local field = node:GetComponent 'InputField'
   if field then return field:Value() ~= field:Placeholder() and field:Value():find '[^%d%s]' ~= nil end
@@ -90,7 +90,7 @@ local function try(step, ...)
   if not isDone then Debugger.LogError('{0}', why) end
 end
 
--- Gives the name of one in which the player has written something: it waits for her, with the screen below it.
+-- Returns the name of a shop in which the player has typed text: it stays open, with the screen below it.
 local function closeShops()
   local windows, written, isClosed = Qm.UIManager.Instance, nil, false
   for _, name in ipairs { table.unpack(windows:OpeningHoverWindow()) } do
@@ -123,7 +123,7 @@ end
 
 local function tell() AskServer('CS_PacketBinFileUpdateReq', { prices = shown }) end
 
--- Whether the answer to a purchase is on its way: only its window can tell what she has, and what stays in her cart.
+-- True while a purchase awaits its answer: only its window knows what she has, and what stays in her cart.
 local function isPaying()
   for _, name in ipairs(openWindows()) do
     local busy = isShop(name) and Qm.UIManager.GetWindow(name):FindChild 'Busy'
@@ -145,7 +145,7 @@ local function show(new)
   tell()
 end
 
--- By shop id, of which choice 0 offers nothing, and by the name of the value.
+-- By shop id and by the name of the value. Choice 0 of a shop id is no offer.
 local function termsNow()
   local tables, now = DataManager.Instance, {}
   for id, offer in pairs(tables._offers:GetUnits()) do
@@ -157,7 +157,7 @@ local function termsNow()
   return now
 end
 
--- Whether a page may show what was other before: it, or who opened it, has read that. Nobody has read what is new.
+-- True if an open shop may show an outdated price: it, or its opener, has read it. New ones were never read.
 local function mayShow(before)
   local since = Time.Real()
   for _, name in ipairs(openWindows()) do
@@ -189,7 +189,7 @@ function Prices.Take()
   if not isShown then Game.Instance:StartRoutine(function() show(list) end) end
 end
 
--- The first message on each new line: a server knows nobody's prices from before.
+-- First on each new connection: tells the server which prices are shown.
 function GameNetHandler:GetUpdateConfigVerReq()
   tell()
   body(GameNetHandler, 'GetUpdateConfigVerReq')(self)

@@ -1,5 +1,5 @@
--- The shop's entries, made from the terms of goods.lua when somebody first asks. A shop id is the item's code with one
--- more digit, which counts its durations from 1.
+-- The shop's entries, made from the terms of goods.lua on first use. A shop id is the item's code with one more digit,
+-- which counts its durations from 1.
 
 require 'Lua.items.goods'
 require 'Lua.items.prices'
@@ -31,7 +31,7 @@ local function entryOf(terms, choice)
   return entry
 end
 
--- Friends also ask for what is new since this game started, and for what is for sale no more.
+-- Friends may also ask for items released since the start, or no longer sold.
 local function entryOfOthers(id)
   local code, offer = id // 10, Prices.Of(id)
   if code == 0 then return ShopItem {} end
@@ -48,7 +48,7 @@ function ShopDataManager:GetItem(shopID)
   return terms and entryOf(terms, shopID % 10) or entryOfOthers(shopID)
 end
 
--- What has come since this game started is had for days if the shop has it for ever, too, or if its choice 0 says so.
+-- Items released since the start are timed if the shop also sells them for ever, or if choice 0 says so.
 local parcelOf = body(ItemCell, 'ThingOf')
 function ItemCell.ThingOf(code)
   local item = parcelOf(code)
@@ -107,7 +107,7 @@ local function standsOn(page, terms)
   return class == page
 end
 
--- Sorted once; while a newcomer is led the order is another one.
+-- Sorted once for each order; the newcomers' guide has its own.
 local function pageOf(manager, class)
   local key = class * 2 + (GuideManager and GuideManager.Instance:IsForceGuiding() and 1 or 0)
   if pages[key] then return pages[key] end
@@ -149,7 +149,7 @@ function ShopDataManager:GetClassifications(shop, gender, class, _, money, order
   return found
 end
 
--- `done` hears whether it was bought. Other purchases may be on their way.
+-- `done` gets whether it was bought. Other purchases may be under way.
 function Goods.Buy(shopID, count, done)
   local purchase = AwaitedAnswer('CS_PacketItemShopBuyRes', function(answer)
     if not answer.shopbatch then Helper.CheckServerErrorCode(answer.res) end  -- it was lost: nobody else says so

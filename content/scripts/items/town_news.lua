@@ -1,10 +1,10 @@
--- What the town says of the player's things: what has run out, and what came in place of something that is hers forever. It
--- stands in the news (server/player/news.hpp), and passes by once.
+-- Notices about the player's items: what expired, and what replaced an item she already owns for ever. From the news
+-- (server/player/news.hpp), shown once.
 
 TownNews = {}
 
 local kFresh = 60  -- seconds
-local kAfterTheAnswer = 2  -- likewise: "The reward is yours" comes right behind what the town has to say of it
+local kAfterTheAnswer = 2  -- seconds: "The reward is yours" comes right after such a notice
 local kDiamonds, kGold = 700000, 700001
 local amounts, news = {}, {}
 
@@ -18,8 +18,8 @@ end
 
 local function isOurs(entry) return entry.type == Qm.MessageType.MessageType_System and entry.itemcode ~= 0 end
 
--- What ran out while she was away is told when she comes back, however long ago it was, and once. Of more than that, only
--- the latest. At a sign-in the news come before the game knows whose they are: then it tells them with her own record.
+-- Shows all notices of the last minute, and of older ones only the latest, each once. At sign-in they arrive before the
+-- player is known: they are shown with her own record then.
 function TownNews.Tell()
   local player = RoleManager.Instance:UID()
   if player == 0 then return end

@@ -9,7 +9,7 @@ local function singerOf(room)
   return room.anchorInfo and room.anchorInfo.usersn
 end
 
--- The singer steps up to a microphone in the middle, and whoever stood there takes his place.
+-- The singer steps up to a microphone in the middle, swapping places with a player there.
 local function stepUp(room, singer)
   local mark = room.Scene.singPositions[kMiddle] or room.Scene.positions[kMiddle]
   if not singer or not mark then return end
@@ -25,7 +25,7 @@ local function stepUp(room, singer)
   singer:SetDirection(mark:Forward())
 end
 
--- Nobody wonders why a song has ended before its time. Whoever goes straight back to waiting reads it there.
+-- Tells why a song ended early. Players who go straight back to waiting read it there.
 local function tellWhy(room)
   if room.whyItEnded then room.whyItEnded() end
   room.whyItEnded = nil
@@ -55,7 +55,7 @@ function Room:AnchorDeleteSongRes(stream)
   takeRequest(self, stream)
 end
 
--- The list of before a lost line names a song that may be over, though another may sing the same one now.
+-- After a reconnect, the song may be over even if the same one is being sung: compares the singers.
 for _, name in ipairs { 'GetRoomSongListRes', 'GetAnchorSongListRes' } do
   local take = body(Room, name)
   Room[name] = function(self, stream)
@@ -75,7 +75,7 @@ local function opener(window)
     local singer = singerOf(room) or 0
     if not room.isReplay then
       if room.RoomInfo.state == Qm.FIELD_STATE.FIELD_STATE_WAIT then return end  -- over already
-      if not knowsSong(room) then  -- who came in during the song has just asked
+      if not knowsSong(room) then  -- just entered: the song list is on its way
         return RoomFlow.NextFrame(function() open(room) end)
       end
       room.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_PLAYING
@@ -85,7 +85,7 @@ local function opener(window)
     stepUp(room, room:GetRole(singer))
     Raise(MsgHandle.MH_Sing, MsgAction.MA_SingMusicStart)
     Qm.UIManager.OpenWindow(window, {})
-    if room.readsSongs and singer ~= RoleManager.Instance:UID() then  -- another's song takes nobody's list away
+    if room.readsSongs and singer ~= RoleManager.Instance:UID() then  -- others' songs keep the list open
       Qm.UIManager.OpenWindow('SingSelectSongWindow', {})
     end
     room.readsSongs = false

@@ -1,4 +1,4 @@
--- Tells everybody in a karaoke room whose turn it is, each time that another singer comes first.
+-- Announces the next singer in a karaoke room whenever the queue's first changes.
 
 local function nextSinger(room)
   local waits = room.phase == 'waiting' and room.RoomInfo.state == Qm.FIELD_STATE.FIELD_STATE_WAIT

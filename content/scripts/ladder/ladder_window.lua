@@ -60,7 +60,7 @@ function LadderWindow:ShowRung(points)
   self:Part('Label', 'Hours').text = Text('ladder_stakes', rung.pointincrease, rung.pointreduce)
 end
 
--- Of his points, by a fight. Whoever loses with none keeps them, as after a draw.
+-- Points won or lost in a fight: '-0' for a defeat without points to lose.
 local function changeBy(fight, lostNothing)
   if fight.point ~= 0 then return (fight.point > 0 and '+' or '') .. fight.point end
   for _, time in ipairs(lostNothing) do
@@ -69,7 +69,7 @@ local function changeBy(fight, lostNothing)
   return '±0'
 end
 
--- Without a place it is a fight.
+-- `place` is nil for a fight.
 local function fill(row, entry, usersn, place)
   Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), place or 0)
   if not place then row:Part('Label', 'Place').text = '' end

@@ -3,7 +3,7 @@
 require 'Lua.core.windows'
 require 'Lua.world.choices'
 
--- Who is spared hard songs, only the list of channels tells: it is asked for anew when she has outgrown them.
+-- Only the channel list tells whose songs are kept easy: requests it again when she has outgrown that.
 function HearOfHerLevel()
   local hasOutgrown = false
   local function look()
@@ -70,8 +70,8 @@ function SelectChannelWindow:onChListRes(answer)
   self.cards:Show(channels)
 end
 
--- The session's own handler tells of a refusal; the channel may have filled up meanwhile. A new line enters a channel by
--- itself: the list, which follows, marks it.
+-- The session's own handler reports a refusal; the channel may have filled up meanwhile. A reconnect enters a channel
+-- by itself: the list, which follows, marks it.
 function SelectChannelWindow:onEnterChannelRes(answer)
   if answer.res ~= Qm.ret_error_code.ERROR_NONE then return GameNetHandler.Instance:GetChannelListReq() end
   if answer.channelno == chosen then leave(kAreHere) end

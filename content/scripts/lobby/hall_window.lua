@@ -18,7 +18,7 @@ local function bindList(self)
   self._toggleKTV = toggle('Left/Singing/Karaoke', self.OnSelectKTVToggle)
   self._toggleAnchor = toggle('Left/Singing/Anchors', function()
     self:OnSelectAnchorToggle()
-    -- These work on the rooms with numbers, which the hosts' rooms hide.
+    -- These work on numbered rooms, which the anchors' rooms hide.
     for _, path in ipairs { 'BottomLeft/Waiting', 'BottomRight/Search', 'BottomRight/FastJoin' } do
       self:GetChild(path):SetActive(not self._toggleAnchor:Value())
     end
@@ -39,7 +39,7 @@ local function bindButtons(self, dances)
     ['BottomRight/Create'] = self.OnClickCreate,
     ['TopLeft/Channels'] = function() Qm.UIManager.OpenWindow('SelectChannelWindow', {}) end,
   } do self:OnTap(path, function() step(self) end) end
-  -- The ways to other halls are named after their windows.
+  -- Buttons to other halls are named after their windows.
   local ways = self:GetChild 'Left/Elsewhere'
   for i = 0, ways:ChildCount() - 1 do
     local window = ways:Child(i).name

@@ -146,7 +146,7 @@ function MuseumWindow:setMineCell(cell, slot)
   cell.root:Find 'Row/Right/Numbers':SetLocalPosition(Vector3(isSong and -68 or 0, 0, 0))
 end
 
--- Of another player's song, as music; a dance is a picture.
+-- Shares a song as music, and a dance as a picture.
 function MuseumWindow:OnSharekClick()
   local info = self:GetMediaInfoBySlot(self.curselidx)
   if info.type ~= kKaraoke then return Screenshots.Take() end

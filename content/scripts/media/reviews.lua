@@ -80,7 +80,7 @@ function InputVideoReviewWindow:setDefault()
   local offers = Profile.Choices(isOpen 'SingGameWindow' and 'review_song_offers' or 'review_offers')
   self._defaulttxt = self._needinitvalue and offers[math.random(#offers)] or ''
   self._input.value = self._defaulttxt
-  Listener.Get(self._input.node):SetPress(function(_, down)  -- who writes does not want the offer before his own words
+  Listener.Get(self._input.node):SetPress(function(_, down)  -- clear the suggested text when typing starts
     if down and self._input.value == self._defaulttxt then self._input.value = '' end
   end)
 end

@@ -33,7 +33,7 @@ local function report()
   end
   if lastTotal then return end
   AskServer 'CS_PacketRechargeInfoReq'
-  if not isServerListed() then GameNetHandler.Instance:GsListReq() end  -- a guest has come past the list; orders name the server
+  if not isServerListed() then GameNetHandler.Instance:GsListReq() end  -- guests skip the server list, but orders need it
 end
 
 function Payments.Begin()

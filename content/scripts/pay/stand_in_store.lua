@@ -1,4 +1,4 @@
--- The desktop's store: it takes no money, and the player says how the payment ends. [product id, who hears the end]
+-- The desktop's store: it takes no money, and the player says how the payment ends. [product id, callback]
 
 require 'Lua.core.windows'
 

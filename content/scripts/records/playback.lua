@@ -14,7 +14,7 @@ local function close()
   DanceMovieMgr.Instance:Stop()
 end
 
--- On a slow line she may watch already when the place comes that she has asked for before.
+-- On a slow connection, the room she asked for before may open while she watches.
 function Playback.GiveWay()
   if not GameRecordManager.Instance:IsReplay() then return end
   close()

@@ -1,4 +1,4 @@
--- The results of a round: the player's own block and a row for everybody. Who only watched sees the winner's block.
+-- The results of a round: the player's own block and a row for everybody. Spectators see the winner's block.
 
 Results = { rows = {} }  -- of the open window, with their records
 
@@ -97,7 +97,7 @@ function DanceResultWindow:OnOpen(pars)
   local room, isReplay = ShownRound.GetRoom(), GameRecordManager.Instance:IsReplay()
   self._results, self._teammode = pars[1] or {}, pars[2] or 0
   self._roomkind = room and room.RoomInfo.roomkind or kinds.ROOMKIND_NORMAL
-  if room and RoomKinds.Of(room).voice then self._roomkind = kinds.ROOMKIND_KTV end  -- a host's songs have the same results
+  if room and RoomKinds.Of(room).voice then self._roomkind = kinds.ROOMKIND_KTV end  -- anchors' songs have the same results
   self._btncloseclick, Results.rows = false, {}
   self.own, self.ownPlace = recordOf(self, ShownRound.Self())
   self.paid = self.own ~= nil and not isReplay  -- watching a recording earns nothing
@@ -105,7 +105,7 @@ function DanceResultWindow:OnOpen(pars)
   self._selfhotgoals = self.own and self.own.score or 0  -- by which the library ranks the recording
 
   TopUI.Instance:HideAll()
-  if SuperHorn.ins then SuperHorn.ins:SetisHide(true) end  -- its line would lie over the grade
+  if SuperHorn.ins then SuperHorn.ins:SetisHide(true) end  -- its text would cover the grade
   findParts(self)
   local isLesson = Room.CurrentRoom() and Room.CurrentRoom().isLesson -- its stops cannot be played back
   local listened = not self.own and self._roomkind == kinds.ROOMKIND_KTV -- she would keep a song in which she stands there mute

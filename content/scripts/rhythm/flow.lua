@@ -1,4 +1,4 @@
--- A match from the signal to begin to its results. The server's dancers count on the times of the start.
+-- A match from the signal to begin to its results. Dancing inhabitants rely on the times of its start.
 
 local kNoResults = 814004
 
@@ -89,7 +89,7 @@ function DanceGame:DanceFinish()
   end
 end
 
--- The server has ended the round. Whoever began late has a little of the song left, and hears it out.
+-- The server has ended the round. A late starter with little of the song left hears it out.
 function DanceGame:OnGameEnd(records)
   if self.results or not self:IsActive() then return end
   self:checkRecords(records)

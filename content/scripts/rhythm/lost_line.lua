@@ -1,18 +1,18 @@
--- A lost line does not disturb a dancer. The windows that call the server again work out of sight until the song is
--- over, and his reports wait until the room has him back.
+-- A lost connection does not disturb a dancer. The windows that reconnect stay hidden until the song is over, and his
+-- reports wait until he is back in the room.
 
 MatchLine = {}
 
 local HIDDEN_LAYER = 31
 local CALLERS = { 'ReconnectServerWindow', 'ReloginWindow' }
 
--- The room takes its mark off when the server has let him in again.
+-- `isReturning` is cleared once the server has let him in again.
 local function isDown(room)
   if not GameNetHandler.Instance:CheckIsConnect() then room.isReturning = true end
   return room.isReturning == true
 end
 
--- A singer's reports wait likewise. Only he ends his song, so that one is kept even if the line seemed to stand.
+-- A singer's reports wait likewise. Only he ends his song, so that one is kept even if he seemed online.
 local function reportSung(room, isEnd, send)
   local down = isDown(room)
   if down or isEnd then table.insert(room.unsung, send) end
@@ -37,7 +37,7 @@ function MatchLine.ShowCallers(layer)
   end
 end
 
--- Whoever leaves needs the line now, and must see what keeps him.
+-- Leaving needs the connection: shows the reconnect windows.
 function DanceGame:LeaveCallBack(yes)
   if yes then MatchLine.ShowCallers(self.node.layer) end
   body(DanceGame, 'LeaveCallBack')(self, yes)

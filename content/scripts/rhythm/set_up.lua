@@ -68,7 +68,7 @@ local function say(game, text) -- nil: he waits no longer
   plate:SetActive(text ~= nil)
 end
 
--- The others may dance meanwhile, so he has a door.
+-- He may leave while loading: others may dance.
 local function fetchSong(game, id)
   local loader, done, clip = Common.ResourceLoader, false, nil
   if id == LESSON then return loader.Load(LESSON_MUSIC, 'AudioClip') end

@@ -4,7 +4,7 @@ MatchStage = {}
 
 local function set(scene, node)
   local pad = node.name:match '^pad_(%d+)$'
-  if pad then  -- who would stand on it stands on the floor
+  if pad then  -- avatars stand on the floor instead
     local mark = scene.positions[pad + 1]
     local place = mark:Position()
     mark:SetPosition(Vector3(place.x, node:Position().y, place.z))

@@ -35,7 +35,7 @@ local function markOf(room, index)
   local isGarden = #scene.weddingPositions > 0  -- its own places are in the aisle
   if room.phase ~= 'waiting' and room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and scene.showTimePosition
     and room:GetDancePlayerNum() == 1 and index < RoomSlots.dancers then
-    return scene.showTimePosition  -- the middle, for who dances alone
+    return scene.showTimePosition  -- the middle, for a single dancer
   end
   local onTeamMarks = room.phase ~= 'waiting' and
                       (isGarden or room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and room.RoomInfo.teammode > 0)
@@ -126,7 +126,7 @@ function Room:UpdateRoles()
   RoomView.FollowPlayer(self)
 end
 
--- While the line was lost, everybody may have gone elsewhere. The player's own figure stays where he has walked or sat
+-- While the player was offline, everybody may have moved. The player's own figure stays where he has walked or sat
 -- down, unless the server has put him on another seat or a ride.
 function RoomAvatars.MakeAnew(room)
   if not room.isStaged or room.phase ~= 'waiting' or room.iswedding or RoomKinds.Of(room).voice then return end
@@ -173,7 +173,7 @@ function Room:OnRoomAddExpRes(stream)
   local role = self:GetRole(gain.usersn)
   if not role then return end
   role:AddExp(gain.exp, gain.coupleexp, gain.babyactivity)
-  if gain.usersn == RoleManager.Instance:UID() then return end  -- his own record has news of its own
+  if gain.usersn == RoleManager.Instance:UID() then return end  -- his own is updated separately
   local data = role:Data()
   if gain.newlevel > data.Level then role:showLevelUpEff() end
   data:UpdateLevelInfo(gain.exp, math.max(gain.newlevel, data.Level))

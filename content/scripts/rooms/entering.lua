@@ -12,17 +12,17 @@ function RoomFlow.Changed() Raise(MsgHandle.MH_Room, MsgAction.MA_Refresh) end
 local function askForPassword(number) Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
 
 local wanted, knocks  -- the room, and whether he has typed nothing
-local kAnswers = 3  -- seconds: later than that, the server's word may have been lost
+local kAnswers = 3  -- seconds: after that, the answer may have been lost
 local knockedAt = -kAnswers
 
 function RoomFlow.IsKnocking() return Time.Real() < knockedAt + kAnswers end
 Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
-  if pars[2] then knockedAt = -kAnswers end  -- on a new line nobody answers what went out on the old one
+  if pars[2] then knockedAt = -kAnswers end  -- requests sent before a reconnect get no answer
 end)
 
 -- (number, password), (number, password, kind, song) or (number, password, known, kind, song). The last is for a locked
--- room. Only the server knows its password: who comes from a list (`known`) knocks first, since the room may expect him,
--- or let nobody in just now.
+-- room. Only the server knows its password: from a list (`known`) he first tries without, since the room may expect
+-- him, or let nobody in just now.
 function GameNetHandler.EnterRoomReq(number, typed, known)
   if known == false then return askForPassword(number) end
   if number == wanted and typed ~= kExpected and RoomFlow.IsKnocking() then return end  -- a second tap
@@ -32,7 +32,7 @@ end
 
 function RoomFlow.ComeBack(number) GameNetHandler.EnterRoomReq(number, kExpected) end
 
--- Nothing is left to be tapped behind the loading screen, but who calls the server again goes on.
+-- Closes all windows behind the loading screen, except those that reconnect.
 local kStay = { EffectWindow = true, ReconnectServerWindow = true, ReloginWindow = true }
 function RoomFlow.ClearScreen(keepsNotice)
   Winnings.PutAside()
@@ -51,19 +51,19 @@ function RoomFlow.LeaveScene(room)
   room:ClearRoles()
 end
 
--- Before a place opens its own window: what was open outside, and is opened again here, would lead back out.
+-- Called before a place opens its own window: windows reopened from outside would lead back out.
 function RoomFlow.ForgetOutside() Qm.UIManager.PopToOpenWindowStack 'CommunityWindow' end
 
--- What was said there, and what she has begun to write, is not for those whom she meets next.
+-- Clears the room's chat and her draft: they are not for the players she meets next.
 function RoomFlow.ForgetWords()
   ChatManager.Instance:ClearChannel(ChatChannel.Room, 0)
   Drafts.Instance:Forget(ChatManager.DraftOf(ChatChannel.Room, 0))
 end
 Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, RoomFlow.ForgetWords)  -- signing out leaves every room
 
-local kPatience = 3  -- seconds: then the line is dead, and nothing shall lie over the word about that
+local kPatience = 3  -- seconds: then the connection is dead, and nothing may cover that message
 
--- `arrived` runs when the scene has handed its cameras over and the server has told who is there and how the rides move,
+-- `arrived` runs when the scene has handed its cameras over and the server has sent the slots and the rides' speeds,
 -- unless the room has gone elsewhere by then. `loaded` may ready the place a frame before, behind the picture.
 function RoomFlow.GoTo(room, scene, arrived, loaded)
   RoomFlow.LeaveScene(room)
@@ -107,11 +107,11 @@ local function furnish(room)
   Scenery.StartMoving(scene)
   Scenery.Furnish(scene, isSocial)
   if not isSocial then return end
-  scene.node:AddComponent 'SightLines'  -- the first look goes by them
+  scene.node:AddComponent 'SightLines'  -- for the first view
   RoomSpots.StartRides(room, scene)
 end
 
--- Where somebody sings already, it is to the rest of his song.
+-- If somebody is singing already, joins the rest of the song.
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
   if self.isLesson then return Room.LeaveRoomReq(nil) end
@@ -124,7 +124,7 @@ function Room:BackToWaiting()
   local scene = RoomKinds.Of(self).Scene
   if scene then
     RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end, function() furnish(self) end)
-  elseif self.isStaged then  -- its round was all
+  elseif self.isStaged then  -- nowhere to wait
     Room.LeaveRoomReq(nil)
   end
 end
@@ -163,7 +163,7 @@ function RoomFlow.CheckEntered(room)
   Tutorials.OnRoomEntered(room)
 end
 
--- Wherever the player goes from here, the next place is whole.
+-- Clears the chat and restores music for the next place.
 local function endRoom(room)
   RoomFlow.ForgetWords()
   if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
@@ -207,13 +207,13 @@ function GameNetHandler:EnterRoomRes(stream)
   end
 end
 
--- The room went on while the game slept, or its line was lost.
+-- The room went on while the client slept or was offline.
 local function catchUp(room)
   Room.GetRoomSlotReq(false)
   if RoomKinds.IsSocial(room) then Room.SendRoomPosSpeedReq() end
 end
 
--- Back from the background, or on a new line: [seconds away, whether the line is new].
+-- Back from the background or reconnected: [seconds away, whether reconnected].
 function Room:OnReconnect(pars)
   if not pars[2] then return catchUp(self) end
   if Room.sIsLeave then return Room.LeaveRoomReq(Room.TaskLeaveCallback) end
@@ -233,14 +233,14 @@ function RoomFlow.Returned(room, info)
   room.RoomInfo, room.knowsPeople, room.knowsSongs = info, false, false
   Room.iswaitingenterposres = false
   catchUp(room)
-  if RoomKinds.Of(room).voice then room:OpenVoiceLink() end  -- the relay forgets who has no line
-  if RoomKinds.Of(room).Waits then RoomKinds.Of(room).Waits(room) end  -- the answer may have gone down with the line
+  if RoomKinds.Of(room).voice then room:OpenVoiceLink() end  -- the relay forgets offline clients
+  if RoomKinds.Of(room).Waits then RoomKinds.Of(room).Waits(room) end  -- the answer may have been lost
   RoomRound.SayAgain(room)
 end
 
 -- Leaving
 
--- Also a refusal means that the server has the player in no room.
+-- Even a refusal means that the player is in no room.
 function Room:LeaveRoomRes(stream)
   Room.ReturnToSquare(Room.TaskLeaveCallback or Room.LeaveRoomeSceneFinish)
 end
@@ -257,7 +257,7 @@ function Room.ReturnToSquare(arrived)
   SceneManager.Instance:ChangeScene('Community', arrived, kSquarePicture)
 end
 
--- Nobody waits for a player whose game cannot fetch the place.
+-- Leaves if the scene fails to load, so that nobody waits.
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_RESET, function()
   if GameRecordManager.Instance:IsReplay() then return Playback.End() end
   if not Room.CurrentRoom() then return end

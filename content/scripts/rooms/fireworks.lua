@@ -1,5 +1,5 @@
--- Fireworks in a social room: a match out of the bag, or bought on the spot, sends rockets up over who lights it.
--- Everybody there hears of it by the request's own message. Where its match is 0, nothing was lit, and `pos` says why.
+-- Fireworks in a social room: a match from the bag, or bought on the spot, sends rockets up over the player. All there
+-- get the request's own message: if its match is 0, nothing was lit, and `pos` tells why.
 
 Fireworks = {}
 

@@ -5,11 +5,11 @@
 --   Scene(info)         the name of the scene to wait in; none stays where the player is
 --   MarkOf(room, slot)  where that player waits, if not on the scene's own marks
 --   voice               the room has a link to the voice relay
---   Waits(room)         each time that it begins to wait, before the scene is there; once more on a new line
+--   Waits(room)         each time that it begins to wait, before the scene is there; again after a reconnect
 --   Staged(room)        each time that a scene of the room is there, to wait in or for a round
 --   Entered(room)       once, when the scene is there and the slots are known
 --   Left(room)          when the player goes back to the square
---   Join(room, slots)   whoever is not in the server's list of slots, and dances all the same
+--   Join(room, slots)   adds dancers who are not in the server's list of slots
 --   OpenRound(room)     on the stage, in place of the mode's match window
 --   EndRound(room, records)   in place of the match's end
 --   ComesFirst(id, other)     of two players with the same score, in place of their slots

@@ -69,7 +69,7 @@ local events = {
   OnClickRoomPos = { MsgHandle.MH_Room, MsgAction.MA_RoomPos },
 }
 
--- Everything goes to the room that is current, and keeps it alive until its handler is through.
+-- Messages go to the current room, and keep it alive until its handler returns.
 local function handlerFor(method)
   return function(news)
     local room = Room.CurrentRoom()

@@ -1,5 +1,5 @@
--- The master's dialog for his room's name, password and teams. A garden has two hosts: what one of them leaves alone follows
--- the other's changes, and his own words stay.
+-- The master's dialog for his room's name, password and teams. A garden has two masters: fields that one has not edited
+-- follow the other's changes.
 
 local kForbiddenName = 2386
 local kTeamTexts = 8120  -- and the two that follow
@@ -10,7 +10,7 @@ local function roomInfo() return Room.CurrentRoom().RoomInfo end
 
 local function isChanged(field, shown) return shown and field:Value() ~= shown end
 
--- Gives what the field shows, which may be less.
+-- Returns the field's text, which may be cut.
 local function follow(field, shown, now)
   if isChanged(field, shown) then return shown end
   field:SetValue(now)
@@ -58,7 +58,7 @@ function ModifyRoomName:OnClickOK()
     if not CreateRoomWindow.IsName(name) then return TopUI.Instance:ShowTip(kForbiddenName, 1, nil) end
   end
   if isChanged(self._roomPwd, self.shownPassword) then
-    password = self._roomPwd:Value()  -- what is typed behind the stand-in takes its place
+    password = self._roomPwd:Value()  -- text typed after the placeholder replaces it
     if self.shownPassword == kAsItIs then password = password:match '^%*(.+)' or password end
     if password == kAsItIs then return TopUI.Instance:ShowTip(Text 'room_password_star', 1, nil) end
   end

@@ -27,7 +27,7 @@ function NoticeMsgMgr:OfferRide(offer)
   Box.Ask(Text(kRideAlong), question, answer(true), answer(false))
 end
 
--- She has asked in the same moment, and sits there already.
+-- She asked at the same moment, and rides already.
 local function takeOfferBack()
   NoticeMsgMgr.Ins:Forget(NoticeClassName.CS_PacketInviteHidemeRes)
   local box = Qm.UIManager.GetWindow 'MessageBoxWindow'

@@ -29,7 +29,7 @@ function Room.SetRoomRandomType()
   if info.randstage then Room.RandStageReq() end
 end
 
--- What the host chooses for the next round may go down with the line; then she says it again.
+-- The master's choices for the next round are sent again if the connection was lost.
 local choices = { ChangeModeReq = 'ChangeModeRes', ChangeStageReq = 'ChangeStageRes', ChangeMusicReq = 'ChangeMusicRes' }
 for request, answer in pairs(choices) do
   local choose, hear = body(Room, request), body(Room, answer)
@@ -80,7 +80,7 @@ function Room:StartGame(isReplay)
   self.phase, self.isReplay, self.Game = 'round', isReplay, nil
   self.gameHasStart, self.serverMsgGameEnd, self.quitsRound, self.missesSong = true, false, false, false
   self.sungBy, self.chosen = nil, nil
-  self.unsung = RoomKinds.Of(self).voice and {} or nil  -- reports that wait for a new line
+  self.unsung = RoomKinds.Of(self).voice and {} or nil  -- reports held until reconnected
   self.readsSongs = GuideManager.IsShown 'SingSelectSongWindow'
   RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function()
     if not RoomKinds.Of(self).voice then MatchStage.Set(SceneManager.Instance:CurrentController()) end
@@ -116,7 +116,7 @@ function Room.SendGameSyncReq()
   sendSync()
 end
 
--- His word that he has loaded or gives up, or the signal to begin, may have gone down with the line.
+-- Messages about loading, giving up or the start may have been lost with the connection.
 function RoomRound.SayAgain(room)
   chooseAgain(room)
   while room.unsung and #room.unsung > 0 do table.remove(room.unsung, 1)() end
@@ -162,7 +162,7 @@ function Room:ShowResults(records)
   Qm.UIManager.OpenWindow(teamMode == 0 and 'DanceResultWindow' or 'DanceResultTeamWindow', { records, teamMode })
 end
 
--- Then no late answer may open a window over the notes. Songs leave room for others.
+-- True during a dance: late answers must not open windows over the notes.
 function RoomRound.IsDanced()
   local room = Room.CurrentRoom() or Room.Replay
   return room ~= nil and room.phase == 'round' and not RoomKinds.Of(room).voice
@@ -180,7 +180,7 @@ function Room.WaitingRoomAutoReady()
   if room then room.quitsRound = true end
 end
 
--- A watcher who has slept comes back to the next round, and nobody gets into one that is danced.
+-- True if a spectator's client has slept through the song: nobody can join the round under way.
 local kOpening = 15  -- seconds before the song, at most
 local function watchesAnOldOne(room)
   local game = room.Game

@@ -45,8 +45,8 @@ end
 
 local function matters(role) return role and UserNameBoard.Matters(role:Data()) end
 
--- Who has no seat stands among the audience: the player where he is seen best, who comes next where that is free. For a friend
--- of the player a stranger makes way.
+-- Players without a seat stand in the audience: the own avatar on the most visible mark, others on free ones. Strangers
+-- make way for the player's friends.
 function RoomSeats.MarkOf(room, slot)
   local scene, seat = room.Scene, room:GetKtvIndex(slot)
   if seat >= 0 then return seatMark(scene, seat) end
@@ -106,7 +106,7 @@ function Room:OperateDisplayRes(stream)
   if isMaster(self) then Hint(isOpen and 'karaoke_place_open' or 'karaoke_place_closed') end
 end
 
--- The first one gets a button to begin; nothing else tells the others that they are in.
+-- Confirms the player's song: only the first in the queue gets a button to begin.
 local selectSong = body(Room, 'SelectSongRes')
 function Room:SelectSongRes(stream)
   selectSong(self, stream)

@@ -7,7 +7,7 @@ function RoomSlots.At(room, index) return room:SlotID(index) ~= 0 and room.Playe
 function RoomSlots.Of(room, id) return RoomSlots.At(room, room:IDSlot(id)) end
 function RoomSlots.Dances(room) return room:SelfSlot() >= 0 and room:SelfSlot() < RoomSlots.dancers end  -- the player
 
--- Who hosts may have changed while she was on her way in, or had no line: then nobody has told her.
+-- The master may have changed while she was entering or offline: then she was not notified.
 function RoomSlots.TakeHost(room, id, nick)
   local info = room.RoomInfo
   if id == info.mastersn then return end
@@ -104,7 +104,7 @@ function Room:OnQieHouTaiRes(stream)
   if notice.usersn == self.Singers[1] then Raise(MsgHandle.MH_Sing, MsgAction.MA_SingerQiehoutai, notice.houtai) end
 end
 
--- The effect of a present tells how many they are. What comes again meanwhile is counted beside it, all together.
+-- The present's effect shows their count. Repeats during the effect are added up beside it.
 local kEffectSeconds = 4
 local function countPresents(room, gift)
   local row, now = room.latestPresents, Time.Real()

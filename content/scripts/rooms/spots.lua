@@ -1,4 +1,4 @@
--- The spots of a social room. The server gives one to whoever asks first; then all see him walk there and sit down.
+-- The spots of a social room. The server grants one to the first to ask; then all see him walk there and sit down.
 
 RoomSpots = {}
 
@@ -12,9 +12,9 @@ function RoomSpots.Use(room, seat)
   local me = room:GetMyRole()
   if not me or me:frozen() or me.isMoving then return end
   if me.player.pos == seat.spot and me.player.point == seat.point then return end
-  local mayMakeWay = seat.spot == spots.POS_CLAWTOY  -- who stands there, when he has had his turn
+  local mayMakeWay = seat.spot == spots.POS_CLAWTOY  -- the player there, after his turn
   if mayMakeWay or not room:PlayerInPos(seat.spot, seat.point) then
-    SecondTaps.Ignore()  -- the camera goes along: a second one may meet the ground, and call him off
+    SecondTaps.Ignore()  -- the camera moves: a second tap could hit the ground, and call him off
     Room.SendRoomEnterPos(seat.spot, seat.point, seat.node:Position(), seat.node:Forward())
   elseif seat.spot == spots.POS_SWING then
     Room.SendRoomPushSwing(seat.point // 2)
@@ -61,7 +61,7 @@ local function restingPlace(role)
   return walks and Vector3(slot.posx, slot.posy, slot.posz) or role:GetPosition()
 end
 
--- Whether it is nobody's place but his own, or that of who rides along with him.
+-- True if nobody else stands at `place`, apart from his passengers.
 function RoomSpots.IsFree(room, me, place)
   for index = 0, RoomSlots.avatars - 1 do
     local other = room:RoleAt(index)
@@ -106,7 +106,7 @@ function Room:OnRoomEnterPos(stream)
   if seat then return end
   if goal then return RoomWalks.To(self, goal[1], goal[2]) end
   WhenArrived(role:Controller(), function()
-    -- He makes way for the next, or whoever had the seat before him still stands where one gets up.
+    -- He makes way for the next player, or the previous one still stands where he gets up.
     local makesWay = not hasAsked or playedAtMachine or not RoomSpots.IsFree(self, role, role:GetPosition())
     if makesWay then RoomWalks.To(self, placeBeside(self, role)) else RoomWalks.TellPlace(role) end
   end)

@@ -1,4 +1,4 @@
--- Tumblers come out in a social room now and then, and are gone a minute later. Whoever is first at one has it until
+-- Tumblers come out in a social room now and then, and are gone a minute later. The first player at one has it until
 -- then, and a present for good. The list of slots tells who has which; its seed is the time at which they came.
 
 Tumblers = {}
@@ -83,6 +83,6 @@ function SceneInputReceiver:_OnClick()
     if id == RoleManager.Instance:UID() then return Hint 'tumbler_one' end
   end
   if room:GetMyPlayer().driversn ~= 0 then return Hint 'room_stand_first' end
-  SecondTaps.Ignore()  -- a second one may meet the ground beside the tumbler
+  SecondTaps.Ignore()  -- a second tap could hit the ground beside it
   RoomWalks.To(room, self.node:Position(), function() catch(room, index) end)
 end

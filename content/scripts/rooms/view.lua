@@ -46,7 +46,7 @@ local function townView(room, me)
   return Vector3(kTownTilt, ahead, 0)
 end
 
--- Who passes close before the camera would fill the picture, and is out of it until he has passed.
+-- Hides players who pass so close to the camera that they would fill the picture.
 local function keepViewFree(room, me)
   local kClose = 1.4
   while true do
@@ -81,7 +81,7 @@ function RoomView.KeepStickFree(room)
     while CameraControl.Instance and room.isStaged and room.phase == 'waiting' and Room.CurrentRoom() == room do
       size = InterfaceRoot.Size()
       local free = (size.x - 2 * kStick) / size.y
-      -- Each time: who starts or stops watching gets the scene's own view back.
+      -- Set each frame: starting or stopping to watch resets the scene's view.
       camera.fieldOfView = 2 * math.deg(math.atan(math.tan(math.rad(own / 2)) * math.max(1, farthest / free)))
       wait()
     end

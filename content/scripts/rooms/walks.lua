@@ -1,5 +1,5 @@
--- Walking in a room. A walk by the stick is told step by step; a tap on the ground tells only its goal and where he looks
--- there, and everybody finds the way for himself.
+-- Walking in a room. A walk by the stick is sent step by step; for a tap on the ground, only the goal and the final
+-- direction are sent, and each client finds the way.
 
 RoomWalks = {}
 
@@ -23,7 +23,7 @@ local function floorAt(room, place)
   return ground or place.y
 end
 
--- A routine of the player's own avatar while he steers it: `tell` hears at times where he is, and in the end that it is one.
+-- Routine for the own avatar while the player steers it: calls `tell(isLast)` at intervals, and once at the end.
 function ReportSteps(me, tell, eachFrame)
   local untilReport  -- none while he stands
   while true do
@@ -52,7 +52,7 @@ function RoomWalks.Report(room, me)
     not RoomKinds.IsSocial(room) and stayOnFloor or nil)
 end
 
--- Where he stops who walks to a point: on the ground, and before whoever stands there.
+-- Where a walk to `point` ends: on the ground, and in front of anybody standing there.
 local function stopAt(room, role, point)
   local kStep, from = 0.25, role:GetPosition()
   local ground, way = WalkGround.Instance, Vector3(from.x - point.x, 0, from.z - point.z)
@@ -71,8 +71,8 @@ function RoomWalks.To(room, point, arrived)
   local me = RoomKinds.IsSocial(room) and room:GetMyRole()
   if not me or me.isMoving or me:frozen() or me.player.driversn ~= 0 or Room.iswaitingenterposres then return end
   if me.player.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then return RoomSpots.Leave(room, point, arrived) end
-  point = stopAt(room, me, point)  -- whoever comes later sees him there
-  me.player.posx, me.player.posy, me.player.posz = point.x, point.y, point.z  -- already now it is his
+  point = stopAt(room, me, point)  -- newcomers see him there
+  me.player.posx, me.player.posy, me.player.posz = point.x, point.y, point.z  -- reserved from now on
   send(point, WalkAlong(me, point, arrived), true)
 end
 

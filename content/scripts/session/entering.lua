@@ -1,7 +1,7 @@
 -- From a server's tables into the game.
 
--- At the door she reads it in peace, unless another box is open there. In the middle of the game the window that calls the
--- server again stays, and nothing lies over a round.
+-- At the sign-in it is a box, unless one is open. During the game it is a short hint, so that the reconnect window
+-- stays and nothing covers a round.
 function GameNetHandler:TellWhyNobodyEnters(result)
   local isRead = not self.isInGame and Qm.UIManager.OpenWindow('MessageBoxWindow2', { ResultCodes.Text(result) })
   if not isRead then Helper.CheckServerErrorCode(result) end
@@ -17,17 +17,17 @@ function GameNetHandler:CheckFileFinish()
   self.isEntering = false
   if self.createRole then
     Qm.UIManager.OpenWindow('CreateRoleWindow', {})
-  elseif self.isInGame then  -- the line was lost and is there again
+  elseif self.isInGame then  -- reconnected
     self:RequestAccountInfos()
-    WebFileOperate.Instance:sendPHPUrlReq()  -- a server that has started anew knows nobody's ticket
+    WebFileOperate.Instance:sendPHPUrlReq()  -- a restarted server has lost the tickets
     ChatManager.Instance:SendChatLeaveMsgReq()  -- what was whispered meanwhile
-    LoversTreeMgr.Ins:GameEnterForward()  -- and written, answered or ended
+    LoversTreeMgr.Ins:GameEnterForward()  -- news of letters and couples
     MusicManager.Instance:GetStarInfoReq()  -- what was won
     self:OnGetAmIZhuboReq()  -- with the sixth star a studio
     local people = SocialSystemMgr.Ins
     people:SendFriendListReq()  -- whom she follows by now, and has blocked
     people:SendBlackFriendListReq()
-    people.sendPosX = 0 / 0  -- the server keeps the place with the line
+    people.sendPosX = 0 / 0  -- the server keeps it per connection
     people:SendSetPosReq()
     Raise(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, 0.0, true)
   else
@@ -46,7 +46,7 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   local before = known and known.Level or 0
   roles:SetSelfData(roles:CheckRoleData(info))
   local level = roles:SelfData().Level
-  if before > 0 and before < level then  -- won while the line was down
+  if before > 0 and before < level then  -- won while offline
     Winnings.Tell('RoleLevelUpWindow', { level, {}, 0, before })
   end
   if Settings.GetInt('GUEST', 0) == 1 then Settings.SetText('GUEST_NICK', info.baseinfo.nick) end  -- for the welcome

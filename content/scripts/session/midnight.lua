@@ -1,4 +1,4 @@
--- Offers and free turns begin anew at midnight. Windows that are open then ask again, as after a pause.
+-- Offers and free turns restart at midnight. Open windows ask again, as after a pause.
 
 local kLooksEvery, kLate = 20, 5  -- seconds; late, so that the server's day has surely begun
 

@@ -1,5 +1,5 @@
--- A release brings its rows to games that run, but their files and scripts only when they start the next time. Until then a
--- game does not know what it could not show: nobody chooses a song without steps, or a place that is not there.
+-- Running clients get a release's table rows at once, but its files and scripts only at the next start. Until then they
+-- skip rows that they could not show, such as a song without steps or a missing place.
 
 require 'Lua.badges.tasks'
 

@@ -10,7 +10,7 @@ function LoversTreeMgr:UserIsFree()
   return GameNetHandler.Instance.isInGame and body(LoversTreeMgr, 'UserIsFree')(self)
 end
 
--- What she has paid for, she sees to its end.
+-- No questions while a paid animation plays.
 local kPlays = { WaWaJiWindow = 'isAnimPlaying', LuckyDrawWindow = 'm_bIsTurning', LotteryWindow = 'IsLotterying' }
 
 function NoticeMsgMgr:MayAsk()
@@ -37,8 +37,8 @@ end
 -- Most are about the partner, whose record may still be on its way.
 local function knowsPartner() return LoversTreeMgr.Ins.coupleInfo ~= nil or RoleManager.Instance:SelfData().CoupleID == 0 end
 
--- What she has said to one question may settle the next: her yes to a guild, or to a letter. What has become of it when the
--- line was lost is among all that the game asks anew.
+-- What she has said to one question may settle the next: her yes to a guild, or to a letter. After a lost connection,
+-- the client requests all of it again.
 local askedAt = 0
 function NoticeMsgMgr:Answered(kind)
   body(NoticeMsgMgr, 'Answered')(self, kind)
@@ -66,7 +66,7 @@ function NoticeMsgMgr:add(kind, notice)
     while #self:NoticeMsgDic() > 0 do
       isWatching = true
       wait(1)
-      isWatching = false  -- whatever fails in the next line, a later question finds its way
+      isWatching = false  -- reset first: an error below must not block later questions
       showNext(self)
     end
   end)

@@ -1,4 +1,4 @@
--- The opening of the window that signs in over a new connection. What it holds goes out once the new key is there.
+-- The opening of the window that signs in over a new connection. Its request is sent once the new key is there.
 
 function ReloginWindow:OnOpen(pars)
   self.mode, self.server, self.username, self.passwd = pars[1], pars[2], pars[3], pars[4]

@@ -8,7 +8,7 @@ function Connection.Forget()
   Client.Instance.tcpClient:Close()
 end
 
--- Tries the servers' addresses in order, and asks the first that answers for a new key: whoever signs in hears it.
+-- Tries the servers' addresses in order, and asks the first that answers for a new key, which the caller awaits.
 -- `nobodyAnswers` gets the address and port if no connection could be opened.
 function Connection.Open(nobodyAnswers)
   local configs, client = ClientConfigs.Instance, Client.Instance.tcpClient
@@ -29,7 +29,7 @@ function Connection.Open(nobodyAnswers)
 end
 
 function GameNetHandler:LoginLoginReq(user, password, json)
-  -- Kept for the next sign-in when the line breaks; gone with the session.
+  -- Kept for reconnecting; cleared with the session.
   self.username, self.passwd, self.json = user, password, json or ''
   local request = Messages.New 'CS_PacketLoginLoginReq'
   request.username, request.passwd, request.json = user, password, self.json

@@ -1,5 +1,5 @@
--- What the player has won, she reads in peace. The windows that tell it close with all others when a place, a round or a
--- ceremony begins or ends, and come back one after the other as soon as she is free.
+-- Windows that show what the player has won close with all others when a place, a round or a ceremony begins or ends,
+-- and reopen one after the other once she is free.
 
 Winnings = {}
 
@@ -9,7 +9,7 @@ local kWindows = {
 
 local waiting = {}  -- the windows of news that are still to be told
 
--- `rest` follows when the window is there.
+-- `rest` runs once the window is open.
 function Winnings.Tell(window, news, rest)
   local winner = RoleManager.Instance:UID()
   waiting[news] = window
@@ -26,7 +26,7 @@ function Winnings.Tell(window, news, rest)
   end)
 end
 
--- For a window that tells all of it at once.
+-- All news at once, for one window.
 function Winnings.Take(window)
   local all = {}
   for news, its in pairs(waiting) do

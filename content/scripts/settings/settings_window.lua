@@ -1,4 +1,4 @@
--- The settings: they hold at once. All but the letters that a player refuses are the device's.
+-- The settings, applied at once. All are kept on the device, except which letters are refused.
 
 SysSet = class(WindowScript)
 
@@ -40,7 +40,7 @@ function SysSet:OnInit()
   end
   for name, field in pairs(letters) do
     local toggle = self:Part('Toggle', 'Board/' .. name)
-    toggle:SetChange(function()  -- a new one tells how it stands, too
+    toggle:SetChange(function()  -- also called for a new switch
       if toggle.value == RoleManager.Instance:SelfData()[field] then choices:Make { [field] = not toggle.value } end
     end)
   end

@@ -9,7 +9,7 @@ function LotteryShopWindow:Points() return RoleManager.Instance:SelfData().Lotte
 function LotteryShopWindow:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:ListenForAnswers()
-  self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowOffers() end)  -- it brings the bag
+  self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowOffers() end)  -- includes the bag
   self:ShowOffers()
 end
 

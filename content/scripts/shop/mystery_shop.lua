@@ -18,7 +18,7 @@ local kMoney = {
   [Qm.MONEYTYPE.DCASH] = { own = 'PartyDanceCoin', question = 'mystery_buy_coins' },
 }
 
--- Whoever cannot have it is not asked, but told why.
+-- If she cannot buy it, tells her why instead.
 function DrawnShopWindow:OnBuyClick(button)
   local buy, cell, name = body(DrawnShopWindow, 'OnBuyClick'), button:Parent(), self.ConfigData.winName
   local pid = cell.name
@@ -33,7 +33,7 @@ function DrawnShopWindow:OnBuyClick(button)
 end
 
 function DrawnShopWindow:OnRefresh()
-  if self.iLeftRefreshCount == 0 and #self.ShopIds == 0 then return end  -- a slow line has not told the price yet
+  if self.iLeftRefreshCount == 0 and #self.ShopIds == 0 then return end  -- the price has not arrived yet
   local redraw, name = body(DrawnShopWindow, 'OnRefresh'), self.ConfigData.winName
   local shown = {}
   for _, id in ipairs(self.ShopIds) do

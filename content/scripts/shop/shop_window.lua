@@ -87,7 +87,7 @@ end
 
 function ShopWindow:OnOpen(pars)
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
-  if cart():GetCartItemBagCount() < #cart().CartItems then cart():ClearCart() end  -- a lost line left babies' clothes there
+  if cart():GetCartItemBagCount() < #cart().CartItems then cart():ClearCart() end  -- babies' clothes left by a disconnect
   if #cart().CartItems == 0 then ShopDataManager.Instance.SelectShopItemNums = {} end  -- a new sign-in leaves them behind
   self.page, self.mannequin = 'Normal', self.mannequin or Mannequin.New(self)
   dress(self, self._Gender)

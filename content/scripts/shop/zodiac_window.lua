@@ -41,7 +41,7 @@ function ConstellationShopWindow:OnInit()
     if FittingRoom.IsTriedOn(item) then WearTried { item.ID } end
     Hint(Texts.kInYourBag)
   end)
-  self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- it brings the bag
+  self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- includes the bag
 end
 
 function ConstellationShopWindow:OnOpen()

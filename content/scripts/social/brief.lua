@@ -23,7 +23,7 @@ function PersonalBriefWindow:onUserInfoRes(stream)
   self:setShow(true)
 end
 
--- Buttons and count have changed already; a refusal brings back the true ones. Both answers begin alike.
+-- Buttons and count changed at once; a refusal restores them. Both answers start with the same fields.
 function PersonalBriefWindow:onFriendRes(stream)
   local answer = Messages.Read('CS_PacketFriendDelRes', stream)
   if not self:IsOpen() or answer.usersn ~= self._sn or Helper.CheckServerErrorCode(answer.res) then return end

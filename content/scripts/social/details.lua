@@ -4,7 +4,7 @@ require 'Lua.social.profile'
 
 local kSomeBirthday = { year = 2000, month = 1, day = 1 }
 
-local refused = {}  -- by player: the motto that was not taken, which she finds in the field to mend it
+local refused = {}  -- by player: the refused motto, shown in the field for editing
 
 local function write(self, path, text) self:Part('Label', path).text = tostring(text) end
 

@@ -117,11 +117,11 @@ function SocialSystemWindow:AskFor(number)
   pages[self.page].more(number)
 end
 
--- A list that is asked for anew changes once it is here again as far as she had it.
+-- A reloaded list replaces the old one once it has as many pages as were shown.
 function SocialSystemWindow:TakePage(page, number, entries, isShown)
   if self.page ~= page or self.awaited ~= number then return end
   if number == 0 then self.coming = {} end
-  local seen = {}  -- what changes meanwhile pushes people on to the next page
+  local seen = {}  -- changes meanwhile can move a player to the next page
   for _, entry in ipairs(self.coming) do seen[entry.usersn] = true end
   for _, entry in ipairs(entries) do
     if not seen[entry.usersn] and (not isShown or isShown(entry)) then table.insert(self.coming, entry) end
@@ -151,7 +151,7 @@ function SocialSystemWindow:Find()
     self:AddFound(list, wanted)
   end
   self:Show(kFound)
-  self.window.param = { kFound, self.found, wanted }  -- whoever comes back finds them still
+  self.window.param = { kFound, self.found, wanted }  -- kept for when the window reopens
   local number = wanted:find '^%d+$' and math.tointeger(tonumber(wanted))
   self.wanted = number and number <= kLargestNumber and number or nil
   self.name, self.awaited = not self.wanted and wanted or nil, 0
@@ -183,7 +183,7 @@ function SocialSystemWindow:TakeFound(answer)
   self:Draw()
 end
 
--- Whoever opens it may wish for a page; it begins there.
+-- The page to open first, if the opener has set one.
 local function takeWish()
   local number = relations():PreOpenType()
   relations():SetPreOpenType(0)
@@ -231,7 +231,7 @@ function SocialSystemWindow:OnInit()
     self:SearchPage(answer.pageNo, answer.info)
     self:TakePage(kNearby, answer.pageNo, answer.info, function(entry) return not relations():IsBlack(entry.usersn) end)
   end)
-  -- A phone takes some seconds to learn where it is. Who has scrolled on by then keeps their place.
+  -- A phone takes some seconds to learn where it is. A list scrolled on by then stays.
   function self.onFix() if self.page == kNearby and #self.entries <= kPageOfPlayers then self:AskFor(0) end end
   relations():AddPositionRefrashHandle(self.onFix)
   self:Listen('CS_PacketFanInfoRes', function(answer) self:TakePage(kFans, answer.pageNo, answer.info) end)

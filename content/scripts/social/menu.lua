@@ -15,7 +15,7 @@ local kAnswers = {
 }
 local kEvents = { MA_UserMenu = 'onUser', MA_SwitchPersonalBoard = 'OnSwitchPersonalBoard', MA_Refresh = 'onRefresh' }
 
--- The one whose page is open has said yes, or has left: the page shows it.
+-- Refreshes the open page: its player has said yes, or has left.
 local function lookAgain(self)
   if self:IsOpen() and self.m_Data and not Profile.IsOwn(self.m_Data.ID) then SocialSystemMgr.Ins:GoLookPlayer(self.m_Data.ID) end
 end

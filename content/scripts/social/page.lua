@@ -5,8 +5,8 @@
 --                      make = PersonalGift }
 --
 -- `type` orders them and is what PersonalDetail.curSelectType names: 0 details, 2 badges, 4 couple, 5 guild, 6 gifts,
--- 7 photos, 8 videos, 9 claw machine, 10 wishes. The template lies in the middle of a page of 600 x 400. `make` is given its
--- copy when the tab is first opened, and gives a ChildWindow with SetData(record); or `feed` tells it the player.
+-- 7 photos, 8 videos, 9 claw machine, 10 wishes. The template lies in the middle of a page of 600 x 400. `make` gets its
+-- copy when the tab is first opened, and returns a ChildWindow with SetData(record); or `feed` tells it the player.
 -- `redraw` shows what has changed in the record meanwhile.
 
 require 'Lua.social.profile'
@@ -72,7 +72,7 @@ local function askAbout(player)
   if not Profile.IsOwn(player) then AskServer('CS_PacketUserinfoDetailReq', { targetsn = player }) end
 end
 
--- The page asks again and again, and the square does when somebody there has changed.
+-- Updates the page: it polls, and the square asks when a player there has changed.
 local function follow(self, detail)
   local data, tab = self.m_Data, self.openTab
   if not tab or Profile.IsOwn(data.ID) or not detail.baseinfo or detail.baseinfo.usersn ~= data.ID then return end
@@ -100,7 +100,7 @@ function PersonalWindow:OnInit()
     showPlayer(self)
   end)
   self.ears:Listen('CS_PacketUserinfoDetailRes', function(detail) follow(self, detail) end)
-  -- What a present has brought, and whom a block has parted, the server knows.
+  -- Only the server knows what a present or a block has changed.
   self.ears:Listen('CS_PacketItemSendPresentRes', function(present)
     if present.res == 0 and present.targetsn == self.m_Data.ID then askAbout(present.targetsn) end
   end)

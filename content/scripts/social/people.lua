@@ -1,4 +1,4 @@
--- What a tap on a person offers, on the square and in rooms.
+-- The menu of a tapped avatar, on the square and in rooms.
 
 require 'Lua.social.profile'
 
@@ -22,7 +22,7 @@ function PersonTap.Offer(usersn, finger)
   return Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, entries })
 end
 
--- Such a menu is gone when the answer comes, so nobody else would tell of a refusal.
+-- The menu has closed when the answer comes, so a refusal is reported here.
 function SocialSystemMgr:onAddFriendRes(stream)
   body(SocialSystemMgr, 'onAddFriendRes')(self, stream)
   local answer = Messages.Read('CS_PacketFriendAddRes', stream)

@@ -23,7 +23,7 @@ end
 
 function Profile.IsOwn(usersn) return usersn == RoleManager.Instance:UID() end
 
--- A medal for the first three, else the number. Whoever has no place has 0.
+-- A medal for the first three, else the number. 0 is no place.
 function Profile.ShowPlace(medal, label, place)
   local hasMedal = place >= 1 and place <= kMedals
   medal:SetSprite(hasMedal and 'rank_' .. place or '')

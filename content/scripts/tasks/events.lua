@@ -59,7 +59,7 @@ function Events.HaveReward()
   return false
 end
 
--- What waits and what is left change by themselves.
+-- The dot and the text change over time.
 local function refresh(card, event)
   card:Part('Label', 'About').text = event.about and Text(event.about) or Holiday.About()
   card:Find 'Dot':SetActive(hasReward(event))

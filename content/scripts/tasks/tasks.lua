@@ -15,10 +15,10 @@ function Tasks.Has(list, id)
   return false
 end
 
--- One of the lists as the town has it now: what games lack the words for comes with their next start.
+-- One of the lists by the server's current values. Tasks without a text here appear after a restart.
 function Tasks.List(name)
   local rows, words, list = GlobalConfig.values['TASKS_' .. name], {}, {}
-  if not rows then return { table.unpack(TaskLists[name]) } end  -- no town has told yet
+  if not rows then return { table.unpack(TaskLists[name]) } end  -- not received yet
   for _, task in ipairs(TaskLists[name]) do words[task.id .. ' ' .. task.deed] = task.text end
   for i = 1, rows do
     local task = GlobalConfig.Of('TASKS_' .. name .. '_' .. i .. '_')
@@ -52,7 +52,7 @@ function Tasks.Daily(answer)
   return standings(Tasks.List 'daily', function(task) return done[task.id] or 0, Tasks.Has(answer.done_id, task.id) end)
 end
 
--- With those of the growth plan, for who has it. It counts as taken what the answer leaves out.
+-- Includes the growth plan's tasks for its owners. Tasks missing in the answer count as taken.
 function Tasks.Growth(answer, hasPlan)
   local done, list = {}, Tasks.List 'growth'
   for i, id in ipairs(answer.taskid) do done[id] = answer.process[i] or 0 end

@@ -23,7 +23,7 @@ function NoteTester.Open()
   end, kStagePicture)
 end
 
--- Stands on the pad that leads there.
+-- The pad that opens the tester.
 NotesTestPad = class()
 
 function NotesTestPad:Start()

@@ -9,7 +9,7 @@ Texts.Add('en', {
   server_bag_diamonds_instead = 'You already own {0} forever, so you get {1} {1:diamond|diamonds}.',
   server_purse_was_full = 'Your purse was full, so the rest has waited here for you.',
   server_welcome = 'Welcome to the festival!',
-  server_notice = '',  -- for whoever hosts the town: everybody reads it on arrival
+  server_notice = '',  -- for the operator: everybody reads it on arrival
   server_nothing_is_kept = 'The server has run out of space. What you do now may not be saved.',
   server_cannot_be_read = "Some of the town's saved data is damaged. Nothing is deleted. Please tell whoever runs the town.",
   server_season = 'Season {0}',

@@ -1,5 +1,5 @@
--- What the town's people say. A topic's sentences are parted by "|": nobody says one again before the others.
--- {0} is the nick of whoever they talk to, and no sentence is longer than CHAT_MAX_NUM.
+-- What inhabitants say. A topic's sentences are separated by "|", and none is repeated before the others. {0} is the
+-- nick of the player addressed, and no sentence is longer than CHAT_MAX_NUM.
 Texts.Add('en', {
 
   -- To a newcomer on the square.
@@ -75,7 +75,7 @@ Texts.Add('en', {
     .. '|Who put so many notes in there?|Somebody open a window!|My toes want a word with the drummer.'
     .. '|Once more, and I will know it by heart.|I need a lemonade and a new pair of knees.',
 
-  -- To whoever has sung.
+  -- To a singer.
   server_talk_song = 'I had goosebumps! [:(2)]|What a voice! Who is next?'
     .. '|That chorus will stay with me all day. [:(12)]|Even the lanterns were listening.'
     .. '|I forgot to breathe. Worth it.|Again, please! From the high note on.'

@@ -30,8 +30,8 @@ local function since(seconds)
   return Text('news_days', minutes // 1440)
 end
 
--- A present in itself stands on the player's own page; what was bought for him comes by mail. Which one a thing is that this
--- game does not know yet, the log of presents tells.
+-- Presents are shown on the player's own page; items bought for him come by mail. For items too new for this client,
+-- the log of presents decides.
 local function show_present(self, code)
   local isPresent = self.presents[code] or ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_LIWU
   if not isPresent then return Qm.UIManager.OpenWindow 'Email' end
@@ -75,7 +75,7 @@ function DynamicActivityWindow:OnOpen()
   self:Show()
 end
 
--- What is new keeps its dot until the window closes; the server hears of it at once.
+-- New rows keep their dot until the window closes; the server is notified at once.
 function DynamicActivityWindow:Show()
   local news, latest, ids = self.isNew and DynamicActivityMgr.Instance:GetMsg(types) or {}, {}, {}
   for place, entry in ipairs(news) do ids[place] = entry.id end

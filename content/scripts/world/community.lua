@@ -5,7 +5,7 @@ local kSquareScale = 1.6  -- larger than life, to be found from the camera's hei
 local kArrivesAt = 6  -- of the scene's places, until the server has named a free spot
 local kOwnColour, kOwnOutline = Color(1, 0.75, 0.18, 1), Color(0.17, 0.07, 0.13, 1)
 
--- The places that have a sign. What the menu leads to as well goes without: words would crowd the people out.
+-- The places that have a sign. Places that the menu also leads to have none, to keep avatars visible.
 local kSigns = {
   dance_hall = 'place_dance_hall', karaoke = 'place_karaoke', guild_house = 'place_guild_house',
   lovers_tree = 'place_lovers_tree', claw_corner = 'place_claw_corner', rankings = 'place_rankings',
@@ -57,7 +57,7 @@ function SceneSeat:Use()
     if seat.node == self.node and Room.CurrentRoom() then return RoomSpots.Use(Room.CurrentRoom(), seat) end
     if seat.node == self.node then
       if People.Taken(seat) then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_HOUSE_POS_FULL) end
-      SecondTaps.Ignore()  -- a second one may meet the ground beside the seat
+      SecondTaps.Ignore()  -- a second tap could hit the ground beside it
       me:MoveAndTryToUseObj(self.node, seat.spot, seat.point, self.node:Position(), 0)
       AskServer('CS_PacketRoomEnterPosReq', { pos = seat.spot, point = seat.point })
       return
@@ -107,7 +107,7 @@ local function showAsOwn(me)
   placeOwnMark()
 end
 
--- On a full square words would hide the people: strangers have names while they are near, or once one taps them.
+-- On a full square names would hide the avatars: strangers show theirs only when near or tapped.
 local kNamesWithin, kMostNames, kEverywhere = 5.5, 8, 1000000
 local function nameStrangers(within, most)
   NameBoardController.Instance.strangersWithin, NameBoardController.Instance.mostStrangers = within, most

@@ -49,7 +49,7 @@ function CommunityWindow:ShowPlayer()
   self:Part('Label', 'TopLeft/Level').text = tostring(me.Level)
 end
 
--- By a letter or a proposal that waits for an answer.
+-- True if a letter or a proposal awaits an answer.
 local function isCourted()
   local couples = LoversTreeMgr.Ins
   local couple = couples.coupleInfo

@@ -23,7 +23,7 @@ local function draw(node, code)
   end
 end
 
--- The font has no emoji, and nobody could call them.
+-- Removes emoji: the font has none.
 local function withoutPictures(text)
   local kept = {}
   for _, code in utf8.codes(text) do
@@ -209,7 +209,7 @@ end
 
 -- Done
 
--- Seconds since 1970 and the star sign: 0 when the fields are empty, none when they name no day up to today.
+-- Seconds since 1970 and the star sign: 0 when the fields are empty, nil for an invalid or future date.
 function CreateRoleWindow:Birthday()
   local function text(name) return self:Part('InputField', 'Right/Page/AboutMe/' .. name):Value() end
   if text 'Day' .. text 'Month' .. text 'Year' == '' then return 0, 0 end
@@ -222,7 +222,7 @@ function CreateRoleWindow:Birthday()
   return seconds, Profile.SignOf(day, month)
 end
 
--- In the field that keeps her from going on.
+-- Focuses the field that needs a correction.
 function CreateRoleWindow:Write(path) self:Part('InputField', 'Right/Page/' .. path):SetFocus(true) end
 
 function CreateRoleWindow:AskForName(on) self.window:GetChild('Right/Page/NeedsName'):SetActive(on) end
@@ -241,7 +241,7 @@ function CreateRoleWindow:Finish()
     self:Write 'AboutMe/Day'
     return TopUI.Instance:ShowTip(Text 'avatar_no_birthday', 0.8, nil)
   end
-  -- A second one would be refused, on the way into town.
+  -- A second request would be refused.
   if self.isMade or self.askedAt and Answers.MayStillCome(self.askedAt) then return end
   self.askedAt = Time.Real()
   GameNetHandler.Instance:CreateRoleReq(name, self.data.Gender, self.data:DefaultColor(), self.data.Avatar, birthday, sign,

@@ -1,10 +1,10 @@
--- Which of the people on the square have an avatar: the nearest. Of the others it is only kept where they are.
+-- Decides which players on the square have an avatar: the nearest. Of the others, only positions are kept.
 --
--- Of a person it keeps `x` and `z` (where they are bound for), `goal`, `seat`, `action`, `walk` and `role`.
+-- Per player it keeps `x` and `z` (where they are bound for), `goal`, `seat`, `action`, `walk` and `role`.
 
 Crowd = { kMostShown = 30, kRunSpeed = 3.2 }  -- units a second, on a square that is some twenty wide
 
--- So that nobody flickers at the border, one gives way only to somebody clearly nearer, and not at once.
+-- Against flicker at the border, an avatar gives way only to a clearly nearer player, and not at once.
 local kClearlyNearer, kShortestStay = 3, 4
 local kLookEvery = 0.1     -- seconds; one avatar is built at a time
 local kFarthestView = 30  -- for a camera that looks along the ground
@@ -48,7 +48,7 @@ function Crowd.Hide(person)
   person.role, shown = nil, shown - 1
 end
 
--- To a place, or to a seat there. Who is first heard of is there at once.
+-- Sends a player to a place or seat; one first heard of is there at once.
 function Crowd.Send(person, goal, seat)
   if seat and person.seat == seat then return end
   local x, z

@@ -34,7 +34,7 @@ local function look(data)
   if not outfit and not shown[Coat] and not shown[Pant] then outfit = valid(default[One + 1], One) end
   if outfit then shown[One], shown[Coat], shown[Pant] = outfit, nil, nil end
   local needed = outfit and { Hair, Shoes } or { Hair, Coat, Pant, Shoes }
-  local common  -- nobody stands there bare
+  local common  -- replaces missing clothes
   for _, place in ipairs(needed) do
     if not shown[place] then
       common = common or RoleManager.Instance:GetDefaultItems(data.Gender)

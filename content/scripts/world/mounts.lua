@@ -39,7 +39,7 @@ function Role:ChangeMount(code, showeffect)
     self.mMount:PlayAnimation('idle', false, 0, 1)
     self:Controller():PlayAnimation(kRide, 0.2, 0, 1, false)
     if showeffect then self:StartRoutine('ShowMountEffect') end
-    self:TakePassenger(true)  -- who has got on before this game knew of the ride
+    self:TakePassenger(true)  -- passengers who got on before the ride was known
   elseif self.mBaozuo or self:IsPlayingAnim(kRide) then
     settle(self)
   end
@@ -52,7 +52,7 @@ function Role:ChangeBaozuo(code)
   settle(self)
 end
 
--- Carries those along who ride with this avatar.
+-- Moves the passengers along with this avatar.
 function Role:TakePassenger(beginanim)
   local data = self.mRoleData
   if not self.mMount or not data or #data.mPassengers == 0 then return end
@@ -67,7 +67,7 @@ function Role:TakePassenger(beginanim)
   end
 end
 
--- A ride was chosen in the list: [whether one rides, the ride]. Who sits somewhere mounts when standing up.
+-- A ride was chosen in the list: [whether one rides, the ride]. A seated player mounts on standing up.
 Ears():Listen(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function(pars)
   local me, ride = RoleManager.Instance:Self(), pars[2]
   if not me then return end

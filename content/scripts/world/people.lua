@@ -1,7 +1,7 @@
 -- Who else is on the square, and what they do there, as the server tells it.
 
--- By user number: { id, data once it has been told, missedNews after a lost line, and what Crowd keeps }.
--- Only the nearest have a `role`.
+-- By user number: { id, data once received, missedNews after a reconnect, and what Crowd keeps }. Only the nearest have
+-- a `role`.
 People = { known = {} }
 
 local function ask(id)
@@ -27,13 +27,13 @@ local function arrive(detail)
   if person.role then person.role:UpdateData(person.data) end
 end
 
--- Whoever comes in once more looks different now.
+-- Entering again means that the looks changed.
 local function enters(id)
   local person = People.known[id]
   if person and person.data then AskServer('CS_PacketUserinfoDetailReq', { targetsn = id }) else ask(id) end
 end
 
--- Messages tell of one player each.
+-- For messages about one player.
 local function about(does)
   return function(message)
     local person = People.known[message.usersn]
@@ -52,8 +52,8 @@ function People.ShowSelf()
   if me and me.isNew then me:Hide(false) end
 end
 
--- The server offers a free spot. Who has chosen one already, or was here before the line broke, says so instead; who walks,
--- when he is there.
+-- The server offers a free spot. A player who has chosen one, or reconnects, reports his own instead; one who is
+-- walking, on arrival.
 local function takeSpot(message)
   local me = RoleManager.Instance:Self()
   if not me then return end
@@ -85,7 +85,7 @@ local function loseSeat()
 end
 
 local heard = {
-  CS_PacketChannelenterRes = function()  -- another channel, or the line is back
+  CS_PacketChannelenterRes = function()  -- another channel, or reconnected
     for id, person in pairs(People.known) do
       if person.data then person.missedNews = true else People.known[id] = nil end
     end
@@ -135,7 +135,7 @@ function People.Leave()
   forgetAll()
 end
 
--- Signing out ends all avatars, some frames before the square and the line go.
+-- Signing out ends all avatars, frames before the square and connection go.
 Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function()
   People.here = false
   Crowd.Rest()

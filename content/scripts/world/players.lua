@@ -105,7 +105,7 @@ function RoleData:CurLoginDay()
   return (Client.Instance:ServerTime() - self.mbuildrolesec) // 86400 + 1
 end
 
--- What the own record learns from other answers.
+-- Updates the own record from other answers.
 
 local function hear(name, take)
   Ears():Listen(name, function(answer)
@@ -122,9 +122,9 @@ function HearOfOwnRecord()
   hear('CS_PacketHideInviteSettingRes', function(me, answer)
     me.RefuseMountInvite, me.RefuseMountRequire = not answer.accept_invite_hide, answer.need_invite_tohide
   end)
-  -- What is worn now, the server tells: a thing may have taken the place of others, or have run out. Of many changes at
-  -- once, the record tells the last. A ride is in it already: asked for now, it would put her back on the former one when she
-  -- chooses another meanwhile.
+  -- Asks the server what is worn now: an item may have replaced others, or expired. Many changes at once need one
+  -- request. Not for rides, which are up to date: the answer would put her back on the old one if she chooses another
+  -- meanwhile.
   local isAsking
   local function ask()
     if isAsking then return end

@@ -15,7 +15,7 @@ local effects = { board_lovers_tree = 'Effect/Town/petals', board_fountain = 'Ef
 
 local function start(node, moves, time)
   local kind = movements[node.name] or movements[node.name:match '^(.-)_%d+$']
-  -- In a room, its people move these.
+  -- In a room, players move these.
   local isRide = kind == movements.swing or kind == movements.muma1 or kind == movements.horse
   if kind and not (isRide and Room.CurrentRoom()) then
     local sway, alike = node:AddComponent 'Sway', moves[kind] or {}
@@ -30,11 +30,11 @@ local function start(node, moves, time)
   for i = 0, node:ChildCount() - 1 do start(node:Child(i), moves, time) end
 end
 
--- What measures a place asks for this before, since what moves is in nobody's way.
+-- Called before a place is measured, since moving parts are no obstacles.
 function Scenery.StartMoving(controller)
   if controller.moves then return end
   controller.moves = {}
-  -- By the server's clock all who look on see it alike, to a second or so. The first update adds this frame.
+  -- By the server's clock, all clients show the same, to a second or so. The first update adds this frame.
   start(controller.node, controller.moves, Client.Instance:ServerTime() - Time.Frame())
 end
 

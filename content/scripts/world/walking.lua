@@ -12,7 +12,7 @@ local function restingClip(role)
   return role.mRoleData and role.mRoleData:isFlying() and HOVER or STAND
 end
 
--- Every scene has its own size of figures; whoever is larger takes larger steps.
+-- Figures have another size in each scene; larger ones take larger steps.
 local function clipFor(role)
   if Swims(role) then return SWIM end
   if role:MountID() ~= 0 then return RIDE end
@@ -22,7 +22,7 @@ end
 
 local kStride = { [WALK] = 0.59, [RUN] = 1.83 }  -- units a second that the clips were made for
 
--- Who is held does only what holds him.
+-- Held avatars keep their clip.
 local function play(role, clip)
   if role:frozen() then return end
   if clip == STAND then clip = restingClip(role) end
@@ -33,7 +33,7 @@ end
 
 function ComeToRest(role) play(role, STAND) end
 
--- For who has just got off a ride, perhaps on his way.
+-- After getting off a ride, perhaps while walking.
 function GoOnFoot(role)
   local walks = role.isMoving or role:Controller().mMoving
   play(role, walks and clipFor(role) or STAND)
@@ -89,7 +89,7 @@ function RoleController:BeginMoving(speed)
   self:StartRoutine('MoveForward', speed)
 end
 
--- Whoever meets a wall or the pool's rim at an angle goes on beside it.
+-- Slides along a wall or the pool's rim when met at an angle.
 local function stepTo(role, x, z)
   local place, ground = role.node:Position(), WalkGround.Instance
   local next = Vector3(place.x + x, place.y, place.z + z)
@@ -117,7 +117,7 @@ end
 
 local kHair = 1e-5  -- a way that is no longer turns nobody
 
--- Along the ways of the scene to a point; `arrived` runs there. Tells where he will look then.
+-- Along the ways of the scene to a point; `arrived` runs there. Returns the final direction.
 function WalkAlong(role, goal, arrived)
   local controller, ground = role:Controller(), WalkGround.Instance
   if role.seat then role:StandUp(BesideSeat(role), Vector3(0, 0, 0)) end
@@ -132,7 +132,7 @@ function WalkAlong(role, goal, arrived)
   return way.x ^ 2 + way.z ^ 2 > kHair ^ 2 and way or role.node:Forward()
 end
 
--- At once for who stands, and never when the walk is broken off.
+-- At once if he stands; never if the walk is interrupted.
 function WhenArrived(controller, act)
   if not controller.mMoving then return act() end
   controller:AddMoveFinishAction(function()
@@ -254,7 +254,7 @@ function Role:UseObject(pos, point, p, d)
   self.seat = { spot = pos, point = point }
 end
 
--- Where one stands who gets off: a horse has turned meanwhile, and a swimmer is elsewhere.
+-- The place after getting off: a horse has turned meanwhile, and a swimmer is elsewhere.
 function BesideSeat(role)
   local place, ground = role:GetPosition(), WalkGround.Instance
   if role.seat and role.seat.spot == spots.POS_CHAIR then place = frontOf(role.node:Parent()) end
@@ -287,7 +287,7 @@ local actions = { 'wave', 'clap', 'bow', 'cheer', 'sing', 'dance_02_bounce', 'da
 
 local endings = { wave = true, bow = true }  -- the others go on until she walks
 
--- A friend's line may bring it while her figure is still on its way there.
+-- A message may arrive while her avatar is still walking there.
 function Role:TakeAction(action)
   local controller = self:Controller()
   if controller.mMoving then return WhenArrived(controller, function() self:TakeAction(action) end) end
@@ -306,7 +306,7 @@ function EndGesture(role)
   if endings[role:Controller().mCurrentMotion] then ComeToRest(role) end
 end
 
--- For who comes into sight: a wave is over by then.
+-- On coming into view: a wave is over by then.
 function GoOnWithAction(role, action)
   if not endings[actions[action]] then role:TakeAction(action) end
 end

@@ -18,7 +18,7 @@ using GuildBattles::Step;
 
 namespace {
 
-constexpr int kCurrent = 1, kLast = 2;  // numbers of records
+constexpr int kCurrent = 1, kLast = 2;  // record numbers
 constexpr std::size_t kMostDancers = 10, kMostListed = 800;
 
 bool Has(const std::vector<int>& list, int number) { return std::ranges::count(list, number) != 0; }
@@ -28,9 +28,9 @@ bool Leads(GameServer& server, int usersn) {
   return guild && Guilds::Member(*guild, usersn)->duty >= Guilds::kDeputy;
 }
 
-// Its course
+// Schedule
 
-// One song for each way to dance, all of them different where the town has enough.
+// One song per mode, all different if there are enough songs.
 void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
   constexpr int kTries = 20, kLevels = 2;
   for (int mode = kClassic; mode <= kBubble; ++mode) {
@@ -46,7 +46,7 @@ void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
   }
 }
 
-// One that the town has taken back meanwhile makes room for another.
+// Replaces songs that were withdrawn meanwhile.
 void ReplaceLostSongs(GameServer& server, Kept::GuildBattle& battle) {
   for (auto& song : battle.songs) {
     const int mode = static_cast<int>(song->gamemode) % kModesInFamily;
@@ -67,8 +67,8 @@ int Sum(const std::map<int, int>& points) {
   return sum;
 }
 
-// Everybody who has danced to the end gets something, and more if his guild has won. Its rival may meet a
-// third one, so what counts are the runs that the guild itself has seen.
+// Rewards all who finished a run, and more if their guild won. Its rival may have another rival, so only runs
+// that the guild itself has seen count.
 void Reward(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGuild& guild) {
   const auto runs = Battles::RunsOf(battle, guild);
   auto points = [&](int each) { return Sum(Battles::Points(server, battle, each, runs)); };
@@ -85,7 +85,7 @@ void Reward(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGui
 }
 
 void End(GameServer& server, Kept::GuildBattle& battle) {
-  if (battle.songs.empty()) Begin(server, battle);  // nobody has looked while it ran
+  if (battle.songs.empty()) Begin(server, battle);  // not accessed while it ran
   battle.standings = Battles::Standings(server, battle);
   for (auto& guild : battle.guilds) Reward(server, battle, *guild);
   for (std::size_t i = 1; i <= battle.runs.size(); ++i)
@@ -93,12 +93,12 @@ void End(GameServer& server, Kept::GuildBattle& battle) {
   server.store.Get<Kept::GuildBattle>(kLast) = battle;
 }
 
-// Rewards come in time, also when nobody asks for the battle.
+// Sends rewards on time, even if no client asks.
 void WatchTheWeek(GameServer& server) {
   Every(server, kMinute, [](GameServer& server) { Battles::Current(server); });
 }
 
-// What it tells
+// Requests
 
 std::shared_ptr<GuildBattleSignedGuild> InfoOf(const Kept::Guild& guild, int number, int points) {
   auto info = std::make_shared<GuildBattleSignedGuild>();
@@ -133,7 +133,7 @@ void TellSigned(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBat
   }
 }
 
-// For those who look at it just now, as if they had asked again.
+// Updates open views, as if their players had asked again.
 template <class Request>
 void TellAnew(GameServer& server, int guild) {
   for (Session* player : server.Players())
@@ -152,7 +152,7 @@ void SignUp(Session& player, const CS_PacketBattleSignReq&, CS_PacketBattleSignR
   TellAnew<CS_PacketBattleSignInfoReq>(server, guild);
 }
 
-// What another leader has changed since she was shown the line-up stays, as far as there is room.
+// Keeps changes by other leaders since the line-up was shown, as far as there is room.
 void KeepOthersChoice(GameServer& server, Kept::GuildBattle& battle, int guild, const std::vector<int>& shown,
                       std::vector<int>& chosen) {
   const auto isDancing = [&](int usersn) { return Battles::IsChosen(server, battle, usersn); };
@@ -170,7 +170,7 @@ void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& reques
   Require(Leads(server, player.usersn), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
   auto& battle = Battles::Current(server);
   auto* mine = Battles::Find(battle, number);
-  constexpr int kOnItsWay = 10;  // seconds: a window that is open at the end sends what has been chosen in it
+  constexpr int kOnItsWay = 10;  // seconds: windows open at the end still send their choice
   const auto plan = Battles::Plan(server);
   const bool isOpen = plan.step == Step::Signup || plan.step == Step::Sleep ||
                       (plan.step == Step::Battle && Now() < plan.begins + kOnItsWay);
@@ -192,7 +192,7 @@ void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBatt
   auto& battle = Battles::Current(server);
   Require(!battle.songs.empty(), ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN);
   auto* mine = Battles::Find(battle, Guilds::Of(server, player.usersn));
-  if (!mine || !mine->rival) return;  // the client reads 0 as nobody to meet
+  if (!mine || !mine->rival) return;  // the client reads 0 as no rival
   answer.guildid = mine->rival;
   if (auto* rival = Guilds::Find(server, mine->rival)) {
     answer.guildname = rival->name;
@@ -205,7 +205,7 @@ void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBatt
   auto& runs = answer.usersonginfo = Battles::RunsOf(battle, *mine);
   auto points = Battles::Points(server, battle, mine->guild, runs);
   points.merge(Battles::Points(server, battle, mine->rival, runs));
-  // Medals go by it.
+  // Sets the medals.
   std::ranges::stable_sort(runs, std::greater(), [&](auto& run) { return points[run->usersn]; });
   runs = Renewed(server, runs);
   auto& retries = player.My<Kept::BattleRetries>();
@@ -264,7 +264,7 @@ Kept::GuildBattle& Battles::Current(GameServer& server) {
   return battle;
 }
 
-// A new town has met before anybody came.
+// New servers simulate an earlier battle.
 Kept::GuildBattle& Battles::Shown(GameServer& server) {
   auto& current = Current(server);
   if (!current.songs.empty()) return current;
@@ -350,7 +350,7 @@ std::map<int, int> Battles::Points(GameServer& server, const Kept::GuildBattle& 
 std::vector<std::shared_ptr<GuildBattleSignedGuild>> Battles::Standings(GameServer& server,
                                                                         const Kept::GuildBattle& battle) {
   if (!battle.standings.empty()) return battle.standings;
-  std::map<int, GuildBattles::Runs> runs;  // by guild: going through all of them for each would take a second
+  std::map<int, GuildBattles::Runs> runs;  // by guild: scanning all for each would take a second
   for (auto& run : battle.runs) runs[run->guildid].push_back(run);
   std::vector<std::shared_ptr<GuildBattleSignedGuild>> all;
   for (auto& entry : battle.guilds) {

@@ -1,5 +1,5 @@
 #pragma once
-// The weekly battle of the guilds: its calendar, who has signed up, who meets whom, and what a run earns.
+// The weekly guild battle: its schedule, sign-ups, pairings, and the points for runs.
 #include "client/protocol/guild_battles.hpp"
 #include "server/guilds/battle/battle_kept.hpp"
 #include "server/guilds/battle/recordings.hpp"
@@ -13,23 +13,22 @@ constexpr int kFamily = 4;  // the hundreds of the battle's game modes
 GuildBattles::Plan Plan(GameServer& server);
 bool IsOn(GameServer& server);  // songs can be danced now
 
-// The one that runs or comes next. What is over by now, also while the server was off, has been ended and
-// paid.
+// The running or next battle. First ends past ones and sends their rewards, even after a shutdown.
 Kept::GuildBattle& Current(GameServer& server);
-// The one whose results count for now: the latest that has begun.
+// The battle whose results are shown: the latest that has begun.
 Kept::GuildBattle& Shown(GameServer& server);
 
-Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // or none: it has not signed up
+Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // null: not signed up
 void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // with those seen last
-void Pair(GameServer& server, Kept::GuildBattle& battle);               // those that have signed up
-// May dance for his guild: he is in its line-up, or has come since, and there is room.
+void Pair(GameServer& server, Kept::GuildBattle& battle);               // the signed-up guilds
+// May dance for the guild: in its line-up, or joined later and there is room.
 bool IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn);
-// Has danced in the battle that runs, and so has to stay in his guild.
+// Has danced in the running battle, and so must stay in the guild.
 bool Needs(GameServer& server, int usersn);
 
-const Qm::GuildBattleSongInfo* SongOf(const Kept::GuildBattle& battle, int id);              // or none
+const Qm::GuildBattleSongInfo* SongOf(const Kept::GuildBattle& battle, int id);              // or null
 GuildBattles::Runs RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild);  // and its rival
-// What a guild's dancers have earned among these runs.
+// Points of a guild's dancers, from these runs.
 std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle, int guild,
                           const GuildBattles::Runs& runs);
 std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle,
@@ -38,17 +37,17 @@ std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle,
 std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& server,
                                                                    const Kept::GuildBattle& battle);
 
-// Runs. They go by their numbers in the battle, from 1.
+// Runs, by their numbers in the battle, from 1.
 using Run = std::shared_ptr<Qm::GuildBattleUserSongInfo>;
 Run BeginRun(GameServer& server, const Kept::GuildBattle& battle, int guild, int usersn, int song);
 int AddRun(Kept::GuildBattle& battle, Run run);                                  // complete or broken off
-void TellOfRun(GameServer& server, const Kept::GuildBattle& battle, int guild);  // both guilds see it at once
+void TellOfRun(GameServer& server, const Kept::GuildBattle& battle, int guild);  // updates both guilds
 Kept::BattleRecording& RecordingOf(GameServer& server, int run);
 BattleRecordings::Frame FrameOf(GameServer& server, const Kept::GuildBattle& battle,
                                 const Qm::GuildBattleUserSongInfo& run,
                                 std::shared_ptr<Qm::PacketRecord> result);
 
-// The inhabitants' part
+// Inhabitants
 void SignTheTownUp(GameServer& server, Kept::GuildBattle& battle);
 void LetTheTownDance(GameServer& server, Kept::GuildBattle& battle);
 

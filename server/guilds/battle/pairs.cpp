@@ -1,4 +1,4 @@
-// Who meets whom in a battle: neighbours in level, unless they have met lately.
+// Pairs guilds for a battle: close in level, unless they have met lately.
 #include "server/guilds/battle/battles.hpp"
 
 #include <ranges>
@@ -12,10 +12,10 @@ constexpr int kRemembered = 6;  // battles
 struct Entrant {
   Kept::BattleGuild* entry;
   int place;                // by level
-  std::vector<int> rivals;  // the latest first
+  std::vector<int> rivals;  // latest first
 };
 
-// To meet again is worse than any distance, and the worse the shorter ago it was.
+// A rematch is worse than any distance, and the more recent, the worse.
 int Misfit(const Entrant& one, const Entrant& other) {
   constexpr int kAgain = 1000;
   const auto met = std::ranges::find(one.rivals, other.entry->guild);
@@ -35,9 +35,9 @@ std::vector<Entrant> ByLevel(GameServer& server, const Kept::GuildBattle& battle
   return all;
 }
 
-// Two pairs exchange partners as long as that suits them better. The first pairs stand first in the row.
+// Swaps partners between pairs while that improves both together. Pairs are adjacent in `row`.
 void ExchangePartners(std::vector<Entrant>& row) {
-  constexpr std::size_t kNear = 16;  // those far apart in level would gain nothing
+  constexpr std::size_t kNear = 16;  // beyond that, levels differ too much to gain
   for (bool isBetter = true; std::exchange(isBetter, false);)
     for (std::size_t i = 0; i + 3 < row.size(); i += 2)
       for (std::size_t j = i + 2; j + 1 < row.size() && j <= i + kNear; j += 2)
@@ -58,7 +58,7 @@ bool IsWithoutPeople(GameServer& server, const Kept::BattleGuild& entry) {
          });
 }
 
-// Two that meet each other see the same points. So of an odd number the last one without people stays out.
+// Only mutual rivals see the same points, so an odd number drops the last guild without real players.
 void LeaveOneOut(GameServer& server, Kept::GuildBattle& battle, std::vector<Entrant>& row) {
   const auto isWithoutPeople = [&](auto& one) { return IsWithoutPeople(server, *one.entry); };
   const auto last = std::ranges::find_if(row | std::views::reverse, isWithoutPeople);
@@ -68,7 +68,7 @@ void LeaveOneOut(GameServer& server, Kept::GuildBattle& battle, std::vector<Entr
   std::erase_if(battle.guilds, [&](auto& entry) { return entry->guild == out; });
 }
 
-// Where people are in all, nobody is left out: the last joins a pair, and the three go round in a ring.
+// If all have real players, none is dropped: the last joins a pair, and the three form a ring.
 void JoinAPair(std::vector<Entrant>& row) {
   Entrant& last = row.back();
   Entrant *first = nullptr, *second = nullptr;

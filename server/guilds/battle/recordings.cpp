@@ -4,7 +4,7 @@
 #include "client/protocol/strangers.hpp"
 #include "engine/base/stream.hpp"
 #include "engine/data/lzma.hpp"
-#include "server/core/allowances.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/rooms/tally.hpp"
 
 namespace Server {
@@ -17,7 +17,7 @@ constexpr std::int32_t kFormat = 3;
 constexpr const char* kWrittenBy = "server";
 constexpr std::uint64_t kLongestFile = 1 << 20;
 constexpr std::size_t kMostEntries = 100'000;                   // with the touches of eight fingers
-constexpr std::size_t kMostGroups = 4000, kMostPacked = 60000;  // bytes, or it would outgrow a message
+constexpr std::size_t kMostGroups = 4000, kMostPacked = 60000;  // bytes, to fit into a message
 constexpr float kLongestRound = 600;
 
 // The kinds of moves in a recording.
@@ -50,10 +50,10 @@ Bytes Write(const BattleRecordings::Frame& frame, const DanceGameBaseRecord& dan
   file.Add(kFormat);
   file.AddText(kWrittenBy);
   file.AddText(head.Encode());
-  file.AddText("");  // the chart and the lyrics: whoever dances along has them
+  file.AddText("");  // chart and lyrics: other dancers have them
   file.AddText("");
   file.AddText(dance.Encode());
-  file.AddText("");  // what some modes keep of the dancer's own screen
+  file.AddText("");  // own-screen data of some modes
   return Bytes(std::move(file.bytes));
 }
 
@@ -66,7 +66,7 @@ std::shared_ptr<DanceGameBaseRecord> Read(const std::string& packed) {
   return Message::Read<DanceGameBaseRecord>(file.GetText());
 }
 
-// Only his own entries of each group, in the order of time.
+// Picks the dancer's entries per group, in order of time.
 template <class Group, class Entry>
 void Pick(const std::vector<std::shared_ptr<Group>>& from, std::vector<std::shared_ptr<Group>>& to,
           std::vector<std::shared_ptr<Entry>> Group::* entries, const std::function<bool(Entry&)>& isHis) {
@@ -105,8 +105,8 @@ Bytes BattleRecordings::Checked(GameServer& server, const std::string& packed, c
     if (Lzma::Pack(file).size() > kMostPacked) throw std::runtime_error("nobody could fetch it");
     return file;
   } catch (const std::exception& error) {
-    constexpr int kNamed = 10, kSeconds = 60;  // anybody can send such ones without end
-    if (server.notes.Of<Allowances>().Take("refused recordings", kNamed, kSeconds))
+    constexpr int kNamed = 10, kSeconds = 60;  // clients can send such files endlessly
+    if (server.notes.Of<RateLimits>().Take("refused recordings", kNamed, kSeconds))
       LogWarning(Format("The recording of player {0} is refused: {1}", usersn, error.what()));
     throw Refusal(otherwise);
   }

@@ -1,24 +1,24 @@
 #pragma once
-// A recorded run, in the form of the client's saved rounds. It holds one dancer, and only what others need to
-// dance against him.
+// A recorded run, as the client saves rounds. It holds one dancer, and only what others need to dance against
+// him.
 #include "client/model/records/recordings.hpp"
 #include "server/rooms/performers.hpp"
 
 namespace Server::BattleRecordings {
 
-// The server's own word on who danced, where, and with which result.
+// The server's own data on dancer, room and result.
 struct Frame {
   std::shared_ptr<Qm::PacketRoomInfo> room;
   std::shared_ptr<Qm::PacketSlotUserInfo> dancer;
   std::shared_ptr<Qm::PacketRecord> result;
 };
 
-// Of what a client has sent, packed. Takes nothing but the dancer's scores and moves from it; refuses with
-// the code what is damaged, or what claims another score.
+// Validates a compressed recording from a client. Keeps only the dancer's scores and moves; refuses with the
+// code if damaged, or if it claims a higher score.
 Bytes Checked(GameServer& server, const std::string& packed, const Frame& frame,
               Qm::ret_error_code otherwise);
 
-// What an inhabitant's client would have recorded. Fills the frame's result.
+// Simulates an inhabitant's recording. Fills the frame's result.
 Bytes Of(const std::vector<Performers::Report>& performance, const Qm::ChartOutline& chart,
          const Frame& frame);
 

@@ -1,4 +1,4 @@
-// A run of the guild battle, from its room to its recording, and what others get to dance against.
+// A run of the guild battle, from its room to its recording, which others can dance against.
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -17,15 +17,14 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kRehearsal = 0;  // in place of a song's number: developers try a run that counts for nothing
+constexpr int kRehearsal = 0;  // in place of a song's number: developers try a run that does not count
 
-// A note of its room. The battle hears of a run when it is over, so a server that goes down during the song
-// costs no try.
+// Room state. A run is added to the battle only when it is over, so a shutdown during the song costs no try.
 struct RunHere {
   int signs = 0;  // of the battle
   int song = 0;
-  int guild = 0;     // which may put her out while it loads
-  Battles::Run run;  // none before the music begins
+  int guild = 0;     // may expel her while it loads
+  Battles::Run run;  // null before the music begins
 };
 
 struct Tries {
@@ -63,12 +62,12 @@ void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketR
            each->diff == request.musicdiff;
   });
   if (isOfBattle) return Require(Battles::IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
-  // To rehearse
+  // A rehearsal
   if (!Choices::Song(server, request.musicid, mode)) settings.musicid = Choices::DrawSong(server, mode);
   settings.diff = std::clamp(request.musicdiff, Choices::kEasy, Choices::kHard);
 }
 
-// Refuses who may not, or has used up his tries.
+// Refuses if not chosen, or without tries left.
 void Admit(Room& room, Session& player, int song) {
   auto& server = player.server;
   auto& battle = Battles::Current(server);
@@ -82,7 +81,7 @@ void Admit(Room& room, Session& player, int song) {
           ERROR_OPERATE_FAILED);
   auto& dancers = Battles::Find(battle, Guilds::Of(server, player.usersn))->dancers;
   if (!std::ranges::count(dancers, player.usersn)) dancers.push_back(player.usersn);
-  // Should the round be refused after all, the next one writes over this note.
+  // If the round is refused after all, the next one overwrites this.
   room.notes.Of<RunHere>() = {battle.signs, song, Guilds::Of(server, player.usersn), nullptr};
 }
 
@@ -95,7 +94,7 @@ void Begin(Room& room, int usersn) {
   here.run = Battles::BeginRun(room.server, battle, here.guild, usersn, here.song);
 }
 
-// 0: nobody has danced, or too late
+// 0: no run, or too late
 int AddRun(Room& room) {
   auto& battle = Battles::Current(room.server);
   const auto here = std::exchange(room.notes.Of<RunHere>(), {});
@@ -120,7 +119,7 @@ void EndRun(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   Battles::TellOfRun(room.server, battle, run.guildid);
 }
 
-// She gives up, or leaves.
+// On quitting, or leaving.
 void BreakOff(Room& room) {
   if (room.info.roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE && room.notes.Of<RunHere>().run) AddRun(room);
 }
@@ -129,7 +128,7 @@ void BreakOffIfOver(Room& room) {
   if (!Rounds::Runs(room)) BreakOff(room);
 }
 
-// A retry that waits is not paid again, whoever asks twice.
+// An unused retry is not paid again, even if asked twice.
 void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
               CS_PacketBattleBuyTimesRes& answer) {
   auto& server = player.server;
@@ -148,13 +147,13 @@ void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
   retries.songs.push_back(request.id);
 }
 
-// The score counts since the round has ended; this is for those who dance against it. Sent again, it is
-// simply there.
+// The score already counts; the recording is for others to dance against. Repeated uploads are accepted, and
+// ignored.
 void TakeRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
                    CS_PacketBattleUploadFileRes& answer) {
   auto& server = player.server;
   answer.id = request.id;
-  if (request.id == kRehearsal) return;  // nobody dances against it
+  if (request.id == kRehearsal) return;  // not for others
   auto& battle = Battles::Current(server);
   for (int number = static_cast<int>(battle.runs.size()); number > 0; --number) {
     auto& run = *battle.runs[static_cast<std::size_t>(number - 1)];
@@ -169,7 +168,7 @@ void TakeRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
   throw Refusal(ERROR_OPERATE_FAILED);
 }
 
-// Of the best run of that player, if he belongs to the asker's guild or to its rival.
+// Of the player's best run, if in the asker's guild or its rival.
 void GiveRecording(Session& player, const CS_PacketBattleReplayReq& request,
                    CS_PacketBattleReplayRes& answer) {
   constexpr int kMost = 20, kSeconds = 60;

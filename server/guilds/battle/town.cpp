@@ -1,11 +1,11 @@
-// The town's part in the guild battle: its guilds always sign up, and have danced when a battle begins.
+// Inhabitants in the guild battle: their guilds always sign up, and have danced when a battle begins.
 #include "server/guilds/battle/battles.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
 
-// The places of those who have stayed away for weeks are free for whoever comes.
+// Leaves the places of long-absent members free for new ones.
 void Battles::SignTheTownUp(GameServer& server, Kept::GuildBattle& battle) {
   for (Session* one : Inhabitants::All(server)) {
     const int number = Guilds::Of(server, one->usersn);

@@ -2,9 +2,9 @@
 
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
-#include "server/core/allowances.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/days.hpp"
+#include "server/core/rate_limits.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
@@ -18,20 +18,20 @@ using namespace Qm;
 
 namespace {
 
-// Seconds: to look at the rival who has been found; for a client to leave by itself when he has gone; an
-// inhabitant's stay after the result.
+// Seconds: to see the rival before the start; for a client to leave by itself after the rival; for an
+// inhabitant to stay after the result.
 constexpr double kUntilTheStart = 2.5, kToLeave = 1, kReadsTheResult = 15;
-constexpr int kRivalHasLeft = 1;  // a reason to be put out
+constexpr int kRivalHasLeft = 1;  // reason for a kick
 
 struct Fight {
   std::array<int, 2> fighters{};
-  bool isOver = false;      // counted, or called off
-  bool isWalkOver = false;  // one has run away from the other
+  bool isOver = false;      // scored or called off
+  bool isWalkOver = false;  // one fighter has quit
   int RivalOf(int usersn) const { return fighters[fighters[0] == usersn]; }
 };
 
 constexpr int kMostFlights = 3, kFlightsRemembered = 10 * kMinute;
-std::string FlightsOf(GameServer& server, int usersn) {
+std::string FlightsKey(GameServer& server, int usersn) {
   return "flights from the ladder to " + server.accounts.HomeOf(usersn);
 }
 
@@ -39,7 +39,7 @@ Fight* FightIn(Room& room) {
   return room.info.roomkind == ROOMKIND::ROOMKIND_LADDER ? &room.notes.Of<Fight>() : nullptr;
 }
 
-// The lower rung says how hard it is.
+// The lower rung sets the difficulty.
 PacketRoomInfo DrawSettings(GameServer& server, int points) {
   constexpr int kLadderFamily = 3;
   auto& modes = server.notes.Of<Ladder::Modes>().drawnFrom;
@@ -70,11 +70,11 @@ void Introduce(Room& room, Session& player, const PacketBaseInfo& rival) {
   player.Send<CS_PacketRoomEnterRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
-// The room ends with its last player, so one at a time.
-void Clear(Room& room) {
+// One player at a time: the room closes with the last.
+void KickAll(Room& room) {
   auto slots = room.Dancers();
-  if (slots.size() > 1) room.After(0, Clear);
-  Rooms::PutOut(room, slots.back(), kRivalHasLeft);
+  if (slots.size() > 1) room.After(0, KickAll);
+  Rooms::Kick(room, slots.back(), kRivalHasLeft);
 }
 
 void Start(Room& room) {
@@ -84,7 +84,7 @@ void Start(Room& room) {
   } catch (const Refusal&) {
     LogError(Format("The ladder has drawn song {0}, which lacks its chart", room.info.musicid));
     FightIn(room)->isOver = true;
-    Clear(room);
+    KickAll(room);
   }
 }
 
@@ -93,8 +93,8 @@ void SendInhabitantsHome(Room& room) {
     if (player && player->isInhabitant) player->Ask<CS_PacketRoomLeaveReq>(0);
 }
 
-// Before the music nothing is at stake. Afterwards he has lost, and the other need not dance on.
-void OneHasLeft(Room& room, int usersn) {
+// Leaving before the music calls the fight off; leaving later loses it and ends the round.
+void CancelOrForfeit(Room& room, int usersn) {
   Fight* fight = FightIn(room);
   if (!fight) return;
   if (Session* player = room.server.FindPlayer(usersn); player && player->isInhabitant)
@@ -102,8 +102,9 @@ void OneHasLeft(Room& room, int usersn) {
   if (fight->isOver) return SendInhabitantsHome(room);
   if (room.info.state != FIELD_STATE::FIELD_STATE_PLAYING) {
     fight->isOver = true;
-    room.server.notes.Of<Allowances>().Take(FlightsOf(room.server, usersn), kMostFlights, kFlightsRemembered);
-    return room.After(kToLeave, Clear);
+    room.server.notes.Of<RateLimits>().Take(FlightsKey(room.server, usersn), kMostFlights,
+                                            kFlightsRemembered);
+    return room.After(kToLeave, KickAll);
   }
   Ladder::Count(room.server, usersn, fight->RivalOf(usersn), Outcome::Lost);
   fight->isWalkOver = true;
@@ -120,19 +121,19 @@ void CountPoints(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
 }
 
 const RoomKind kLadder{{ROOMKIND::ROOMKIND_LADDER}, {.isPrivate = true, .isDuel = true, .isRuled = false}};
-const RoomListener kFights{{.left = OneHasLeft, .roundEnds = CountPoints}};
+const RoomListener kFights{{.left = CancelOrForfeit, .roundEnds = CountPoints}};
 
 }  // namespace
 
 bool Ladder::RunsAway(Session& player) {
-  return player.server.notes.Of<Allowances>().IsSpent(FlightsOf(player.server, player.usersn), kMostFlights);
+  return player.server.notes.Of<RateLimits>().IsSpent(FlightsKey(player.server, player.usersn), kMostFlights);
 }
 
 void Ladder::BeginFight(Session& master, Session& rival) {
   GameServer& server = master.server;
   const int lower = std::min(Points(server, master.usersn), Points(server, rival.usersn));
   Room& room = Rooms::Open(server, Place::Of(master), DrawSettings(server, lower));
-  if (Inhabitants::Take(rival)) {  // behind all that may fail
+  if (Inhabitants::Take(rival)) {  // after all that may fail
     rival.gameServer = room.place.gameServer;
     rival.channel = room.place.channel;
   }

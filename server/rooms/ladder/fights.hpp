@@ -1,17 +1,17 @@
 #pragma once
-// A fight of the ladder, from the moment when two have been paired until both have left its room.
+// A ladder fight, from pairing two players until both have left the room.
 #include "server/rooms/rooms.hpp"
 
 namespace Server::Ladder {
 
-struct Modes {  // a note of the server
+struct Modes {  // state of the server
   std::vector<int> drawnFrom{kClassic, kFalling, kDrum, kBubble};
 };
 
-// Who keeps leaving before the music would keep others from every fight: he meets inhabitants for a while.
-// His address counts, or he would come back as somebody else.
+// Players who keep leaving before the music meet only inhabitants for a while. Counted by address, so that
+// another account does not help.
 bool RunsAway(Session& player);
 
-void BeginFight(Session& master, Session& rival);  // takes an inhabitant, and lets him go again
+void BeginFight(Session& master, Session& rival);  // reserves an inhabitant until the end
 
 }  // namespace Server::Ladder

@@ -1,5 +1,5 @@
-// Who looks for a rival gets the person in his channel who looks too, else the inhabitant nearest in points,
-// and rather one whom he has not just met.
+// Matches a player with another one searching in the same channel, else with the inhabitant nearest in
+// points, preferably one not met lately.
 #include "client/protocol/messages/matches.hpp"
 #include "server/rooms/ladder/fights.hpp"
 #include "server/rooms/ladder/standings.hpp"
@@ -13,7 +13,7 @@ using enum ret_error_code;
 
 namespace {
 
-// Seconds until an inhabitant steps in: later while there are people who might.
+// Seconds until an inhabitant steps in; longer while other players are near.
 constexpr double kWaitAlone = 3, kWaitInCompany = 10;
 
 struct Search {
@@ -23,7 +23,7 @@ struct Search {
 
 bool Searches(Session& player) { return player.notes.Of<Search>().isOn && !player.room; }
 
-// Friends at one address still meet each other, however often one of them has left.
+// Players at one address may still meet, however many fights they have left.
 bool AreKeptApart(Session& one, Session& other) {
   auto& accounts = one.server.accounts;
   return (Ladder::RunsAway(one) || Ladder::RunsAway(other)) &&
@@ -67,7 +67,7 @@ void LookForRival(Session& player, const CS_PacketLadderPPReq& request, CS_Packe
     return Ladder::BeginFight(**other, player);
   const double wait = people.empty() ? kWaitAlone : kWaitInCompany;
   search = {.isOn = true, .ends = Time::Real() + wait};
-  player.After(wait, [](Session& player) {  // asks again for her, so that she hears also when that fails
+  player.After(wait, [](Session& player) {  // repeats the request, so that a failure is reported
     if (Searches(player) && Time::Real() >= player.notes.Of<Search>().ends)
       player.Ask<CS_PacketLadderPPReq>(0, [](auto& request) { request.ready = true; });
   });

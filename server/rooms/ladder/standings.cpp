@@ -36,8 +36,8 @@ std::vector<std::shared_ptr<LadderInfo>> TheBest(GameServer& server, const Kept:
   return best;
 }
 
-// Behind those who have had as many for longer.
-void Stand(GameServer& server, Kept::Ladder& ladder, int usersn, int points) {
+// Ranks below older entries with equal points.
+void SetPoints(GameServer& server, Kept::Ladder& ladder, int usersn, int points) {
   Players::Base(server, usersn).ladderpoint = points;
   auto& all = ladder.standings;
   std::erase_if(all, [&](auto& each) { return each->usersn == usersn; });
@@ -47,7 +47,7 @@ void Stand(GameServer& server, Kept::Ladder& ladder, int usersn, int points) {
   standing.points = points;
 }
 
-// 0: the table names no known thing
+// 0 for an unknown item in the table
 int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
   const bool isMale = Players::Base(server, usersn).gender == GENDER::GENDER_MALE;
   const int code = isMale ? reward.malerewardid : reward.femalerewardid;
@@ -56,8 +56,8 @@ int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
   return 0;
 }
 
-// By their skill, many on the low rungs and few on the high ones, so that everybody finds a rival. Rooms take
-// inhabitants in a row, whose levels go up and down: so no whole rung is busy.
+// Places them by skill, most on low rungs, so that everybody finds a rival. Rooms take inhabitants in order,
+// along which skill goes up and down, so no whole rung is busy.
 void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
   if (std::exchange(ladder.seated, ladder.season) == ladder.season) return;
   double top = 0;
@@ -68,7 +68,7 @@ void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
     return static_cast<int>(top * std::pow(Skill(one), 3)) / kRoundTo * kRoundTo;
   };
   for (Session* one : Inhabitants::All(server))
-    IfReadable(server, [&] { Stand(server, ladder, one->usersn, pointsOf(*one)); });
+    IfReadable(server, [&] { SetPoints(server, ladder, one->usersn, pointsOf(*one)); });
 }
 
 void SendSeasonPrize(GameServer& server, int season, int usersn, const LadderRewardlist& reward) {
@@ -80,7 +80,7 @@ void SendSeasonPrize(GameServer& server, int season, int usersn, const LadderRew
   Mail::Send(server, usersn, head, server.catalogue.Text("server_season_prize", reward.rank));
 }
 
-// Old points may still reach far up, but who has won no fight in the season wins no prize either.
+// Points carry over from earlier seasons, but a prize needs a win in this one.
 void EndSeason(GameServer& server, Kept::Ladder& ladder) {
   ladder.lastSeason = TheBest(server, ladder);
   for (auto& reward : server.Rows<LadderRewardlist>("ladderreward")) {
@@ -115,9 +115,8 @@ void RewardRungs(GameServer& server, int usersn, int season, int points) {
   }
 }
 
-// A list of nothing but wins no longer tells how many there were, and a loss without points looks like a
-// draw.
-void Remember(Kept::Fighter& fighter, std::shared_ptr<LadderRes> fight, Outcome outcome) {
+// Also stores streaks longer than the list, and defeats that cost no points, which look like draws.
+void StoreFight(Kept::Fighter& fighter, std::shared_ptr<LadderRes> fight, Outcome outcome) {
   auto& fights = fighter.fights;
   fights.insert(fights.begin(), fight);
   if (fights.size() > kFightsKept) fights.pop_back();
@@ -147,7 +146,7 @@ void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadd
   answer.title = player.server.catalogue.Text("server_season", ladder.season);
 }
 
-// Its prizes are sent when a season ends, also while nobody looks.
+// Checked every minute, so that prizes go out when a season ends.
 const Handlers kStandings{Answer(TellStandings), Starts([](GameServer& server) {
                             Every(server, kMinute, [](GameServer& server) { Current(server); });
                           })};
@@ -180,13 +179,13 @@ int Ladder::Count(GameServer& server, int usersn, int rival, Outcome outcome) {
                      : outcome == Outcome::Lost ? -std::min(rung.pointreduce, before)
                                                 : 0;
   auto& ladder = Current(server);
-  Stand(server, ladder, usersn, before + change);
+  SetPoints(server, ladder, usersn, before + change);
   if (change > 0) RewardRungs(server, usersn, ladder.season, before + change);
 
   auto fight = EntryOf<LadderRes>(server, rival, change);
   fight->othersn = rival;
   fight->sec = Now();
-  Remember(server.store.Get<Kept::Fighter>(usersn), fight, outcome);
+  StoreFight(server.store.Get<Kept::Fighter>(usersn), fight, outcome);
   return change;
 }
 

@@ -1,4 +1,4 @@
-// What inhabitants do in a social room: they stroll, sit, swing, wave, and like a ride. One brings a scooter.
+// Inhabitants in a social room: they stroll, sit, swing, wave and ride along. One brings a scooter.
 #include <cmath>
 
 #include "client/protocol/messages/matches.hpp"
@@ -16,14 +16,14 @@ using InRooms::SlotOf;
 namespace {
 
 constexpr float kShortestRest = 7, kLongestRest = 16;  // seconds
-constexpr Vector2 kSquare{2.1f, -4.3f};                // its middle, in the scene
+constexpr Vector2 kSquare{2.1f, -4.3f};                // its centre
 constexpr float kAroundIt = 1.3f, kBeside = 0.8f, kBody = 0.5f;
 constexpr int kScooter = 23001, kGestures = 9;
-constexpr int kBetweenFireworks = 50;  // doings of one of them
+constexpr int kBetweenFireworks = 50;  // actions of an inhabitant
 constexpr std::pair<SOCIAL_ROOM_POS, int> kFavourites[] = {
-    {POS_CHAIR, 4}, {POS_SWING, 4}, {POS_HORSE, 6}};  // so many
+    {POS_CHAIR, 4}, {POS_SWING, 4}, {POS_HORSE, 6}};  // number of places
 
-struct Driver {  // of a room: who has brought the scooter
+struct Driver {  // of a room: the owner of the scooter
   int usersn = 0;
 };
 
@@ -33,7 +33,7 @@ void AskForSpot(Session& me, SOCIAL_ROOM_POS pos, int point) {
   me.Ask<CS_PacketRoomEnterPosReq>(0, [&](auto& request) { request.pos = pos, request.point = point; });
 }
 
-// By somebody else who has walked there, or is on his way.
+// By somebody else who stands there or is walking there.
 bool IsTaken(Room& room, const Session& me, Vector2 place) {
   return std::ranges::any_of(room.Dancers(), [&](int slot) {
     const auto& other = *room.slots[slot];
@@ -42,7 +42,7 @@ bool IsTaken(Room& room, const Session& me, Vector2 place) {
   });
 }
 
-// Round the middle of the square, or over to a player. Beside each other they would stray ever further north.
+// Walks around the centre of the square, or to a player. If they visited each other, they would drift north.
 void Stroll(Room& room, Session& me) {
   constexpr int kTries = 8;
   const auto company = room.Dancers();
@@ -52,14 +52,14 @@ void Stroll(Room& room, Session& me) {
     const auto& other = *room.slots[slot];
     const bool isPlayer = room.sessions[slot] && !room.sessions[slot]->isInhabitant;
     const bool visits = isPlayer && other.pos == POS_NONE && other.posx != 0;
-    // Cameras look north: who stood south of somebody would hide him from himself.
+    // Cameras face north: an inhabitant to the south would hide the player.
     const float turn = Random(0.0f, visits ? glm::pi<float>() : glm::two_pi<float>());
     way = {std::cos(turn), std::sin(turn)};
     goal = visits ? Vector2(other.posx, other.posz) + way * kBeside : kSquare + way * kAroundIt;
   }
   me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) {
     request.posx = goal.x, request.posz = goal.y;
-    request.dirx = -way.x, request.dirz = -way.y;  // to what he came for
+    request.dirx = -way.x, request.dirz = -way.y;  // facing the target
     request.finalstep = true;
   });
 }
@@ -71,7 +71,7 @@ void LightFireworks(Room& room, Session& me) {
       0, [&](auto& request) { request.matchid = match, request.pos = room.SlotOf(me.usersn); });
 }
 
-void DoSomething(Room& room, Session& me) {
+void ChooseAction(Room& room, Session& me) {
   const auto& slot = SlotOf(room, me.usersn);
   if (OneIn(kBetweenFireworks)) {
     LightFireworks(room, me);
@@ -101,7 +101,7 @@ void KeepBusy(Room& room, int usersn) {
     if (room.SlotOf(usersn) < 0) return;
     if (!InRooms::Interacts(room, usersn))
       room.sessions[room.SlotOf(usersn)]->After(0, [](Session& me) {
-        if (Room* room = Rooms::Of(me)) DoSomething(*room, me);
+        if (Room* room = Rooms::Of(me)) ChooseAction(*room, me);
       });
     KeepBusy(room, usersn);
   });
@@ -128,12 +128,12 @@ void Go(Room& room, int usersn) {
   if (Session* me = room.server.FindPlayer(usersn)) Ride(*me, false);
 }
 
-void HopOn(Session& me, const CS_PacketInviteHidemeRes& offer) {
+void AcceptRide(Session& me, const CS_PacketInviteHidemeRes& offer) {
   me.Ask<CS_PacketInviteHideResponsReq>(
       1.5, [&](auto& request) { request.driversn = offer.driversn, request.agree = true; });
 }
 
-const Handlers kIdlers{Hears(HopOn)};
+const Handlers kIdlers{Hears(AcceptRide)};
 const RoomListener kIdling{{.entered = Arrive, .left = Go}};
 
 }  // namespace

@@ -20,15 +20,15 @@ constexpr int kLastPoint = 99, kLastAction = 99;
 constexpr int kSwings = 2, kHighestSwing = 3;
 constexpr double kShortestPause = 0.15;  // between two reports of one player
 constexpr double kSwingCycle = 2;
-constexpr double kSwingSlowsAfter = 6.5;  // amid a cycle, so that all hear it before the next one
+constexpr double kSwingSlowsAfter = 6.5;  // mid-cycle: everyone hears before the next
 
 bool IsSocial(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_SNS; }
 bool MayWalk(const PacketSlotUserInfo& slot) {
   return (slot.pos == POS_NONE || slot.pos == POS_SWIM) && !slot.driversn;
 }
 
-// However fast somebody acts, the others hear only how it ended.
-void Report(Session& player, const char* topic, std::function<void(Room&, Session&)> tell) {
+// Limits the rate of updates; the others get the latest state.
+void TellLatest(Session& player, const char* topic, std::function<void(Room&, Session&)> tell) {
   player.Pace(topic, kShortestPause, [number = player.room, tell](Session& player) {
     if (player.room == number) tell(*Rooms::Of(player), player);
   });
@@ -36,10 +36,10 @@ void Report(Session& player, const char* topic, std::function<void(Room&, Sessio
 
 // Swings and the carousel
 
-// It gathers speed and slows down as the games show it.
+// Speeds up and slows down exactly as in the clients.
 class Carousel {
  public:
-  // Whether that is news.
+  // True if that is a change.
   bool Turn(bool yes) {
     const PacketCarousel now = Now();
     turned = now.turned, speed = now.speed, since = Time::Real();
@@ -47,7 +47,7 @@ class Carousel {
   }
   bool Turns() const { return turns; }
   PacketCarousel Now() const {
-    constexpr double kGain = 0.2;  // a second
+    constexpr double kGain = 0.2;  // per second
     const double time = Time::Real() - since, change = std::min(time * kGain, std::abs(turns - speed));
     PacketCarousel now;
     now.speed = static_cast<float>(turns ? speed + change : speed - change);
@@ -58,13 +58,13 @@ class Carousel {
 
  private:
   bool turns = false;
-  double since = 0, turned = 0, speed = 0;  // when that began, and how it was then
+  double since = 0, turned = 0, speed = 0;  // state at the last change
 };
 
 struct Swing {
   int speed = 0;                // how high it goes
-  double since = 0, rests = 0;  // when its first cycle began, and when its last one ends
-  double Cycle() const { return std::fmod(Time::Real() - since, kSwingCycle); }  // seconds of the present one
+  double since = 0, rests = 0;  // start of its first cycle, end of its last
+  double Cycle() const { return std::fmod(Time::Real() - since, kSwingCycle); }  // seconds into this cycle
 };
 
 struct Playground {
@@ -82,7 +82,7 @@ void FillSpeeds(Room& room, CS_PacketRoomPosSpeedRes& message) {
   add(POS_HORSE, 0, playground.carousel.Turns());
 }
 
-// Who has seen them start needs no other place on the way: with each line's delays they would jerk.
+// Sends the carousel's position only at rest: corrections while it turns would make it jerk.
 void TellSpeeds(Room& room) {
   room.Tell<CS_PacketRoomPosSpeedRes>([&](auto& push) {
     FillSpeeds(room, push);
@@ -124,8 +124,8 @@ void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
   });
 }
 
-// The claw machine. Each has toys of their own, and goes on playing in its window; there is only one place
-// before it. Who has had that for a while makes way for the next.
+// The claw machine. There is only one place in front of it, which a player loses to the next one after a
+// while; the game itself goes on in its window.
 
 struct AtMachine {  // of a player
   double since = 0;
@@ -146,19 +146,19 @@ void PutAt(Room& room, PacketSlotUserInfo& slot, SOCIAL_ROOM_POS pos, int point)
   });
 }
 
-// What the others only have to see
+// Purely visual updates
 
 void Fly(Room& room, Session& player, const CS_PacketRoomFlyStateReq& request) {
   const auto state = request.state == FLY_STATE::STATE_FLY ? FLY_STATE::STATE_FLY : FLY_STATE::STATE_WALK;
   SlotOf(room, player.usersn).flystate = state;
-  Report(player, "fly", [state](Room& room, Session& player) {
+  TellLatest(player, "fly", [state](Room& room, Session& player) {
     room.Tell<CS_PacketRoomFlyStateRes>([&](auto& push) { push.usersn = player.usersn, push.state = state; });
   });
 }
 
 void PlayAtSpot(Room& room, Session& player, const CS_PacketRoomPushWaterReq& request) {
   if (SlotOf(room, player.usersn).pos == POS_NONE) return;
-  Report(player, "play", [op = request.op](Room& room, Session& player) {
+  TellLatest(player, "play", [op = request.op](Room& room, Session& player) {
     room.Tell<CS_PacketRoomPushWaterRes>([&](auto& push) { push.usersn = player.usersn, push.op = op; });
   });
 }
@@ -171,12 +171,12 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   Rooms::Describe(player.server, player.usersn, SlotOf(*room, player.usersn));
-  Report(player, "looks", [](Room& room, Session& player) {
+  TellLatest(player, "looks", [](Room& room, Session& player) {
     room.Tell<CS_PacketRoomUserUpdateRes>([&](auto& push) { push.usersn = player.usersn; });
   });
 }
 
-// Time spent in company is worth a little.
+// Pays experience for time in company.
 void RewardStay(Session& player) {
   Room* room = Rooms::Of(player);
   if (!room || room->Dancers().size() < 2) return;
@@ -203,7 +203,7 @@ void Enter(Room& room, Session& player) {
                RewardAll);
 }
 
-void BackOntoThePads(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
+void ResetPositions(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
   for (auto& slot : room.slots) slot->posx = slot->posy = slot->posz = 0, slot->action = 0;
 }
 
@@ -220,7 +220,7 @@ const RoomKind kParties{
 const Programmes kParty{{.name = "server_room_social", .kind = ROOMKIND::ROOMKIND_SNS}};
 const RoomListener kStays{{.entered = Enter,
                            .left = [](Room& room, int) { TurnCarouselForRiders(room); },
-                           .roundEnds = BackOntoThePads}};
+                           .roundEnds = ResetPositions}};
 
 }  // namespace
 
@@ -241,18 +241,18 @@ void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& requ
   slot.posx = request.posx, slot.posy = request.posy, slot.posz = request.posz;
   slot.dirx = request.dirx, slot.dirz = request.dirz;
   slot.action = 0;
-  Report(player, "walk",
-         [isLast = request.finalstep, tick = request.tick, spot = slot.pos](Room& room, Session& player) {
-           auto& slot = SlotOf(room, player.usersn);
-           if (!MayWalk(slot) || slot.pos != spot) return;  // overtaken
-           room.Tell<CS_PacketRoomWalkRes>([&](auto& push) {
-             push.usersn = player.usersn;
-             push.posx = slot.posx, push.posy = slot.posy, push.posz = slot.posz;
-             push.dirx = slot.dirx, push.dirz = slot.dirz;
-             push.finalstep = isLast;
-             push.tick = tick;
-           });
-         });
+  TellLatest(player, "walk",
+             [isLast = request.finalstep, tick = request.tick, spot = slot.pos](Room& room, Session& player) {
+               auto& slot = SlotOf(room, player.usersn);
+               if (!MayWalk(slot) || slot.pos != spot) return;  // outdated
+               room.Tell<CS_PacketRoomWalkRes>([&](auto& push) {
+                 push.usersn = player.usersn;
+                 push.posx = slot.posx, push.posy = slot.posy, push.posz = slot.posz;
+                 push.dirx = slot.dirx, push.dirz = slot.dirz;
+                 push.finalstep = isLast;
+                 push.tick = tick;
+               });
+             });
 }
 
 void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosReq& request) {
@@ -286,7 +286,7 @@ void InRooms::Act(Room& room, Session& player, const CS_PacketRoomSnsActionReq& 
       Interacts(room, player.usersn))
     return;
   slot.action = request.action;
-  Report(player, "act", [](Room& room, Session& player) {
+  TellLatest(player, "act", [](Room& room, Session& player) {
     auto& slot = SlotOf(room, player.usersn);
     if (slot.pos != POS_NONE) return;
     room.Tell<CS_PacketRoomSnsActionRes>(

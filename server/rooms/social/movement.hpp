@@ -6,7 +6,7 @@
 
 namespace Server {
 
-// Raised for whoever is paid for his company in a social room; features add what it brings him besides.
+// Raised when a player earns experience in a social room; features may add to `gain`.
 struct StayedInCompany {
   Qm::CS_PacketRoomAddExpRes& gain;
 };
@@ -15,7 +15,7 @@ struct StayedInCompany {
 
 namespace Server::InRooms {
 
-// Whoever has asked who is in the room stands there. What came before was said on the square, on the way.
+// True once the client has asked for the room's slots. Earlier steps were still meant for the square.
 struct Arrival {
   bool isThere = false;
 };
@@ -24,8 +24,8 @@ void Walk(Room& room, Session& player, const Qm::CS_PacketRoomWalkReq& request);
 void TakeSpot(Room& room, Session& player, const Qm::CS_PacketRoomEnterPosReq& request);
 void Act(Room& room, Session& player, const Qm::CS_PacketRoomSnsActionReq& request);
 
-bool Interacts(Room& room, int usersn);               // is in the middle of a hug, or the like
-void Occupy(Room& room, int usersn, double seconds);  // with one
+bool Interacts(Room& room, int usersn);               // is hugging somebody, or the like
+void Occupy(Room& room, int usersn, double seconds);  // marks as interacting
 inline Qm::PacketSlotUserInfo& SlotOf(Room& room, int usersn) { return *room.slots.at(room.SlotOf(usersn)); }
 inline bool SharesARide(const Qm::PacketSlotUserInfo& slot) {
   return slot.driversn || !slot.passengersn.empty();

@@ -1,4 +1,4 @@
-// Riding along: a player whose mount has seats takes others with him, by his invitation or at their wish.
+// Shared rides: a player whose mount has seats takes passengers, by invitation or on request.
 #include "server/player/channels.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/social/movement.hpp"
@@ -25,7 +25,7 @@ bool IsInvited(Room& room, int driversn, int walkersn) {
          !Relations::HasBlocked(room.server, driversn, walkersn);
 }
 
-// For passengers; none for who is on foot.
+// Passenger seats; none without a mount.
 std::optional<int> Seats(GameServer& server, const PacketSlotUserInfo& driver) {
   for (auto& worn : driver.iteminfo)
     if (const auto item = server.catalogue.Item(worn->itemcode);
@@ -34,7 +34,7 @@ std::optional<int> Seats(GameServer& server, const PacketSlotUserInfo& driver) {
   return std::nullopt;
 }
 
-// Each of the three ways onto a ride has its own codes for the same reasons.
+// Error codes: each of the three ways onto a ride has its own.
 struct Reasons {
   ret_error_code gone, full, busy;
 };
@@ -57,7 +57,7 @@ void TellChange(Room& room, int driversn, int walkersn, bool isOn) {
   });
 }
 
-// Her game shows the latest offer. Whose came before it, or whom she leaves for another, hears a no.
+// Refuses older offers: the client shows only the latest one, and a passenger can accept only one.
 void RefuseOthers(Room& room, int walkersn, double before) {
   auto& offers = room.notes.Of<Offers>().until;
   for (auto& [who, until] : std::map(offers)) {
@@ -85,10 +85,10 @@ void GetOn(Room& room, int driversn, int walkersn) {
   RefuseOthers(room, walkersn, std::numeric_limits<double>::infinity());
 }
 
-// Beside the ride, as everybody sees it. His own game says so, too, but may have no line just now.
+// Puts a passenger beside the ride, since the passenger's client may be offline and not report it.
 void StepAside(PacketSlotUserInfo& walker, const PacketSlotUserInfo& driver) {
   constexpr float kAside = 0.62f, kBehind = 0.28f;   // from the second seat
-  if (driver.posx == 0 && driver.posz == 0) return;  // he has not left his mark, which only the scene knows
+  if (driver.posx == 0 && driver.posz == 0) return;  // not moved yet: position unknown here
   const Vector2 way(driver.dirx, driver.dirz),
       ahead = way == Vector2(0) ? Vector2(0, 1) : glm::normalize(way);
   walker.posx = driver.posx + ahead.y * kAside - ahead.x * kBehind;
@@ -108,7 +108,7 @@ void GetOff(Room& room, int driversn, int walkersn) {
   TellChange(room, driversn, walkersn, false);
 }
 
-// All rides that this player has a part in.
+// As driver or as passenger.
 void EndRides(Room& room, int usersn) {
   for (int slot = 0; slot < std::ssize(room.slots); ++slot) {
     const int other = room.PlayerIn(slot);
@@ -178,7 +178,7 @@ void HopOff(Room& room, Session& player, const CS_PacketHideOffReq&) {
   player.Send<CS_PacketHideOffRes>();
 }
 
-void LetOff(Room& room, Session& player, const CS_PacketHideKickReq& request) {
+void KickPassenger(Room& room, Session& player, const CS_PacketHideKickReq& request) {
   auto& driver = SlotOf(room, player.usersn);
   auto answer = Message::New<CS_PacketHideKickRes>();
   answer->driversn = player.usersn;
@@ -202,7 +202,7 @@ void SetWishes(Session& player, const CS_PacketHideInviteSettingReq& request,
   answer.need_invite_tohide = request.need_invite_tohide;
 }
 
-// The client has no request for them, and after a lost line may take for granted what has never come.
+// Resends the settings after reconnecting: the client cannot ask, and may assume ones that never arrived.
 void RecallWishes(Session& player, const IsBack&) {
   auto& wishes = player.My<Kept::RideWishes>();
   player.Send<CS_PacketHideInviteSettingRes>([&](auto& push) {
@@ -211,7 +211,7 @@ void RecallWishes(Session& player, const IsBack&) {
   });
 }
 
-// He may have got off his mount, or onto a smaller one. Nobody dances on one.
+// The mount may be gone or smaller. Riders cannot gesture.
 void CountSeats(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;
@@ -231,7 +231,7 @@ const Handlers kRides{InRoom<CS_PacketInviteHidemeRes>(Invite),
                       InRoom<CS_PacketInviteHideResponsRes>(Respond),
                       InRoom<CS_PacketHideAppRes>(AskToRide),
                       InRoom<CS_PacketHideOffRes>(HopOff),
-                      InRoom<CS_PacketHideKickRes>(LetOff),
+                      InRoom<CS_PacketHideKickRes>(KickPassenger),
                       Answer(SetWishes),
                       When(RecallWishes),
                       When(CountSeats)};

@@ -7,8 +7,8 @@ namespace Server {
 namespace {
 
 template <class Request>
-Handler Wherever(void (*inRoom)(Room&, Session&, const Request&),
-                 void (*onSquare)(Session&, const Request&)) {
+Handler InRoomOrSquare(void (*inRoom)(Room&, Session&, const Request&),
+                       void (*onSquare)(Session&, const Request&)) {
   return On<Request>([=](Session& player, const Request& request) {
     Room* room = Rooms::Of(player);
     if (!room) return onSquare(player, request);
@@ -16,8 +16,9 @@ Handler Wherever(void (*inRoom)(Room&, Session&, const Request&),
   });
 }
 
-const Handlers kSteps{Wherever(InRooms::Walk, Square::Walk), Wherever(InRooms::TakeSpot, Square::Sit),
-                      Wherever(InRooms::Act, Square::Act)};
+const Handlers kSteps{InRoomOrSquare(InRooms::Walk, Square::Walk),
+                      InRoomOrSquare(InRooms::TakeSpot, Square::Sit),
+                      InRoomOrSquare(InRooms::Act, Square::Act)};
 
 }  // namespace
 

@@ -1,5 +1,5 @@
-// Tumblers come out in a social room now and then. Whoever is first at one has it until they are gone, and a
-// present for good.
+// Tumblers appear in social rooms at times. The first player to catch one holds it until they disappear, and
+// gets a present.
 #include "server/rooms/social/tumblers.hpp"
 
 #include "client/protocol/messages/item_use.hpp"
@@ -17,7 +17,7 @@ constexpr double kFirstAfter = 20;  // seconds, so that a newcomer meets them
 
 struct Tumblers {
   bool run = false;
-  std::vector<int> holders;  // by tumbler, 0 while it is free; none between their times
+  std::vector<int> holders;  // by tumbler, 0 if free; empty while there are none
   int since = 0;
 };
 
@@ -45,7 +45,7 @@ void Begin(Room& room, Session&) {
 }
 
 void Catch(Session& player, const CS_PacketBudaowenReq& request, CS_PacketItemUseRes& answer) {
-  answer.id1 = request.id1;  // it has no answer of its own, and borrows that of a used thing
+  answer.id1 = request.id1;  // borrows the answer of item use, having none of its own
   answer.id2 = request.id2;
   Room* room = Rooms::Of(player);
   Require(room, ERROR_OPERATE_FAILED);
@@ -57,7 +57,7 @@ void Catch(Session& player, const CS_PacketBudaowenReq& request, CS_PacketItemUs
   answer.gotcode = {answer.itemcode};
   answer.gotcnt = {1};
   Bag::Reward(player.server, player.usersn, answer.itemcode, 1);
-  // One each time, also for who goes from room to room.
+  // One per appearance, even after changing rooms.
   const int pause = values.Value("BUDAOWENG_CD") - values.Value("BUDAOWENG_TIMELIMIT");
   Require(player.Allows("tumbler", 1, pause), ERROR_ROOM_ACTION_CD);
   holders[request.idx] = player.usersn;
@@ -72,7 +72,7 @@ const RoomListener kTumbling{{.entered = Begin}};
 void InRooms::ListTumblers(Room& room, CS_PacketRoomSlotlistRes& list) {
   auto& tumblers = room.notes.Of<Tumblers>();
   list.budaoweng_sn = tumblers.holders;
-  list.randseed = tumblers.since;  // clients count from there
+  list.randseed = tumblers.since;  // start time for clients
 }
 
 }  // namespace Server

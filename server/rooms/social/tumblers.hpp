@@ -7,6 +7,6 @@ struct CS_PacketRoomSlotlistRes;
 
 namespace Server::InRooms {
 
-void ListTumblers(Room& room, Qm::CS_PacketRoomSlotlistRes& list);  // the list of slots tells who has which
+void ListTumblers(Room& room, Qm::CS_PacketRoomSlotlistRes& list);  // adds each tumbler's holder
 
 }  // namespace Server::InRooms

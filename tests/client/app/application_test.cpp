@@ -32,7 +32,7 @@ TEST(Application, ALanguageChoosesItsFont) {
   GameFonts::MultiLanguageList.clear();
 }
 
-// What goes by steps would stand still in a short one.
+// Movement in steps would stop in a shorter frame.
 TEST(Application, NoFrameIsShorterThanItsBeat) {
   SignedIn game;
   Time::Release();

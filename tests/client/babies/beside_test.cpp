@@ -30,7 +30,7 @@ struct WithABaby : InRoom {
   }
   static Role* Me() { return RoleManager::Instance().Self(); }
   static Baby* Beside(Role* role) { return role ? dynamic_cast<Baby*>(role->mBaby.get()) : nullptr; }
-  int Count() const {  // of models of this baby, wherever they are
+  int Count() const {  // of this baby's models in all scenes
     int count = 0;
     for (auto& scene : World::Scenes())
       for (auto* root : scene->Roots())
@@ -58,7 +58,7 @@ TEST_F(WithABaby, ItFollowsThroughTownClothesAndRooms) {
   Shot("runs");
   EXPECT_LT(Distance(Me()), 2.5f);
   Me()->UpdateData(RoleManager::Instance().SelfData());
-  server.Do([&] {  // it is dressed from elsewhere
+  server.Do([&] {  // another client dresses it
     auto& baby = *server.store.Get<Kept::Baby>(id).info;
     baby.avatarid = {920016}, baby.name = "Coda";
     Server::Babies::Show(server, usersn);

@@ -56,7 +56,7 @@ TEST_F(Caring, WhatIsForSaleNoMoreCannotBeBought) {
   Tap(kHouse + "TopRight/BabyFeed/button");
   Until("the close-up", [this] { return Sees(kFoods + "b_920201"); });
   EXPECT_FALSE(Sees(kFoods + "b_920201/btn_buy"));
-  Close("BabyFeedWindow");  // whose close-up others would inherit
+  Close("BabyFeedWindow");  // or later tests get its close-up
 }
 
 TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
@@ -78,7 +78,7 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
 
   Tap(kHouse + "TopRight/BabyHappy/button");
   Buy(kToys + "b_920215");
-  Tap(kToys + "a_920215/btn_use");  // it takes two
+  Tap(kToys + "a_920215/btn_use");  // needs both
   Seconds(0.5);
   Shot("alone");
   Buy(kToys + "b_920211");
@@ -114,7 +114,7 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Shot("on_its_way");
   auto isMarked = [] { return CoupleHouse::CurrentHouse->CurrentBaby()->mNameBoard->m_InTask->Active(); };
   EXPECT_TRUE(isMarked());
-  EXPECT_FALSE(BabyManager::Instance().m_BabyTaskReady);  // there is nobody else to send
+  EXPECT_FALSE(BabyManager::Instance().m_BabyTaskReady);  // no other baby to send
   Tap(kTask + "btn_Finish");
   Seconds(0.5);
   Shot("hurry");
@@ -126,7 +126,7 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   EXPECT_FALSE(Sees("BabyOutConfirmWindow")) << "asks what would be refused";
 
   const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
-  server.CutLines();  // nobody is there while it ends
+  server.CutLines();  // offline while it ends
   Time::Turn(5 * 60 * 60);
   Until("the new line", [&] { return server.Received<CS_PacketBabyInRoomReq>().size() > asked; }, 60);
   Seconds(1);

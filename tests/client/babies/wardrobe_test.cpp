@@ -41,7 +41,7 @@ struct Wardrobe : Playing {
   static Window& The() {
     return *UIManager::GetWindow<Window>();
   }
-  std::vector<int> Worn() {  // by the server
+  std::vector<int> Worn() {  // on the server
     std::vector<int> worn;
     server.Do([&] { worn = server.store.Get<Kept::Baby>(id).info->avatarid; });
     return worn;
@@ -96,7 +96,7 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   Press(kBowl, "Preview");
   EXPECT_TRUE(Cell(kBowl)->Get<ShopItemInfo>()->select->Active());
   GoToClass("item_01");
-  Press(kDrummer, "Preview");  // for older ones
+  Press(kDrummer, "Preview");  // too young
   EXPECT_EQ(Babies().GetSavedItems(id), std::vector{kBowl});
   Press(kSailor, "Preview");
   Press(kSailor, "Preview");
@@ -275,12 +275,12 @@ TEST_F(Wardrobe, ALostAnswerNeitherBlocksTheCartNorPaysTwice) {
   Open("BabyShopWindow", {id});
   Press(kBowl, "Buy");
   Tap(kShop + "LeftBottom/Cart");
-  server.Replace<CS_PacketBabyAvatarBuyReq>([](auto&, auto&) {});  // it forgets the request
+  server.Replace<CS_PacketBabyAvatarBuyReq>([](auto&, auto&) {});  // the request gets lost
   Tap(pay);
   EXPECT_FALSE(Reaches(pay));
   Until("a second chance", [&] { return Reaches(pay); }, 20);
   server.Restore<CS_PacketBabyAvatarBuyReq>();
-  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the answer goes with the line
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the answer is lost
   Tap(pay);
   Seconds(0.3);
   server.Do([&] { server.between = nullptr; });

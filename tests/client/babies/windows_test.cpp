@@ -141,7 +141,7 @@ TEST_F(Married, ARowOfClothesChoosesEachGarmentOnce) {
     row->OnClick();
     return chosen;
   };
-  EXPECT_EQ(choose({kDrummer, -1}), 0);  // for older ones
+  EXPECT_EQ(choose({kDrummer, -1}), 0);  // too young
   EXPECT_EQ(choose({kSailor, -1}), 1);
   owned[0]->babyid = baby + 1;
   EXPECT_EQ(choose({kSailor, 90'000}), 1);  // the other piece is free

@@ -109,7 +109,7 @@ TEST_F(Bubbles, AreAsEasyToReachInAWindowOfAnySize) {
   }
 }
 
-// The key that has popped the tap is still down when the mouse arrives at the slide.
+// The key that hit the tap note is still down when the mouse reaches the slide.
 TEST_F(Bubbles, KeysAreFingersAtTheMouse) {
   Chart("64,60,26,1,0;" + kSlide);
   GoTo(26), Aim({64, 60}), Key('Z', true);
@@ -123,7 +123,7 @@ TEST_F(Bubbles, KeysAreFingersAtTheMouse) {
   EXPECT_TRUE(bubbles().m_ShowingEffect.empty());
 }
 
-// Its button is still down when it arrives there, and in a long frame it may have been pressed twice.
+// The button is still down at the slide, and may have been pressed twice in a long frame.
 TEST_F(Bubbles, AMousePicksUpNoSlideOnItsWay) {
   auto post = [this](TouchPhase phase, Vector2 place) { Input::PostTouch(0, phase, Pixel(place)); };
   for (const bool isSecondPress : {false, true}) {
@@ -145,7 +145,7 @@ TEST_F(Bubbles, EightHitsOfTenEarnTheShowTime) {
   std::string notes = "256,192,16,1,0;256,192,48,1,0;";
   for (int i = 0; i < 10; ++i) notes += Format("256,192,{0},1,0;", 100 + 10 * i);
   for (int hits : {7, 8}) {
-    Chart(notes + "256,192,210,12,0,340;", "2,24,40;2,41,44;2,64,90;");  // the second break parts nothing
+    Chart(notes + "256,192,210,12,0,340;", "2,24,40;2,41,44;2,64,90;");  // the second break has no effect
     DanceToLine(36);
     EXPECT_EQ(Text("Bubbles/Section/Number"), "2");
     Shot("section");

@@ -8,7 +8,7 @@
 
 using namespace Qm;
 
-// The server must know how long each takes on the screen, also the widest that may be sent.
+// The server must know each banner's duration, even of the widest one allowed.
 TEST_F(Playing, ABannerWaitsUntilThoseAheadHaveRun) {
   constexpr int kRibbon = 100017, kLongest = 40;
   const std::string box = "MessageBoxWindow/Mask/Background/";
@@ -71,7 +71,7 @@ TEST_F(Playing, ABannerThatWasLostWithTheLineIsSentAgainAndOneWhoseAnswerWasLost
     Until("its end", [&] { return !Sees(form); });
     EXPECT_EQ(sent(), before + 1);
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
-    Seconds(20);  // until one has flown: only two may wait
+    Seconds(20);  // until one has run: only two may wait
   }
 }
 

@@ -86,8 +86,7 @@ TEST_F(Boards, ABubbleStaysOnTheScreenWhenAllSpeakAtOnce) {
   Create({.password = "1234"});
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   for (auto* guest : {&ada, &ben, &cleo}) Join(*guest, "1234");
-  // The last one looks to her neighbour, who leaves her words no room there; beside the edge they all but
-  // fit.
+  // The last one faces her neighbour, who leaves no room for her words; at the edge they almost fit.
   const std::pair<int, float> speakers[] = {
       {cleo.usersn, 167}, {usersn, 196}, {ben.usersn, 209}, {ada.usersn, 189}};
   for (int skin = 20004; auto& [speaker, angle] : speakers) {
@@ -168,7 +167,7 @@ TEST_F(Boards, BesideALineStandsNoNameButItsSpeakers) {
       Seconds(4);
     }
 
-  room().GetRole(ada.usersn)->SetPosition({40, 0, 0});  // where she is not seen
+  room().GetRole(ada.usersn)->SetPosition({40, 0, 0});  // out of view
   Says<CS_PacketChatRoomRes>("", lines[1], 0, ada.usersn);
   Seconds(0.5);
   EXPECT_FALSE(window->_ChatBubbleList.at(ada.usersn)->_root->IsActive()) << "the chat has it";
@@ -239,7 +238,7 @@ TEST_F(Boards, AFingerOnALineThatHasGoneMeansNobodyElse) {
     const auto& newest = *ChatWindow::instance->chatListUI->chatItemList.back();
     const Vector2 place = PointOf(newest.root->Need("WidgetPoint/Head"));
     Touch(TouchPhase::Began, place);
-    for (int i = 0; i < others; ++i) Says("Ben", "Hi", 0, kStranger + 1);  // a slow line brings them at once
+    for (int i = 0; i < others; ++i) Says("Ben", "Hi", 0, kStranger + 1);  // all at once, as after a lag
     Seconds(1);
     Touch(TouchPhase::Ended, place);
     Seconds(0.5);
@@ -364,7 +363,7 @@ TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
   EXPECT_GE(lines[0]->idx, newest);
   EXPECT_TRUE(Chat().IsChatUnRead(ChatChannel::Private, ada.usersn));
   EXPECT_EQ(Chat().SummaryOf(ada.usersn)->name, "Ada");
-  left("Good night");  // the town was put back from a copy, and counts anew
+  left("Good night");  // after restoring a backup, numbers restart
   EXPECT_EQ(Lines(ChatChannel::Private, ada.usersn).size(), 3u);
 
   Chat().Reset();
@@ -386,7 +385,7 @@ TEST_F(Boards, AWhisperIsHeardOnceThoughTheLineDies) {
   };
   whisper("Hello");
   Until("the first", [&] { return heard().size() == 1; });
-  server.Replace<CS_PacketLeaveWordDelReq>([](Session&, auto&) {});  // that she has read it is lost, too
+  server.Replace<CS_PacketLeaveWordDelReq>([](Session&, auto&) {});  // the read mark is lost, too
   Chat().SetChatRead(ChatChannel::Private, ada.usersn);
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   whisper("Hello");
@@ -486,7 +485,7 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
                              ada.usersn, 20005);
   Seconds(1);
   Shot("room");
-  std::vector<Rect> words;  // what is said and who is who: none lies on another
+  std::vector<Rect> words;  // speech and names: none may overlap
   for (int speaker : {usersn, ada.usersn}) {
     words.push_back(bubbles.at(speaker)->_root->Need("Cover")->Need<Widget>()->BoundsIn(nullptr));
     words.push_back(room().GetRole(speaker)->NameBoard()->nameLabel->BoundsIn(nullptr));
@@ -568,7 +567,7 @@ TEST_F(Boards, ANewNameOnTheSquareStandsAboveOldLinesToo) {
   constexpr int kNameCard = 100030;
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
-  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // she arrives there
+  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // enters the square
   ada.Send<CS_PacketChatLobbyReq>([](auto& request) { request.content = "Who dances with me?"; });
   auto isNamed = [](const std::string& name) { return IsNamed(List().chatItemList, name); };
   Until("her line", [&] { return isNamed("Ada"); });

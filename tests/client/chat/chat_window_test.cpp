@@ -134,14 +134,14 @@ TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
   const Vector2 last = PointOf(rows.at(2)->Need("LabelName"));
   Touch(TouchPhase::Began, last);
   whisper(kim);  // comes first in the list
-  Seconds(1.5);  // an undecided finger
+  Seconds(1.5);  // a slow tap
   Touch(TouchPhase::Ended, last);
   Seconds(0.5);
   EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
 
   const auto talks = [] { return ChatManager::Instance().GetPrivateUserList().size(); };
   constexpr double kDoubting = 0.5;
-  TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")), kDoubting);  // which the first tap brings there
+  TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")), kDoubting);  // the first tap moves it there
   Seconds(1);
   EXPECT_EQ(talks(), 4u);
   Tap(kYes);
@@ -437,7 +437,7 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
 
   const std::string layer = "ChatWindow/Container/AutoLaba/";
   Tap(kBottom + "btnAutoLaba");
-  Tap(layer + "btnStart");  // nothing is written
+  Tap(layer + "btnStart");  // no text yet
   Tap(layer + "LeftLaba/btnBuy");
   Tap("HornWindow/Container/SpriteItem3/ButtonBuy");
   Tap("MessageBoxWindow/Mask/Background/Cancel");  // too dear

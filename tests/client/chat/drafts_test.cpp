@@ -1,4 +1,4 @@
-// Words that are written and have not arrived.
+// Text that was typed but not delivered.
 #include "engine/base/composed.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
 #include "tests/client/dead_line.hpp"
@@ -71,7 +71,7 @@ struct Drafting : InChatWindow {
 TEST_F(Drafting, WordsWaitInTheirLineUntilSomebodyGetsThem) {
   const std::string input = kText + "InputChat";
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
-  Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // a desktop's caret is there
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // desktops focus the field
   Frames(2);
   Close();
   Open("ChatWindow", {ChatChannel::Channel});
@@ -80,7 +80,7 @@ TEST_F(Drafting, WordsWaitInTheirLineUntilSomebodyGetsThem) {
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
   EXPECT_EQ(Written(input), "Are you");
 
-  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the line is dead, and nobody knows yet
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the connection is dead, unnoticed
   Write(" there?");
   Write("Hello?");
   EXPECT_EQ(Written(input), "");
@@ -96,7 +96,7 @@ TEST_F(Drafting, WordsWaitInTheirLineUntilSomebodyGetsThem) {
   EXPECT_EQ(Written(input), "");
 
   Close();
-  Open("ChatWindow", {ChatChannel::Private, 77001});  // whom nobody knows
+  Open("ChatWindow", {ChatChannel::Private, 77001});  // an unknown player
   Write("Anybody?");
   Until("a refused line", [&] { return Written(input) == "Anybody?"; });
 }

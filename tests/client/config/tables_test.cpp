@@ -76,12 +76,12 @@ TEST_F(Tables, TheScriptsAreAskedBeforeALookUpFails) {
     return index == 2 ? Value(std::int64_t{30}) : Value();
   };
   Scripts::LuaConfigsToDictionary = [](std::string, Value map) {
-    // Under the key that the row has.
+    // With the row's own key.
     map.type->map->set(map.Place(), Value(std::int64_t{4}), SceneRow(4, "Added"));
   };
   DataHash<Qm::SceneInfo> scenes("id");
   EXPECT_EQ(scenes[9]->name, "From a script");
-  EXPECT_EQ(scenes.Count(), 0);  // answers are not kept
+  EXPECT_EQ(scenes.Count(), 0);  // not cached
   EXPECT_EQ(What([&] { scenes[7]; }), "Qm.SceneInfo has no key : 7");
   EXPECT_NE(What([&] { scenes[8]; }).find("is no row of Qm.SceneInfo"), std::string::npos);
   EXPECT_EQ(scenes.GetUnits().size(), 1u);
@@ -107,7 +107,7 @@ TEST_F(Tables, TwoKeysAndGroups) {
   EXPECT_EQ(pieces.GetUnit(std::int64_t{2}, 10)->puznum, 2);
   EXPECT_FALSE(pieces.GetDictionary(3));
   EXPECT_FALSE(pieces.GetUnit(3, 10));
-  EXPECT_FALSE(pieces.LoadList({piece(1, 10), piece(1, 10)}));  // a pair stands once
+  EXPECT_FALSE(pieces.LoadList({piece(1, 10), piece(1, 10)}));  // pairs are unique
 
   DataMultiHash<Qm::PicTaskInfo> groups("puznum");
   ASSERT_TRUE(groups.LoadList({piece(1, 10), piece(1, 11), piece(2, 10)}));

@@ -34,7 +34,7 @@ TEST_F(LoveLetters, FromAPageToAYes) {
                     send = "ConfessReCheckWindow/Mask/Background/OKOne";
   WaitFor(letter)->Get<InputField>()->SetValue("");
   Type(letter,
-       "Dance\r\nwith me \u2600\uFE0F\U0001F600ა");  // copied elsewhere, with another system's line end
+       "Dance\r\nwith me \u2600\uFE0F\U0001F600ა");  // pasted, with another system's line end
   Shot("letter_to_write");
   Tap(send);
   HearThat(*this, "The game cannot show some of these characters.");
@@ -62,7 +62,7 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   WaitFor("sign_lovers_tree/Board/Dot");  // there it waits
   Shot("letter_waits");
   Write(ben, 0);
-  Seconds(3);  // its rose is an envelope now, which takes a tap as well
+  Seconds(3);  // the rose is an envelope now, and tappable
   Tap("/TopUI/Rose");
   EXPECT_FALSE(IsOpen("ShopWindow"));
   WaitFor("RecvConfessionWindow");
@@ -216,7 +216,7 @@ TEST_F(LoveLetters, ALostLineLeavesALetterAndItsAnswerToBeSentAgain) {
     server.CutLines();
     Until("its end", [] { return !Client::Instance().tcpClient->IsConnected(); });
     Touch(TouchPhase::Began, point);
-    GameNetHandler::Instance().CheckIsConnect();  // the game notices just now, and is back at once
+    GameNetHandler::Instance().CheckIsConnect();  // the client notices, and reconnects at once
     Until("a line", [] { return Client::Instance().tcpClient->IsConnected(); });
     Touch(TouchPhase::Ended, point);
     Until("the line", [&] { return Reaches(button); });
@@ -238,7 +238,7 @@ TEST_F(LoveLetters, AYesThatIsLostWithTheLineComesByMail) {
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
-  WaitFor("ReconnectServerWindow");  // it would take the tap
+  WaitFor("ReconnectServerWindow");  // it covers the button
   Tap("CommunityWindow/BottomRight/Email");
   int id = 0;
   server.Do([&] { id = server.store.Get<Kept::Mailbox>(usersn).last; });

@@ -666,7 +666,7 @@ TEST_F(Partners, AProposalThatIsPutAsideShowsAtTheTree) {
   Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
-// It lies where one taps to walk.
+// It appears where players tap.
 TEST_F(Partners, AQuestionThatComesUnaskedIsNotAnsweredByAStep) {
   Guest ada(server, "Ada");
   Join(1000, "Ada");

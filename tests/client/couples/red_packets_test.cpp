@@ -8,7 +8,7 @@ namespace {
 using namespace Qm;
 using enum ret_error_code;
 
-// What the server says, to a player whose number is still 0.
+// Simulates server messages to a player with number 0.
 struct RedPacketList : Stage {
   template <class Reply>
   void Hear(std::function<void(Reply&)> fill) {

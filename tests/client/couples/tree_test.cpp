@@ -23,7 +23,7 @@ const std::string kPanel = "LoversTreeWindow/Container/BottomRight/Panel/",
                   kRing = "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
 
 struct LoversTree : InLove {
-  void PairAll() {  // and so the board has several pages
+  void PairAll() {  // to fill several pages
     server.Do([&] {
       int waiting = 0;
       for (auto* somebody : Server::Inhabitants::All(server)) {

@@ -28,7 +28,7 @@ using enum WEDDING_STAFF;
 
 const std::string kRoom = "WeddingWaitingWindow/Container/";
 constexpr double kCeremony = 120;            // seconds at most
-constexpr const char* kPassword = "sesame";  // keeps the town out, which gives and catches red packets too
+constexpr const char* kPassword = "sesame";  // keeps out inhabitants, who also use red packets
 
 struct WeddingRoom : Playing {
   void Engage(const char* partner = "Theolo") {
@@ -162,7 +162,7 @@ TEST_F(WeddingRoom, AGardenIsChosenAndPaid) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, diamonds - 60);
 }
 
-// From the lovers' tree into the garden, and, when it has been left, back into it without paying again.
+// From the lovers' tree into the garden; after leaving, back again without paying.
 TEST_F(WeddingRoom, TheTreeLeadsToTheGardenAndBack) {
   const std::string panel = "LoversTreeWindow/Container/BottomRight/Panel/love(Clone)/br/";
   Engage();
@@ -202,7 +202,7 @@ TEST_F(WeddingRoom, AGardenThatCannotBeFetchedLeavesNobodyStranded) {
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the square", isBack);
 
-  // It comes so slowly that she would rather do something else.
+  // It loads so slowly that she does something else.
   updates.faults.failEvery = 0;
   updates.faults.bytesPerSecond = 100000;
   GameNetHandler::Instance().EnterRoomReq(number, "");
@@ -318,7 +318,7 @@ TEST_F(WeddingRoom, TheCeremonyComesThroughOpenWindowsAndALostLine) {
   EXPECT_FALSE(Sees("HongBaoListWindow") || Sees("HongBaoSendWindow"));
 }
 
-// Both live behind one router.
+// Both share an IP address.
 TEST_F(WeddingRoom, WhoseGameClosesDuringTheCeremonyIsCalledBack) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Engage("Ada");
@@ -504,7 +504,7 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
     Tap(kRows + "player_1_05/ButtonKick");
     Seconds(0.5);
     Shot("send_out");
-    ada.Send<CS_PacketRoomWeddingStaffReq>(  // who helps stands before the guests
+    ada.Send<CS_PacketRoomWeddingStaffReq>(  // helpers stand before guests
         [&, part](auto& request) { request.usersn = dana.usersn, request.staff = part; });
     Seconds(0.5);
     Tap(std::string("MessageBoxWindow/Mask/Background/") + answer);
@@ -607,7 +607,7 @@ TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
   WaitFor("CommonRewardWindow");
 }
 
-// One packet is caught by whoever is quick, others go from hand to hand.
+// One packet goes to the fastest players, others are given directly.
 TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
   auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
   auto packets = [] { return HongBaoMgr::Instance().getHongbaoSortInfo(); };
@@ -625,7 +625,7 @@ TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
   Tap(kRoom + "TopRight/ButtonHongbao");
   Shot("no_packets");
   Tap(list + "ButtonOK");
-  for (int i = 0; i < 5; ++i) Tap(form + "ButtonDel");  // there is no less than one
+  for (int i = 0; i < 5; ++i) Tap(form + "ButtonDel");  // the minimum is one
   Shot("form");
   Tap(form + "ButtonOK");
   Until("the packet", [&] { return Sees("HongBaoListWindow") && packets().size() == 1; });
@@ -650,7 +650,7 @@ TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
   Seconds(1);
   Shot("shares");
   Tap("HongBaoDetailWindow/mask/ButtonOK");
-  UIManager::OpenWindow("HongBaoDetailWindow", {999});  // one whose time is over
+  UIManager::OpenWindow("HongBaoDetailWindow", {999});  // an expired one
   Until("the list again", [&] { return !Sees("HongBaoDetailWindow") && Sees("HongBaoListWindow"); });
   Tap(list + "ButtonClose");
 

@@ -17,7 +17,7 @@ namespace {
 
 using namespace Qm;
 
-// A garden without a room: Juno marries somebody whom nobody knows.
+// A garden without a room: Juno marries an unknown player.
 struct Ceremony : Playing {
   void EnterGarden(const std::string& scene) {
     UIManager::OpenWindow("EmptyWindow");

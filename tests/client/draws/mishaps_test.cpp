@@ -58,7 +58,7 @@ TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
   HearThat(*this, "That did not work. Please try again.");
   LoseTheAnswer<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
   Until("the buttons", [&] { return !lights()->IsLotterying; });
-  WaitFor("CommonRewardWindow/Board/Things/View/Grid/Thing5");  // the winners' list knows them
+  WaitFor("CommonRewardWindow/Board/Things/View/Grid/Thing5");  // taken from the winners' list
   Seconds(0.5);
   Shot("cut");
   Tap("CommonRewardWindow/Board/Ok");
@@ -99,14 +99,14 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     Until("the buttons", [] { return !UIManager::GetWindow<LotteryWindow>()->IsLotterying; });
   }
 
-  server.Replace<CS_PacketLotteryReq>([](Session& player, auto&) {  // the answer goes with the line
+  server.Replace<CS_PacketLotteryReq>([](Session& player, auto&) {  // the answer is lost
     auto win = std::make_shared<LotteryLog>();
     win->usersn = player.usersn, win->itemcode = kPup, win->itemcnt = 1, win->sec = Server::Now();
     auto& winners = player.server.store.Get<Kept::Winners>(1).latest;
     winners.insert(winners.begin(), win);
     player.Grant();
   });
-  Seconds(1);  // the board has been told anew
+  Seconds(1);  // the board was updated
   UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
   Tap(kFive);
   Until("the draw", [&] { return server.Received<CS_PacketLotteryReq>().size() == 3; });

@@ -16,7 +16,7 @@ struct Drum : Rehearsing {
         "' end");
     Rehearse({});
   }
-  // By the keyboard: capitals go down, small letters come up.
+  // Capitals press a key, small letters release it.
   void Keys(float line, std::string_view keys) {
     DanceToLine(line - 0.3f);
     Step((line + 1) / drum().m_LinePerSecond - game->m_MusicTime);

@@ -27,8 +27,8 @@ struct Falling : Rehearsing {
     Lua("function DanceSongData:GetNotesText() return '#BPM 104\\n" + rows + "' end");
     Rehearse(round);
   }
-  // Capitals are keys that go down, small letters come up. The digits 0 to 3 put the mouse on a lane, or
-  // slide it there; '.' lifts it, 'x' cancels it, and '^' slides it off the keys.
+  // Capitals press keys, small letters release them. The digits 0 to 3 press the mouse on a lane, or slide it
+  // there; '.' releases it, 'x' cancels it, and '^' slides it off the keys.
   void Do(float line, std::string_view moves) {
     DanceToLine(line - 0.3f);
     Step((line + 1) / panel().m_LinePerSecond - game->m_MusicTime);
@@ -163,9 +163,9 @@ TEST_F(Falling, NeitherWordsNorTheComboLieBeforeTheNotes) {
 
 TEST_F(Falling, NoDancersNameLiesBehindTheSong) {
   Rehearse({.mode = 2, .stage = "harbour_stage"});
-  for (auto& [id, role] : game->m_Roles) {  // over its guild a name lies higher
+  for (auto& [id, role] : game->m_Roles) {  // names lie higher above a guild
     auto guild = role->Data()->GuildInfo = std::make_shared<Qm::PacketGuildInfo>();
-    guild->guildid = guild->icon = 999;  // no emblem that would have to be fetched
+    guild->guildid = guild->icon = 999;  // no emblem to download
     guild->guildname = "Night Bells";
     role->NameBoard()->UpdateGuild();
   }

@@ -1,4 +1,4 @@
-// Units that a host adds to the novice guide.
+// Units added by an operator to the guide.
 #include "tests/client/playing.hpp"
 
 TEST_F(Playing, AUnitOfTheGuideMayBeginWithAChoiceBetweenTwoButtons) {

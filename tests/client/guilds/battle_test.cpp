@@ -20,10 +20,10 @@ namespace {
 
 const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWindow + "Scroll View/Grid/";
 
-// It is Saturday, when a battle is on, and the player has joined a guild of the town.
+// On Saturday, during a battle; the player is in an inhabitants' guild.
 struct GuildBattleDay : BeginsOn, Playing {
   GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
-    Seconds(1);  // whoever comes after the line-up may dance; a fast start would take no second
+    Seconds(1);  // players who join after the line-up may dance; a fast start takes no second
     server.Do([&] {
       Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -70,7 +70,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   EXPECT_TRUE(Text("MessageBoxWindow/Mask/Background/Board/Label").starts_with("This song counts"));
   Shot("leave");
   Tap("MessageBoxWindow/Mask/Background/Cancel");
-  // What only scripts call
+  // Called only by scripts
   EXPECT_EQ(Lua("return GuildBattleMgr.Instance:SortScoreRankBySlotFun(1, 7, 0, 7)").To<int>(), -1);
   EXPECT_EQ(Lua("local game = Match.current "
                 "for _, entry in ipairs(game.ranking) do game.m_RoleScores[entry.data.ID] = 7 end "
@@ -149,13 +149,13 @@ TEST_F(GuildBattleDay, ABadRunCostsThatOpponentOnly) {
   Until("the way back", [&] { return Sees(kSongs + "song_0/rebat"); }, 40);
 }
 
-// Its room has no window of its own: whoever got no round there would find every song's button dead.
+// Its room has no window: a player stuck in it without a round could press no song's button.
 TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
   GoToBattle();
   for (const bool isLost : {false, true}) {
     std::atomic<bool> isAsked = false;
     const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
-      if (player.usersn == usersn) isAsked = true;  // the town dances, too
+      if (player.usersn == usersn) isAsked = true;  // not for inhabitants
       if (isLost) return;
       player.Send<Qm::CS_PacketGameStartRes>(
           [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });
@@ -165,7 +165,7 @@ TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
     if (isLost) server.CutLines();
     Until("the way back", [&] { return !Room::CurrentRoom() && Sees(kSongs + "song_0/bat"); }, 40);
   }
-  Tap(kSongs + "song_0/bat");  // and the way is free
+  Tap(kSongs + "song_0/bat");  // works again
   Until("the match", [] { return Room::IsGaming(); }, 40);
 }
 
@@ -181,7 +181,7 @@ TEST_F(GuildBattleDay, ASongThatDoesNotLoadCostsNoTry) {
   Until("the match", [] { return Room::IsGaming(); }, 40);
 }
 
-// The news that a run waits for went with the line. Later ones must not start it.
+// The answer that a run waits for is lost. Later ones must not start it.
 TEST_F(GuildBattleDay, ALostAnswerStartsNothingLater) {
   GoToBattle();
   server.Replace<Qm::CS_PacketBattleSongInfoReq>([](Session&, const auto&) {});
@@ -194,7 +194,7 @@ TEST_F(GuildBattleDay, ALostAnswerStartsNothingLater) {
   EXPECT_FALSE(Room::CurrentRoom());
 }
 
-// The longest song in its hardest form, by somebody whose finger never rests.
+// The longest song at its hardest, with constant touches.
 TEST_F(GuildBattleDay, TheLongestRunFitsItsMessageAndAnUploadThatFailsSaysSo) {
   server.Replace<Qm::CS_PacketBattleUploadFileReq>([](Session&, const Qm::CS_PacketBattleUploadFileReq&) {});
   server.Do([&] {
@@ -223,8 +223,7 @@ TEST_F(GuildBattleDay, TheLongestRunFitsItsMessageAndAnUploadThatFailsSaysSo) {
   WaitFor("DanceResultWindow");
 }
 
-// Giving up costs the try; a retry is bought and danced, and what is saved plays back with all who were
-// there.
+// Giving up costs the try; a retry is bought and danced, and its recording plays back with all dancers.
 TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   GoToBattle();
   Tap(kSongs + "song_1/bat");
@@ -299,7 +298,7 @@ TEST_F(GuildBattleDay, WhoIsExpelledIsBackInTheArenaWhateverSheHasBegun) {
   GoToBattle();
   for (const char* tapped : {"detail", "bat"}) {
     const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
-      if (player.usersn != usersn) return;  // the town dances, too
+      if (player.usersn != usersn) return;  // not for inhabitants
       Server::Guilds::Expel(server, usersn);
       player.Send<Qm::CS_PacketGameStartRes>(
           [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });

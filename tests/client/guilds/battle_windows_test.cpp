@@ -115,7 +115,7 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   auto& view = *WaitFor(list + "Scroll View")->Get<ScrollView>();
   view.MoveBy({0, 50});
   const Vector3 place = view.node->LocalPosition();
-  // Another leader does without somebody else meanwhile.
+  // Meanwhile, another leader drops another dancer.
   std::vector<int> dancers;
   const auto info = ada.Ask<Qm::CS_PacketBattleSignInfoRes, Qm::CS_PacketBattleSignInfoReq>();
   for (auto& member : info->userinfo)
@@ -135,7 +135,7 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   };
   Until("the new line-up", [&] { return lineUp() == dancers; });
 
-  // Both choose at the same moment: neither has heard of the other's choice.
+  // Both choose at once, without knowing the other's choice.
   Tap(kEntry + "cc/Buttonbz");
   WaitFor(rows + "0");
   Tap(rows + "1");
@@ -235,7 +235,7 @@ TEST_F(GuildBattlePages, WhoIsNotKnownYetHasNoLevelAmongTheScores) {
   EXPECT_TRUE(Text(first + level).starts_with("Lv.")) << Text(first + level);
 }
 
-// The scene is still on its way when the window closes.
+// The scene is still loading when the window closes.
 TEST_F(GuildBattlePages, APodiumThatIsLeftAtOnceGivesTheWorldBack) {
   GoTo(6, 12);
   Open("DanceGameArenaStageWindow");

@@ -177,7 +177,7 @@ TEST_F(GuildSettings, LeaveWhatAnotherOfficerHasChangedMeanwhile) {
   server.Do([&] {
     Kept().notice = "Purr";
     Kept().needacp = false;
-    Server::Guilds::Enroll(server, number, Number("Kofimbo"));  // all members hear of it
+    Server::Guilds::Enroll(server, number, Number("Kofimbo"));  // notifies all members
   });
   Until("the news", [&] { return manager.MyGuild().notice == "Purr"; });
   Tap(kClose);
@@ -269,7 +269,7 @@ TEST_F(GuildSettings, RuleOverMembers) {
   Tap("PersonalWindow/Mask/TopLeft/Return");
   WaitFor(kSet + "Member/member_list");  // where he left
 
-  server.Do([&] {  // who is put out has no settings to look at
+  server.Do([&] {  // kicked members lose the settings page
     Server::Guilds::Member(Kept(), usersn)->duty = GUILD_DUTY_NORMAL;
     Server::Guilds::Remove(server, usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);

@@ -183,7 +183,7 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   Open("GuildWindow");
   const std::string first = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_0";
   const Vector2 row = PointOf(WaitFor(first));
-  Tap(first);  // whose menu comes back to this place, when it leads away
+  Tap(first);  // its menu returns to this scroll position
   Drag(row - Vector2(0, 250), row);
   Seconds(1);
   ASSERT_FALSE(Reaches(first));
@@ -223,7 +223,7 @@ TEST_F(Playing, WhoDecidesFarDownAListOfPeopleGoesOnThere) {
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("those who wait", [&] { return manager.candidates.size() == 12; });
-  // The button of a row far down, which the finger taps; the first row must not come back.
+  // Taps a button far down in a list, which must not scroll back to the top.
   auto tapFarDown = [&](const std::string& list, const std::string& button, const std::string& confirm = "") {
     SCOPED_TRACE(list);
     const auto row = [&](int i) { return Format("{0}{1}/", list, i); };
@@ -322,7 +322,7 @@ TEST_F(Playing, TheGuildsPageFollowsWhatOthersDoForIt) {
   Until("her notice", [&] { return Text(info + "guild_info/guild_info_label") == "Purr"; });
   Tap(info + "btn_log");
   ada.Send<Qm::CS_PacketGuildContributeReq>([](auto& request) { request.contributeid = 4; });
-  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // beside its founding
+  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // after its founding
   Shot("her_gift");
   Tap("GuildLogWindow/Mask/Board/btn_ok");
   EXPECT_NE(Text(info + "my_guild_exp/lab_my_guild_exp"), exp);
@@ -442,7 +442,7 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
   server.CutLines();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
-  InterfaceCamera::Click(button);  // a finger might come after the search for a new line has covered it
+  InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
   HearThat(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);
 }
@@ -487,7 +487,7 @@ TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
-  InterfaceCamera::Click(button);  // a finger might come after the search for a new line has covered it
+  InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
   HearThat(*this, "Your guild says thank you!");
   EXPECT_EQ(given(), 1);
 }
@@ -550,7 +550,7 @@ TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
   EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "Night Bells");
 
   server.CutLines();
-  server.Do([&] {  // he rises while his line is away: an answer on the old one must not tell it
+  server.Do([&] {  // promoted while offline: an answer on the old connection must not say so
     auto& guild = *Server::Guilds::Find(server, Server::Guilds::Of(server, usersn));
     Server::Guilds::Member(guild, usersn)->duty = Server::Guilds::kDeputy;
   });
@@ -568,12 +568,12 @@ TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
   }
   Seconds(0.7);
   Tap(rows + "member_3");
-  Tap(menu + "btn_02");  // a plain member cannot go down, but out
+  Tap(menu + "btn_02");  // a plain member is kicked, not demoted
   Tap(yes);
   Until("the end of one", [&] { return manager.members.size() == 8; });
 }
 
-// The question must not take the place of another one, or disturb a round or the guide.
+// The question must not replace another one, or disturb a round or the guide.
 TEST_F(Playing, AnInvitationWaitsForItsMoment) {
   auto& manager = GuildManager::Instance();
   const std::string yes = "MessageBoxWindow/Mask/Background/OK";

@@ -1,4 +1,4 @@
-// The ways into a guild, for who looks for one and for those who take people in.
+// Joining a guild, from the applicant's and from the guild's side.
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "engine/widgets/input_field.hpp"
@@ -92,7 +92,7 @@ TEST_F(Joining, AYesThatWentWithTheLineCountsOnTheNext) {
   Seconds(0.5);
   const Vector2 place = PointOf(WaitFor(kYes));
   Touch(TouchPhase::Began, place);
-  server.Do([&] { server.FindPlayer(usersn)->Close(); });  // it hears no more
+  server.Do([&] { server.FindPlayer(usersn)->Close(); });  // connection lost
   Frames(2);
   Touch(TouchPhase::Ended, place);
   Until("the guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });

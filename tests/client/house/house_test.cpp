@@ -90,7 +90,7 @@ struct HouseForTwo : Playing {
 };
 
 TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
-  GoHome("MessageBoxWindow");  // which tells the unmarried for whom it is
+  GoHome("MessageBoxWindow");  // it is for married players only
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Others/LabelTitle"), "My House");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Marry();
@@ -589,7 +589,7 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   const Vector2 shop = PointOf(World::Find(kWindow + "BottomRight/Grid/btnShop"));
   for (int folds = 0; folds < 2; ++folds) Seconds(1), Tap(kWindow + "BottomRight/Hide");
   Seconds(0.4);
-  TapBlindly(*this, shop);  // who knows where it will be
+  TapBlindly(*this, shop);  // it may still be moving
   Tap("BabyShopWindow/Mask/TopLeft/Return");
   Tap(kWindow + "BottomRight/Grid/TakePhoto");
   Seconds(2);

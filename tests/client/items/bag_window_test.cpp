@@ -57,7 +57,7 @@ TEST_F(Playing, ADressThatHasJustTakenAnothersPlaceIsNotPutOn) {
   Seconds(1);
   const Vector2 place = PointOf(WaitFor("BagWindow/Right/Page/Things/View/Grid/Choice3"));
   Touch(TouchPhase::Began, place);
-  give(kBlue);  // all lie by their codes
+  give(kBlue);  // sorted by code
   Touch(TouchPhase::Ended, place);
   expectNothingNew();
   give(kTeal);
@@ -195,7 +195,7 @@ TEST_F(Playing, RoomInTheBagIsPaidOnceOverALineThatIsLateAndThenLost) {
   HearThat(*this, "That did not work. Please try again.");
   LoseTheAnswer<Qm::CS_PacketItemBuyBagReq>(*this, [&] {
     buy();
-    Lua("BagRoom.Ask()");  // nothing hides the way there on a line that is only late
+    Lua("BagRoom.Ask()");  // a slow connection alone does not hide the button
     Tap(yes);
     HearThat(*this, "One moment");
   });

@@ -141,7 +141,7 @@ TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
   Lua("told = 0 function TopUI:ShowTip(text) if text == Text(Texts.kInYourBag) then told = told + 1 end end");
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 100); });
   for (int charters : {1, 2}) {
-    const bool isLost = charters == 1;  // the answer, with the line
+    const bool isLost = charters == 1;  // loses the answer
     if (isLost) server.Do([&] { server.between = [](auto&, auto&) {}; });
     Lua("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Text(1071, 'Guild Charter'), 100033 })");
     WaitFor("ItemPurchaseMessageBox/Board/OK");
@@ -164,14 +164,14 @@ TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
     };
   });
   Seconds(5);
-  for (int thing : {100051, 100000}) {  // two on their way at once
+  for (int thing : {100051, 100000}) {  // two at once
     Lua(Format("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { '', {0} })", thing));
     Tap("ItemPurchaseMessageBox/Board/OK");
   }
   Until("both", [] { return Owned(100051) == 1 && Owned(100000) == 1; });
 }
 
-// The host has taken every price away, and she starts her game anew.
+// An operator has removed all prices, and she restarts the client.
 TEST_F(InLove, WhatIsNotForSaleHasNoPriceAndNoButtonToBuyIt) {
   Lua("function Prices.Of() end for _, terms in pairs(Goods.terms) do terms.gold, terms.diamonds = nil, nil "
       "end "

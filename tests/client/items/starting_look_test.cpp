@@ -1,5 +1,4 @@
-// A look to start with may show what also lies in the first bag. Whatever it is, clothes are on when the bag
-// says so.
+// A starting look may show clothes that are also in the first bag. They are worn only if the bag says so.
 #include "client/world/avatar/fitting_room.hpp"
 #include "client/world/avatar/role.hpp"
 #include "tests/client/playing.hpp"
@@ -41,7 +40,7 @@ struct StartingLook : Playing {
   static bool Shows(const Codes& codes) {
     return std::ranges::all_of(codes, [](int code) { return std::ranges::count(Me().Avatar, code); });
   }
-  Codes Worn() {  // by the server
+  Codes Worn() {  // on the server
     Codes worn;
     server.Do([&] {
       for (auto& item : Server::Bag::Worn(server, usersn)) worn.push_back(item->itemcode);

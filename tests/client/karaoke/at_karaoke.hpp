@@ -9,7 +9,7 @@
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
-// The ways from the square into the rooms for singing, by taps.
+// Enters the singing rooms from the square, by taps.
 struct AtKaraoke : InRoom {
   inline static const std::string kHall = "HallWindow/", kRoom = "SingWattingWindow/Container/",
                                   kStudio = "AnchorWaittingWindow/Container/";

@@ -31,7 +31,7 @@ struct BadLine {
     });
   }
   ~BadLine() {
-    server.Restore<Qm::CS_PacketRoomGetUdpAddrReq>();  // from here on nobody opens `far` anew
+    server.Restore<Qm::CS_PacketRoomGetUdpAddrReq>();  // from here on, `far` is not reopened
     isDown = true;
     std::promise<void> closed;
     loop.Post([&] {

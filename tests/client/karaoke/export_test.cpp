@@ -19,7 +19,7 @@ struct Exporting : Playing {
     std::erase_if(files, [](auto& name) { return name.ends_with(".replay"); });
     return files;
   }
-  // What the callback got, or "" after a failure.
+  // The callback's result, or "" after a failure.
   std::string Export(const std::string& song = "Paper Boats") {
     Lua(Format("song, path = '{0}', '{1}'", song, path));
     Lua(R"(shared = ''

@@ -37,7 +37,7 @@ struct InSong : AtKaraoke {
   }
   void SayAtOnce(const std::string& words, const std::string& pads = kPads) {
     Tap(pads + "Talk");
-    TapBlindly(*this, PointOf(World::Find(pads + "Talk")));  // an impatient finger
+    TapBlindly(*this, PointOf(World::Find(pads + "Talk")));  // a double tap
     Input::Post({.kind = InputEvent::Kind::Text, .text = words});
     Seconds(0.5);  // nobody writes faster
     const auto field = InputField::Focused();

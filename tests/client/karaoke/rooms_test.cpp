@@ -1,4 +1,4 @@
-// Rooms for singing between their songs.
+// Singing rooms between songs.
 #include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -276,7 +276,7 @@ TEST_F(AtKaraoke, WhoseRequestAnAnchorStrikesReadsIt) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });
   ListenTo(ada);
-  for (bool isHerOwn : {true, false}) {  // what Juno takes back herself is no news
+  for (bool isHerOwn : {true, false}) {  // no news for her own withdrawal
     Tap(kStudio + "BottomRight/SelectSong");
     TapFirst("AnchorSelectSongWindow/Scroll View/Grid");
     Tap("AnchorSelectSongWindow/OtherOK");

@@ -26,7 +26,7 @@ using namespace Qm;
 
 namespace {
 
-// How much of the next second of the voice's clip is the lead track at the place where the music is.
+// Compares the next half second of the voice's clip with the lead track at the music's position.
 float Likeness(PlayAudioData& player, AudioClip& lead) {
   constexpr int kRate = 44100, kClip = PlayAudioData::m_MaxDataLength / 2;
   const auto at = static_cast<int>(player.Played());
@@ -259,7 +259,7 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   const std::string pads = "AnchorSingWindow/Container/BottomRight/Normal/";
   SayAtOnce("Encore!", pads);  // on the board that has been there from the start
   Shot("anchor_chat");
-  Seconds(0.5);  // a tap at once would be its second half
+  Seconds(0.5);  // or it would be a double tap
   Tap(pads + "Talk");
   Until("the whole stage", [this] { return !Sees("SmallChatBoardRoom"); });
   server.Do([&] { server.FindPlayer(anchor)->Ask<CS_PacketGameEndReq>(0); });
@@ -347,7 +347,7 @@ TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
   PlayUntil(song->musicTime() + 4);
   EXPECT_TRUE(hearsHer());
 
-  // Packets that lie cost a few seconds of her voice at most.
+  // Forged packets cost a few seconds of her voice at most.
   for (auto [pos, begin, length] :
        {std::tuple(INT_MAX - 4, INT_MAX - 9, 4), {0, -5, 4}, {900'000, 0, 99}, {900'000, 0, 4}}) {
     AudioUDPPackage lie;
@@ -376,7 +376,7 @@ TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
       for (int i = 0; i < times; ++i)
         Server::PassVoice(*server.FindPlayer(guest.usersn), std::string(size, '\0'));
     });
-    room()._udpClient->Send(Bytes(12, '\0'), 12);  // it comes back behind them
+    room()._udpClient->Send(Bytes(12, '\0'), 12);  // returns after them
     while (!probes) std::this_thread::yield();
     return heard.load();
   };
@@ -509,7 +509,7 @@ TEST_F(InSong, AnothersSongTakesNobodysListAway) {
 TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
   Listen();
   PlayUntil(1);
-  TapTwice(*this, PointOf(WaitFor(kPads + "More")));  // its second half closes nothing
+  TapTwice(*this, PointOf(WaitFor(kPads + "More")));  // a double tap closes nothing
   const std::pair<std::string, std::string> ways[] = {{kPads + "SelectSong", "SingSelectSongWindow"},
                                                       {kPads + "Gift", "PresentWindow"},
                                                       {kPads + "Item", "UsePropWindow"},
@@ -641,7 +641,7 @@ TEST_F(InSong, AListenerWithoutALineWhileTheNextSongBeganHearsIt) {
   };
   sing(ada, kFirst);
   WaitForTheRound();
-  server.Do([&] {  // the queue of songs comes behind all else
+  server.Do([&] {  // the song queue arrives last
     server.between = [&](Server::Session& to, const std::string& body) {
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketRoomSonglistRes>()) return to.SendBody(body);
       server.After(2, [line = to.shared_from_this(), body] { line->SendBody(body); });

@@ -6,7 +6,7 @@
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/voice/audio_tool.hpp"
 
-// A recording of Paper Boats in which somebody holds one tone, and is silent before and after it.
+// A recording of Paper Boats with one held tone, and silence before and after it.
 struct SungRecording : SingGameRecorder {
   static constexpr int kRate = AudioTool::kRate, kFrame = kRate / 8;
   static constexpr float kTone = 3217;  // Hz; the band plays nothing like it
@@ -33,7 +33,7 @@ struct SungRecording : SingGameRecorder {
   }
 };
 
-// How strong that tone is in an exported song, in half a second from there on.
+// The tone's strength in half a second of an exported song, from `second` on.
 inline double ToneIn(const std::vector<std::int16_t>& stereo, double second) {
   std::complex<double> sum;
   const int from = static_cast<int>(second * Mixdown::kRate), count = Mixdown::kRate / 2;

@@ -1,4 +1,4 @@
-// A voice's way, piece by piece.
+// The parts of the voice chain.
 #include "client/karaoke/voice/delay_probe.hpp"
 #include "client/karaoke/voice/play_audio_data.hpp"
 #include "client/model/voice/audio_tool.hpp"
@@ -45,10 +45,10 @@ TEST(VoiceWorker, PiecesCountOnceAndALeapBeginsANewStream) {
     AudioTranscodeThread::WaitForAll();
   };
   put({0, 2});                  // one is lost
-  put({1, 4, 3});               // it comes too late; two have changed places
+  put({1, 4, 3});               // one is late, two are swapped
   put({5, 5});                  // doubled
   put({5'000'000, 5'000'001});  // no zeros up to there
-  put({6});                     // and no end of all that follows
+  put({6});                     // later blocks still play
   worker.Join();
   put({7, 8});
   EXPECT_EQ(
@@ -101,7 +101,7 @@ TEST_F(Voices, ASilentMicrophoneIsARefusalAndAStopCancelsAStart) {
     RecordPermission::Instance().Auth([&] { ++allowed; });
     Seconds(1);
   };
-  Seconds(4);  // the test at the game's start
+  Seconds(4);  // the startup check
   Microphone::StandIn(Steady(0.1f), false);
   RecordPermission::Instance()._authType = RecordPermission::AuthType::UNKnown;
   ask();
@@ -123,13 +123,13 @@ TEST_F(Voices, ASilentMicrophoneIsARefusalAndAStopCancelsAStart) {
     EXPECT_EQ(std::exchange(samples, end), begin);
     EXPECT_EQ(std::exchange(bytes, pos + length), pos);
   });
-  Seconds(3);  // the device's clip goes round
+  Seconds(3);  // the device's clip wraps
   microphone->StopAndSettle();
   EXPECT_NEAR(samples, 3 * kRate, kRate / 10);
 }
 
 TEST_F(Voices, AMicrophoneThatWasUnpluggedIsHeardAgainAtItsPlaceInTheSong) {
-  Seconds(4);  // the test at the game's start
+  Seconds(4);  // the startup check
   Microphone::StandIn(Steady(0.1f));
   MicRecord* microphone = MicRecord::Init();
   int samples = 0;
@@ -162,7 +162,7 @@ TEST_F(Voices, APlayerStartsWithItsTwentiethBlockAndPlaysItsLastOne) {
   Until("its end", [&] { return player->m_PlayFinish; });
   EXPECT_NEAR(player->Played(), kFirst + 40 * kBlock, kRate / 20);
 
-  // A block from far away leaves room for the true ones.
+  // A far-off block must not displace valid ones.
   player->StartPlay([&] { ++starts; });
   give(INT_MAX - kBlock, 1);
   give(0, 20);

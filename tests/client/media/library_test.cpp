@@ -33,7 +33,7 @@ struct Library : Playing {
     Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
     ada.emplace(server, "Ada");
   }
-  // What another player's client hears.
+  // What another player's client gets.
   std::vector<std::shared_ptr<MEDIA_INFO>> Found(const std::string& words) {
     return ada
         ->Ask<CS_PacketSearchMediaRes, CS_PacketSearchMediaReq>([&](auto& request) {
@@ -169,7 +169,7 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   Until("the server's list", [&] { return library.Find(0, "/Right/Manage/Down")->IsActive(); });
   Shot("shared");
 
-  // What is said about it is read, and deleted, from its numbers.
+  // Comments are read and deleted by a tap on their number.
   const auto media = Found("Juno")[0]->mediaid;
   ada->Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
@@ -270,14 +270,14 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   EXPECT_FALSE(records.IsReplay() || Sees("SongDownTip"));
   EXPECT_EQ(*Files::Read(own), whole);
 
-  // Whole ones whose round would never begin
+  // Intact, but the round would never begin
   Refuses<DanceRecorder>("noor-20026-3",
                          [](auto& round) { round.roomInfo->roominfo->roomkind = ROOMKIND::ROOMKIND_KTV; });
   Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
     for (int line = 0; line < 1000; ++line)
       round.recordNotesText += Format("\n#00011:{0}", Replace(std::string(1000, '1'), "1", "01"));
   });
-  for (float apart : {0.0f, 0.0001f, -1.0f})  // what lies before the start is due with it
+  for (float apart : {0.0f, 0.0001f, -1.0f})  // events before the start are due with it
     Refuses<DanceRecorder>("noor-20026-3", [&](auto& round) {
       for (int i = 0; i < 5000; ++i) round.AddSelfDanceRate(static_cast<float>(i) * apart, 1);
     });
@@ -353,7 +353,7 @@ TEST_F(Library, OnlyCopiesMakeRoom) {
   const std::string own = SaveOwn(), copy = records.savePath + "202606122000005.replay";
   DanceRecorder other;
   other.Load(Bytes(*Files::Read(own)));
-  other.roomInfo->self = usersn + 1;  // who plays on this device, too
+  other.roomInfo->self = usersn + 1;  // another player on this device
   ASSERT_TRUE(other.Save());
   Files::Copy(own, copy);
   Files::Copy(own, records.savePath + "202606122000007.replay");
@@ -402,7 +402,7 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   server.CutLines();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noorli"; }, 60);
   library.Choose("ToggleSearch");
-  search("zolimba");  // the line may be away still: that answer could have come just before it was cut
+  search("zolimba");  // may still be offline: that answer could have come just before the cut
   Until("her song", [&] { return library.Text(0) == "Paper Boats"; }, 60);
   Shot("found");
   library.Tap(0);

@@ -1,4 +1,4 @@
-// Pictures of the players' own, from the file to the eyes of others.
+// Players' own pictures, from the file to others' screens.
 #include <cstdio>  // the next header needs it
 
 #include <jpeglib.h>
@@ -52,7 +52,7 @@ TEST(Pictures, AreMeasuredBeforeTheyAreDecoded) {
     EXPECT_THROW(Picture::Decode(bytes), std::runtime_error);
 }
 
-// As a camera writes it that was held upright: a wide picture, and a word to turn it.
+// A portrait photo as cameras store it: a wide picture with an EXIF rotation.
 std::string FromACamera(const Picture& picture, int width = 0, int height = 0) {
   constexpr std::string_view kTurned{
       "\xff\xe1\x00\x22"
@@ -79,7 +79,7 @@ TEST(Pictures, OfACameraStandUprightAndFit) {
   EXPECT_EQ(std::pair(large.width, large.height), std::pair(3000, 4000));
 }
 
-// As a print shop sends it: how much of the paper each of the four inks leaves white.
+// A CMYK JPEG, with inverted values: how much white each ink leaves.
 std::string ForPrint(std::array<JSAMPLE, 4> white) {
   constexpr int kSide = 8;
   jpeg_compress_struct file{};
@@ -191,7 +191,7 @@ TEST_F(Photos, AHeadPictureIsSeenByOthers) {
   Seconds(1);
   Shot("new_head");
 
-  // What is no picture says so, and nothing changes.
+  // An invalid picture gives an error and no change.
   const std::string before = self->HeadIconMd5;
   Tap(details + "Face/Change");
   static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/letter.jpg";
@@ -293,7 +293,7 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
     Tap(toggle);
     Seconds(0.5);
     if (leaves) Tap("PhotoViewWindow/Mask/PhotoView/TopRight/ButtonClose");
-    server.CutLines();  // with what she has asked
+    server.CutLines();  // with her request
     server.Restore<CS_PacketMediaCommentCloseReq>();
     Until("open comments", [&] { return !album()[0]->commentlimit; }, 20);
     if (leaves) Tap(grid + "Photo1/photo1/ButtonPhoto");
@@ -310,14 +310,14 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
     Tap(toggle);
   }
   Seconds(0.5);
-  server.CutLines();  // behind the first answer
+  server.CutLines();  // after the first answer
   server.Restore<CS_PacketMediaCommentCloseReq>();
   Until("closed comments, as she wished last", [&] { return album()[0]->commentlimit; }, 20);
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "More"), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
   EXPECT_EQ(album()[0]->praise, 1);
   EXPECT_EQ(album()[0]->comments, 1);
 
-  // What she has said is the owner's to read, and to delete.
+  // The owner can read and delete her comment.
   const std::string logs = "CommentAndPraiseLogWindow/Mask/";
   {
     const HeldNews comments(*this);
@@ -538,7 +538,7 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   Tap(comments + "Mask/BtnClose");
   Tap(grid + "Photo1/photo1/ButtonPraise");
   EXPECT_EQ(WaitFor(input)->Get<InputField>()->Value(), "And me") << "closed by mistake";
-  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the line is dead, and nobody knows yet
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the connection is dead, unnoticed
   Tap(comments + "PrivateUI/ButtonSend");
   EXPECT_EQ(WaitFor(input)->Get<InputField>()->Value(), "");
   server.CutLines();
@@ -569,7 +569,7 @@ TEST_F(Photos, OneThatHasArrivedWithoutTheLineIsThere) {
   line.value().delay = 3;
   Client::Instance().ping();
   Frames(1);
-  server.CutLines();  // which she notices behind what is on its way
+  server.CutLines();  // noticed after the messages under way
   Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
   line.value().delay = DelayOfTheLine();
   Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
@@ -626,7 +626,7 @@ TEST_F(Photos, AFullAlbumSaysSoBeforeShePicksAPicture) {
   Shot("full_album");
 }
 
-// While the next page is late she deletes a comment, and another one comes: what lay between the pages moves.
+// While the next page is delayed, a comment is deleted and one added, so the page boundary moves.
 TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
   constexpr int kWords = 36;
   Guest ada(server, "Ada");
@@ -638,7 +638,7 @@ TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
     photo = AddUpload(*server.FindPlayer(usersn), upload, Stripes(100, 80).Jpeg());
   });
   auto say = [&](const std::string& words) {
-    Time::Turn(4);  // or it would be too fast
+    Time::Turn(4);  // against the rate limit
     ada.Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
       request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
       request.mediaid = static_cast<std::uint64_t>(photo);
@@ -676,7 +676,7 @@ TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
   EXPECT_EQ(std::ssize(seen), kWords - 1);
 }
 
-// What was asked for is asked for again.
+// Lost requests are repeated.
 TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
   OpenPageOf("Ravolo");
   const auto photos = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();

@@ -107,7 +107,7 @@ struct Watching : Playing {
     upload.name = "Kites on the Roof";
     server.Do([&] { id = AddUpload(*server.FindPlayer(zola.usersn), upload, *Files::Read(kFile)); });
     for (int i = 0; i < kComments; ++i) {
-      Time::Turn(4);  // or it would be too fast
+      Time::Turn(4);  // against the rate limit
       Say("10001#Step " + std::to_string(i), i * 0.5f);
     }
     recording->localRecord = std::make_shared<LocalRecord>();
@@ -143,7 +143,7 @@ struct Watching : Playing {
 TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   MuseumMgr::Instance().PlayRecord(recording);
   Until("its window", [] { return Qm::UIManager::GetWindow<WatchVideoReviewWindow>(); }, 60);
-  server.CutLines();  // the first page goes with them
+  server.CutLines();  // the first page is lost
   WaitFor(kReview + "b/ButtonReview", 60);
   auto number = [&] { return ToNumber<int>(Text(kReview + "b/LabelReview")).value(); };
   Until("all pages", [&] { return number() >= kComments; });  // inhabitants may have written, too
@@ -168,7 +168,7 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Seconds(0.5);
   Shot("egg");
 
-  // A pen is paid for once, also when the purchase is doubled, and the comment is written with it.
+  // A double purchase pays for the pen once, and the comment uses it.
   auto gold = [&] {
     int gold = 0;
     server.Do([&] { gold = Server::Players::Base(server, usersn).gcash; });
@@ -206,7 +206,7 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Shot("hidden");
   Tap(kReview + "bl/sliderBtntm");
 
-  // What others send may be anything. It neither stops the rest nor fills the screen.
+  // Garbage from others neither stops the board nor fills the screen.
   std::vector<CommentBoard::Comment> flood;
   const float now = Board().time();
   for (int i = 0; i < 5000; ++i) {
@@ -220,7 +220,7 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Shot("flood");
   EXPECT_LE(InFlight().size(), 40u);
   for (auto& cell : Board()._commentCells) EXPECT_LT(cell->w(), 1600);
-  Seconds(15);  // the longest have left room behind them
+  Seconds(15);  // the longest have moved on
   Board().Say("10001#Still here", 1);
   Until("a sane one", [] { return std::ranges::count(InFlight(), "10001#Still here") == 1; });
 

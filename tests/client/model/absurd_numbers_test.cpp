@@ -1,4 +1,4 @@
-// What a server sends may be anything. Sums of it stay on their side of zero.
+// Sums of extreme server values must not overflow.
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"

@@ -9,7 +9,7 @@
 using namespace Qm;
 
 TEST(AddTempMsgHandle, GivesEachItsOwnAnswerAndNoneAfterTenSeconds) {
-  static constexpr int kNobody = 0;  // the answer about a player who does not exist
+  static constexpr int kNobody = 0;  // the answer for an unknown player
   Time::Turn(0);
   Client::Instance();
   std::string told;

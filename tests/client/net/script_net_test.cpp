@@ -3,7 +3,7 @@
 #include "client/net/client.hpp"
 #include "engine/script/script.hpp"
 
-// A script that makes, reads and hears messages as the client does.
+// Scripts create, read and receive messages like the client.
 TEST(ScriptMessages, AreMadeReadAndHeard) {
   Script::Start([](std::string_view) { return std::nullopt; });
   Client::Instance();

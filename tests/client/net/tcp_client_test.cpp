@@ -20,7 +20,7 @@ std::string Hex(std::string_view bytes) {
   return text;
 }
 
-// The other end of the line, byte by byte.
+// The server side, byte by byte.
 class Peer {
  public:
   Peer()
@@ -108,7 +108,7 @@ TEST_F(TcpClientTest, OpensFiveMessagesAFrameAndTheLastOnesOfALostLine) {
   message->gsid = 77;
   std::string bytes;
   for (int i = 0; i < 7; ++i) bytes += Frame(*message);
-  peer.Send(bytes + bytes.substr(0, 5));  // and the beginning of one that never ends
+  peer.Send(bytes + bytes.substr(0, 5));  // and an incomplete one
   peer.Line()->CloseWhenSent();
   ASSERT_TRUE(Soon([&] { return !client.CanSend(); }));
   client.Run();
@@ -131,7 +131,7 @@ TEST_F(TcpClientTest, SurvivesNonsense) {
     try {
       client.Channel->Handle(body);
     } catch (const std::exception&) {
-      // logged by who runs the connection
+      // the connection's owner logs it
     }
   }
   peer.Send(std::string("\1\0", 2));

@@ -1,4 +1,4 @@
-// What scripts ask for and wait for, against all that may happen to a request, its answer and the window.
+// Scripts' requests, when the request or answer is lost or late, or the window closes.
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lottery.hpp"
@@ -15,7 +15,7 @@ const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
 struct Asking {
   std::string window;
   std::vector<std::string> taps;
-  std::string thanks;  // what she hears when it is granted
+  std::string thanks;  // tip after success
   std::function<std::size_t(Playing&)> sent;
   std::function<void(Playing&, bool)> refuses;
   std::function<void(Playing&, const std::function<void()>&)> losesRequest, losesAnswer;
@@ -68,7 +68,7 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
       };
     });
   }
-  // One request went out, whatever she did, and she hears what became of it.
+  // Expects exactly one request, and a tip with its outcome.
   void Expect(const std::string& mishap, const std::string& words, const std::function<void()>& meets) {
     SCOPED_TRACE(mishap);
     OpenAnew();

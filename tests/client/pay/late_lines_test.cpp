@@ -1,4 +1,4 @@
-// What costs something, over a line that is many seconds late or loses what was said.
+// Purchases over a connection with seconds of latency or lost messages.
 #include "client/items/presents/interact_window.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
@@ -40,7 +40,7 @@ struct LateLine : InRoom {
       };
     });
   }
-  // An impatient finger goes through the buttons again and again, whichever it reaches.
+  // Taps all reachable buttons repeatedly, and expects one request.
   template <class Request>
   void ExpectOne(const std::vector<std::string>& buttons) {
     SCOPED_TRACE(buttons.front());
@@ -59,7 +59,7 @@ struct LateLine : InRoom {
     server.Do([&] { server.between = nullptr; });
     Seconds(1);
   }
-  // The answer is lost with the line, and yet she knows that she has paid.
+  // The answer is lost, yet the client reports the payment.
   template <class Request>
   void ExpectWord(const std::vector<std::string>& buttons,
                   const std::string& words = "That went through after all.") {
@@ -125,7 +125,7 @@ TEST_F(LateLine, TakesThePriceOnceInRooms) {
                                          "PresentSendWindow/Mask/Board/Information/btn_send",
                                          "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0"};
   ExpectOne<CS_PacketItemSendPresentReq>(present);
-  for (int i = 0; i < 2; ++i)  // the room is free for the next as soon as the line is back
+  for (int i = 0; i < 2; ++i)  // works again right after the reconnect
     ExpectWord<CS_PacketItemSendPresentReq>(present, "Your present is on its way.");
 }
 
@@ -208,7 +208,7 @@ TEST_F(LateLine, BuysNothingUnaskedWhenTheLastOfHerOwnHasJustGone) {
     });
     use();
     Seconds(kSecondsLate + 0.5);
-    use();  // her bag has not told of it yet
+    use();  // her bag is not updated yet
     Seconds(3 * kSecondsLate);
     server.Do([&] { server.between = nullptr; });
     EXPECT_EQ(sent(), sentBefore + 2);

@@ -1,4 +1,4 @@
-// The windows around money, by taps.
+// The payment windows, by taps.
 #include <future>
 
 #include "client/config/client_configs.hpp"

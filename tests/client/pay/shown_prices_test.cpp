@@ -1,4 +1,4 @@
-// Somebody else changes the price that she looks at, and she taps before she can hear of it.
+// Another player changes a shown price, and Juno taps before the update arrives.
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
@@ -36,7 +36,7 @@ struct ShownPrices : AtKaraoke {
     }
     HearThat(*this, "Prices have just changed. Try again, or reopen this page.");
   }
-  // Her finger is down already when she hears of it.
+  // The update arrives during the tap.
   template <class Request>
   void ExpectNoPurchase(const std::function<void()>& changes, const std::string& button,
                         const std::string& price) {
@@ -93,7 +93,7 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
   ExpectARefusal(adaBuysOne, more + "Bottom/btn_ensure");
   expectThatNothingIsPaid();
   Until("the new price of both", [&] { return Text(more + "Board/Cost/lab_cost") == "350"; });
-  constexpr int kNext = 450;  // which is as much as she owns, and a price all the same
+  constexpr int kNext = 450;  // exactly what she owns, and still a new price
   server.Do([&] {
     Server::Players::Base(server, usersn).gcash = 0;
     Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, kNext);
@@ -147,8 +147,8 @@ TEST_F(ShownPrices, ANameForABabyThatWasFreeStaysSo) {
   EXPECT_EQ(Diamonds(), before - 5) << "nothing was typed";
 }
 
-// What her partner chooses comes as the answer to her own choice does, and only the number of her request
-// tells them apart.
+// Her partner's choices arrive in the same message as answers to her own; only the request number tells them
+// apart.
 TEST_F(ShownPrices, EachSignInTellsWhetherAnswersRepeatTheirNumbers) {
   AdoptABaby();
   const int baby = BabyManager::Instance().MyBabyInfo()[0]->id;
@@ -170,7 +170,7 @@ TEST_F(ShownPrices, EachSignInTellsWhetherAnswersRepeatTheirNumbers) {
     Until(end, [&] { return BabyManager::Instance().GetBaby(baby)->name.ends_with(end); });
   };
 
-  signInAgain([](Server::Session& session, const std::string& body) {  // a server that repeats none
+  signInAgain([](Server::Session& session, const std::string& body) {  // a server that echoes none
     session.SendBody(body.substr(Frames::NumberInFront(Frames::ReadIds(body).number).size()));
   });
   for (const char* end : {"Do", "Re"}) chooses(end), isCalled(end);
@@ -217,7 +217,7 @@ TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {
   Touch(TouchPhase::Ended, ok);
   Seconds(1);
   EXPECT_EQ(Diamonds(), before) << "her finger said yes to 30";
-  auto releaseAHigherOne = [&] {  // of which no room hears
+  auto releaseAHigherOne = [&] {  // unknown to the room
     server.Do([&] { server.store.Get<Kept::Anchor>(ada.usersn).price = 40; });
   };
   ExpectARefusal(releaseAHigherOne, "AnchorSelectSongWindow/OtherOK");

@@ -17,7 +17,7 @@ struct WorldHeadIcons : testing::Test {
   void Show(const std::string& name, int icon = 3) {
     RoleData::GetHeadIcon(1, image, icon, web.Url() + "photo", name);
   }
-  void Wait() {  // until all that has been asked for has come
+  void Wait() {  // until all requests are done
     do Town::Frames(1);
     while (DownHeadIconHelper::Ins->_worktag != DownHeadIconHelper::kIdle);
   }

@@ -7,7 +7,7 @@
 
 TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
   auto escape = [this] {
-    Seconds(0.5);  // as a finger, a key is meant for what has been seen
+    Seconds(0.5);  // like taps, keys ignore windows just opened
     Input::PostKey(Key::Escape);
     Seconds(1);
     return Sees("QuitAppWindow");
@@ -76,7 +76,7 @@ TEST_F(Playing, EscapePressedTwiceInLongFramesLeadsOneStepBack) {
   }
 }
 
-// What a player takes for a way back is one to Escape, too, nothing else is, and no dialog is without.
+// Escape closes each window exactly if it shows a way back, and every dialog has one.
 TEST_F(Playing, EscapeKnowsTheWayBackFromEveryWindow) {
   constexpr std::uint32_t kLeaves = 2001;
   const std::set<std::string> losesSomething{"UpFileProgress", "ChatRecordWindow", "CreateRoleWindow"};
@@ -99,7 +99,7 @@ TEST_F(Playing, EscapeKnowsTheWayBackFromEveryWindow) {
     bool hasWayBack = buttons.empty() || losesSomething.contains(window) || wantsAnAnswer.contains(window) ||
                       closesByATapBeside.contains(window);
     for (auto* button : buttons) {
-      if (button->node->GetInParents<ScrollView>()) continue;  // is about one line of a list
+      if (button->node->GetInParents<ScrollView>()) continue;  // belongs to a list row
       const auto sound = button->node->Get<SoundEffect>();
       const bool leaves = sound && sound->soundID == kLeaves;
       if (leaves && !isHidden(button->node)) hasWayBack = true;

@@ -30,7 +30,7 @@ struct Platform : Stage {
   }
   ~Platform() override { Phone::Use(std::make_unique<DesktopPhone>()); }
 
-  std::string Reports(const char* member) {  // since the last time
+  std::string Reports(const char* member) {  // since the last call
     std::string found;
     for (auto& command : std::exchange(phone->commands, {}))
       found += Json::Parse(command)[member].Text() + " ";
@@ -172,7 +172,7 @@ TEST_F(Platform, ReportsComeInPairsOnceAndOnlyForWhatWasBought) {
   EXPECT_EQ(Reports("number"), "3 8 ");
 }
 
-TEST_F(Platform, AReportOfWhatHasNoPriceWarnsOfNothing) {  // letters know their things by code
+TEST_F(Platform, AReportOfWhatHasNoPriceWarnsOfNothing) {  // letters list items by code
   std::string warnings;
   WatchLog([&](LogLevel, std::string_view line) { warnings += line; });
   AliCollection::consumeForItems("letter", std::vector{25001}, std::vector{1});

@@ -25,8 +25,8 @@ std::string FromHex(std::string_view hex) {
 std::mt19937_64 chance(234);
 int Below(int limit) { return static_cast<int>(chance() % static_cast<unsigned>(limit)); }
 
-// Any contents that a message can have, as the Protocol Buffers library sees it. Optional members at their
-// default are left out, as our side does.
+// Fills a message with random contents through the Protocol Buffers library. Leaves out optional members at
+// their default, as our side does.
 void Fill(pb::Message& message, int depth) {
   auto* reflection = message.GetReflection();
   auto* type = message.GetDescriptor();
@@ -42,7 +42,7 @@ void Fill(pb::Message& message, int depth) {
     };
     using R = pb::Reflection;
     while (count--) {
-      bool plain = Below(4) == 0;  // 0 and empty texts are where it goes wrong
+      bool plain = Below(4) == 0;  // 0 and empty strings are error-prone
       auto bits = plain ? 0 : chance() >> Below(64);
       switch (field->cpp_type()) {
         case pb::FieldDescriptor::CPPTYPE_INT32:
@@ -72,7 +72,7 @@ void Fill(pb::Message& message, int depth) {
         }
         case pb::FieldDescriptor::CPPTYPE_STRING: {
           std::string text = plain ? "" : std::string(static_cast<std::size_t>(Below(200)), 'a') + "é";
-          if (field->type() == pb::FieldDescriptor::TYPE_BYTES) {  // empty ones are there all the same
+          if (field->type() == pb::FieldDescriptor::TYPE_BYTES) {  // empty ones are encoded, too
             if (field->is_repeated())
               reflection->AddString(&message, field, text + '\xff');
             else
@@ -143,14 +143,14 @@ TEST_F(MessageTest, BytesAsTheyTravel) {
     const char *type, *bytes, *text;
   };
   for (auto& [type, hex, text] : std::initializer_list<Case>{
-           // Required members travel although they are 0, lists one by one
+           // Required members are sent even if 0, lists unpacked
            {"CS_PacketFriendQuestInfoRes", "08 06 10 82 05 18 78 20 00 28 01 28 02 30 03 30 00",
             "id1: SOCIAL_PROTOCOL, id2: SOCIAL_FRIEND_QUEST_INFO, mypoint: 120, questid: [1, 2], process: "
             "[3, 0]"},
            // A negative number takes ten bytes
            {"CS_PacketInviteMaskTaskGetReq", "08 06 10 a2 05 18 fd ff ff ff ff ff ff ff ff 01",
             "id1: SOCIAL_PROTOCOL, id2: SOCIAL_INVITE_TASK_GET, taskid: -3"},
-           // A result that nobody knows keeps its number, and so do members
+           // Unknown results and members are kept
            {"CS_PacketEnterGameRes", "08 00 10 06 18 8f 4e 20 02 f2 07 02 68 69",
             "id2: LOGIN_ENTER_GAME, res: 9999, gsid: 2"},
            {"CS_PacketLoginLoginReq", "08 00 10 03 1a 03 6d 69 61 22 04 64 72 75 6d 2a 00",
@@ -165,7 +165,7 @@ TEST_F(MessageTest, BytesAsTheyTravel) {
     EXPECT_EQ(message->Encode(), FromHex(hex)) << type;
   }
 
-  CS_PacketChatRoomRes line;  // as it is constructed, and as it reads when nothing of it travelled
+  CS_PacketChatRoomRes line;  // as constructed, and as decoded from nothing
   line.Decode("");
   EXPECT_EQ(line.gender, GENDER::GENDER_MALE);
   EXPECT_EQ(line.pencode, 10001);
@@ -174,7 +174,7 @@ TEST_F(MessageTest, BytesAsTheyTravel) {
   EXPECT_EQ(line.sourcesn, 0);
 }
 
-// Whatever comes in is read or refused.
+// Any input is read or refused.
 TEST_F(MessageTest, DamagedBytesAreRefused) {
   int refused = 0, read = 0;
   EachClass([&](const pb::Descriptor& type) {

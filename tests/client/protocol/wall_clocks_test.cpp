@@ -4,7 +4,7 @@
 
 #include "tests/in_zone.hpp"
 
-// What the clocks tell of themselves at sign-in must hold for weeks, also where they change.
+// The clock data sent at sign-in must hold for weeks, also across DST changes.
 TEST(WallClocks, BeginEachDayWhenTheSystemDoes) {
   constexpr std::int64_t kMarch = 1'772'400'000, kOctober = 1'790'800'000;  // of 2026
   constexpr int kWeeks = 6 * 7;

@@ -17,7 +17,7 @@ std::string Noise(std::size_t size, unsigned seed = 1) {
   return bytes;
 }
 
-// Files on a server of their own, and what a download tells about them.
+// Downloads from a test server, with their progress reports.
 class Download : public testing::Test {
  protected:
   Download() {
@@ -276,7 +276,7 @@ TEST_F(Download, GroupsTheFilesOfALargeOne) {
     EXPECT_EQ(Asked(), std::vector<std::string>(requests, "/files/packed.bin")) << what;
     EXPECT_TRUE(Files::Read(Saved("c")) == packed.substr(150001)) << what;
   }
-  // One that does not match ends its group; it and those behind it come alone.
+  // A mismatch ends its group; that file and later ones are fetched singly.
   auto wrong = part("d", 2000, 3000);
   Files::Write((folder / "d").string(), "right");
   wrong->crc = Crc32("right");

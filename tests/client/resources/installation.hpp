@@ -16,7 +16,7 @@
 #include "tests/errors.hpp"
 #include "tools/bundles/packager.hpp"
 
-// A game that is installed from a package, in a folder of its own, with an update server beside it.
+// An installed client in its own folder, with an update server.
 class Installation {
  public:
   explicit Installation(std::map<std::string, std::string> assets = {}) {
@@ -42,7 +42,7 @@ class Installation {
     std::filesystem::remove_all(folder);
   }
 
-  // What the update server gives out from now on.
+  // Releases `assets` on the update server.
   void Release(std::map<std::string, std::string> assets, Packager::Settings settings = {}) {
     packager = std::make_unique<Packager>(settings);
     for (auto& [path, bytes] : assets) packager->Add(path, bytes);

@@ -18,10 +18,10 @@ using Common::UpdateState;
 
 namespace {
 
-constexpr int kGames = 4, kKills = 50;  // side by side, and of each
+constexpr int kGames = 4, kKills = 50;  // in parallel, and for each
 enum Ending { kUpdated = 0, kInterrupted = 1, kCannotStart = 3 };
 
-pid_t Fork() {  // to kill a failed one's -1 would kill everybody
+pid_t Fork() {  // on failure, killing pid -1 would kill all
   const pid_t child = fork();
   if (child < 0) abort();
   return child;
@@ -88,7 +88,7 @@ struct Game {
         Serve(ready[1]);
       } catch (...) {
       }
-      _exit(1);  // at its end, this copy of the game would kill all that run with the test
+      _exit(1);  // a normal exit would kill all processes of the test
     }
     server = child;
     close(ready[1]);
@@ -133,7 +133,7 @@ struct Game {
     return ending;
   }
 
-  // The files that are there as they were released, by their names on the server.
+  // Returns the files that match the release, by server name.
   std::set<std::string> Finished() {
     std::set<std::string> finished;
     for (auto& file : std::filesystem::recursive_directory_iterator(folder / "data/files")) {

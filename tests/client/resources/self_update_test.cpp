@@ -21,7 +21,7 @@ namespace {
 
 using States = std::vector<int>;
 
-// A player at the launch screen who says yes to everything, and what was shown.
+// Confirms everything at the launch screen, and records what was shown.
 class SelfUpdate : public testing::Test {
  protected:
   SelfUpdate() {
@@ -50,7 +50,7 @@ class SelfUpdate : public testing::Test {
     Device::network = 1;
   }
 
-  // Until the states come to an end, or the first failure.
+  // Runs until the last state, or the first failure.
   void Run() { Run(game.server.Url()); }
   void Run(const std::string& server) {
     states.clear();
@@ -87,7 +87,7 @@ class SelfUpdate : public testing::Test {
   bool ended = false, updatesInGame = true;
   States states;
   VoidCallBack retry, waiting;
-  std::function<void(UpdateState)> overtakes;  // what happens on the server before a state runs
+  std::function<void(UpdateState)> overtakes;  // called before each state, to change the server
 };
 
 }  // namespace
@@ -412,7 +412,7 @@ TEST_F(SelfUpdate, InstallsANewVersionByPatchOrWhole) {
   EXPECT_TRUE(Files::Read(target) == whole);
   Files::Delete(target);
 
-  // A patch that makes something else is not installed; the whole package follows.
+  // A patch with a wrong result is not installed; the whole package follows.
   offer({{"18.1", old}});
   for (auto& entry : std::filesystem::directory_iterator(game.folder / "server/patch"))
     if (entry.path().extension() == ".patch")

@@ -15,7 +15,7 @@ struct Beats : Rehearsing {
     const float first = DancingManager::Instance().GetDanceMotion(game->m_SongData->ID())->begin()->first;
     return (game->m_MusicTime - first) / game->m_SongData->BeatTime();
   }
-  // By which a dancer is ahead of the song, in beats; none while a clip fades in or has no beats.
+  // Beats by which a dancer is ahead of the song; none while a clip fades in or has no beats.
   std::optional<float> Ahead(const Animator& animator) const {
     constexpr float kDance = 8, kShow = 16;  // beats of the clips
     const std::string state = animator.State();

@@ -1,4 +1,4 @@
-// What each chart gives to whom: the game judges, and the server grades.
+// Results by chart and skill: the client judges, the server grades.
 #include "server/rooms/rounds.hpp"
 #include "server/rooms/tally.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"

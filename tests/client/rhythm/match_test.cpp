@@ -1,4 +1,4 @@
-// What the modes share, tried on the drum.
+// Common to all modes, tested on the drum.
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/avatar/role.hpp"
@@ -102,7 +102,7 @@ TEST_F(Match, NobodysNameLiesUnderTheTeamsBar) {
   }
 }
 
-// On every screen, and whoever is left of the four.
+// On every screen size, with any of the four left.
 TEST_F(Match, AHeldCameraShowsTheOutermostDancersBesideTheRanking) {
   constexpr float kHead = 0.2f, kHeadsHeight = 0.85f, kAside = 30;
   const char* windows[] = {"", "ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow"};

@@ -1,4 +1,4 @@
-// Rounds that go wrong: charts that cannot be played, lines that are lost, leaving at a bad moment.
+// Rounds that go wrong: unplayable charts, lost connections, leaving at a bad moment.
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/records/game_record_manager.hpp"

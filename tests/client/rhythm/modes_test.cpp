@@ -1,4 +1,4 @@
-// What must hold in every mode. A mode joins by telling the perfect player how it is played.
+// Rules for every mode. To add a mode, teach it to PerfectPlayer.
 #include "client/core/dir_container.hpp"
 #include "client/model/media/my_media_info.hpp"
 #include "client/model/records/dance_recorder.hpp"
@@ -22,7 +22,7 @@ namespace {
 constexpr int kBubbles = 4;
 
 struct Replaying : Rehearsing {
-  std::vector<DanceScore> seen;  // what the strokes do to the notes, whatever grades the recording tells
+  std::vector<DanceScore> seen;  // judged from the strokes, not from the recording's grades
 
   void WatchPlayback() {
     Until(
@@ -74,8 +74,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryMode, testing::ValuesIn(ModeNumbers()),
 
 }  // namespace
 
-// Each chart once, at a pace that changes all the time: 60 frames a second, a frame of 200 ms, then 30 a
-// second.
+// Each chart once, at a varying frame rate: 60 frames a second, a frame of 200 ms, then 30 a second.
 TEST_P(EveryMode, WhoHitsEveryNoteOnTimeMissesNothing) {
   constexpr int kQuickFrames = 12, kCycle = 53;
   PerfectPlayer hands;
@@ -108,7 +107,7 @@ TEST_P(EveryMode, WhoNeverTapsMissesAll) {
   EXPECT_EQ(std::ranges::count(sent, "end 100"), 1);
 }
 
-// Line L sounds at (L + 1) lines into the file, and the player hears it his offset later.
+// Line L sounds at (L + 1) lines into the file, and is heard MusicOffset later.
 TEST_P(EveryMode, SoundAndNotesStayTogetherThroughPauses) {
   constexpr float kOffset = 0.25f;
   ::Settings::SetFloat("MusicOffset", kOffset);
@@ -221,7 +220,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   const int frames = Lua("return Match.current.framesBefore").To<int>();
   escape();
   WaitFor("MessageBoxWindow");
-  Seconds(0.5);  // a new box takes no answer at once
+  Seconds(0.5);  // a new box ignores input at first
   escape();
   Until("the question taken back", [this] { return !Sees("MessageBoxWindow"); });
   Seconds(0.5);  // nor does what lay below it
@@ -247,7 +246,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   EXPECT_EQ(Count(DS_Miss), 0);
 }
 
-// Both songs have other charts since.
+// Both charts have changed since.
 TEST_F(Replaying, AnOldRecordingStrikesTheNotesOfItsOwnChart) {
   for (const std::string round : {"falling", "drum"}) {
     SCOPED_TRACE(round);
@@ -268,7 +267,7 @@ TEST_F(Replaying, WhatWasOnlyWatchedHasNoNotesAndCannotBeShared) {
   auto& players = round.roomInfo->players;
   players.resize(Room::kDancers);
   players.push_back(Message::Copy(*players[0]));
-  players.back()->baseinfo->usersn = round.roomInfo->self = usersn;  // she stood among the audience
+  players.back()->baseinfo->usersn = round.roomInfo->self = usersn;  // she was watching
   const std::string path = Files::Join(DirContainer::Instance().museum(), round.StandardName());
   round.Save(path);
   const auto own = LocalRecord::FindOwn();

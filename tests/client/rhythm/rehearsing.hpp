@@ -4,8 +4,8 @@
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/perfect_player.hpp"
 
-// Matches in a room that the server knows nothing of: what they would send is noted in `sent`. Without a
-// stage there are neither scenery nor avatars, and a whole song takes a fraction of a second.
+// Matches in a local room, unknown to the server: outgoing messages are recorded in `sent`. Without a stage,
+// there are no scenery and avatars, and a song takes a fraction of a second.
 //
 //   Rehearse({.mode = 3, .stage = "roof_terrace"});
 //   PerfectPlayer hands;
@@ -26,7 +26,7 @@ struct Rehearsing : InRoom {
   void DanceTo(float musicTime, double frame = 1.0 / 30);  // or until the match is gone
   void DanceToLine(float line, double frame = 1.0 / 60);
   int Count(DanceScore score) const { return static_cast<int>(std::ranges::count(judged, score)); }
-  void Watch(DanceGame* match);  // makes it `game`, and notes its judgements
+  void Watch(DanceGame* match);  // makes it `game`, and records judgements
 
   Ref<DanceGame> game;
   std::vector<DanceScore> judged;

@@ -14,8 +14,8 @@ TEST_F(InRoom, TheRoomHearsThatTheGameIsPutAwayAndBack) {
   EXPECT_EQ(server.Received<Qm::CS_PacketHoutaiReq>().size(), 2u);
 }
 
-// She may have changed what the game is allowed to do. A computer that sleeps tells nobody; a phone tells it,
-// before the game stands still, and when it goes on.
+// Permissions may have changed meanwhile. Computers sleep without notice; phones notify the client before it
+// is suspended and when it resumes.
 TEST_F(AtKaraoke, AfterAnAbsenceTheGameKnowsHowLongItWasAndTriesTheMicrophone) {
   constexpr double kAway = 12;
   std::vector<float> told;

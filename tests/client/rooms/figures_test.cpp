@@ -1,5 +1,4 @@
-// Figures in a room are as their players are now: for the player, for who stands beside, and for who comes in
-// later.
+// Avatars in a room are up to date for the player, for others in the room, and for players who enter later.
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rounds.hpp"
@@ -44,7 +43,7 @@ struct Figures : InRoom {
       Server::Raise(*server.FindPlayer(she.usersn), Server::LooksChanged{});
     });
   }
-  Vector3 PlaceOf(int who, Guest& beside) {  // for who comes in
+  Vector3 PlaceOf(int who, Guest& beside) {  // for newcomers
     Vector3 place{0};
     server.Do([&] {
       auto& room = *Server::Rooms::Of(*server.FindPlayer(beside.usersn));
@@ -61,7 +60,7 @@ struct Figures : InRoom {
   Role& me() { return *room().GetMyRole(); }
 };
 
-// One figure: what she wears, what she does, and what becomes of her meanwhile. Who hugs, hugs the next.
+// One avatar: what it does, and what changes meanwhile. Hugs go to the next avatar.
 enum class Deed { Nothing, Hugs, Walks, Dances, Waves, Wings, NoWings, Hair, Scooter, NoScooter, Guild };
 using enum Deed;
 struct Story {
@@ -219,7 +218,7 @@ TEST_F(Figures, KeepTheirPlacesToSingAndListenDuringAHug) {
   EXPECT_LT(glm::distance(placeOf(ada), mark), 0.1f);
 }
 
-// He has tapped "Dance", and never heard the answer.
+// The answer to "Dance" is lost.
 TEST_F(Figures, JoinTheDancersThoughTheLineIsLost) {
   Create({.password = "x"});
   Guest ada(server, "Ada");

@@ -41,7 +41,7 @@ struct InRoom : Playing {
   void WaitForCompany() {
     Until("three who are ready", [] { return room().AllPlayerExistAndReady(); });
   }
-  void LeaveResultsAtOnce() {  // what follows them is tried elsewhere
+  void LeaveResultsAtOnce() {  // later windows have their own tests
     RoleManager::Instance().isLevelUp = false;
     Lua("Winnings.Take 'RoleLevelUpWindow'");
     Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");
@@ -57,19 +57,19 @@ struct InRoom : Playing {
     guest.Send<Qm::CS_PacketRoomSlotlistReq>();
     Until("the guest", [&] { return room().GetRole(guest.usersn) != nullptr; });
   }
-  // Whether the room's chat has that line, colours aside: its people may have talked since.
+  // True if the room's chat has `line`, ignoring colours and later lines.
   static bool Tells(const std::string& line) {
     return std::ranges::any_of(ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0),
                                [&](auto& each) { return WithoutTags(each->content) == line; });
   }
-  bool Reads(const std::string& tip) {  // that passes by just now
+  bool Reads(const std::string& tip) {  // as the current tip
     const std::string path = "/TopUI/Tips/Tip(Clone)";
     return Sees(path) && WithoutTags(Text(path)) == tip;
   }
   static std::string WithoutTags(const std::string& text) {
     return std::regex_replace(text, std::regex(R"(\[.*?\])"), "");
   }
-  // As if the server had sent it.
+  // Simulates a server message.
   template <class Push>
   static void Hear(std::function<void(Push&)> fill = nullptr) {
     auto push = Message::New<Push>();

@@ -1,5 +1,4 @@
-// Whoever follows a friend in the middle of something finds the next place whole, and reads there what she
-// has won.
+// Following a friend in the middle of an activity works, and the winnings are shown at the new place.
 #include "client/config/rows/draws.hpp"
 #include "client/config/rows/rankings.hpp"
 #include "client/game/rhythm/dance_game.hpp"
@@ -49,7 +48,7 @@ TEST_F(Leaving, WhatReelsLightsAndClawBringIsReadInTheNextPlace) {
   server.Do([&] {
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
     for (auto& prize : server.Rows<DrawPrize>("drawprize"))
-      const_cast<DrawPrize&>(prize).weight = prize.itemcode != 0;  // nobody goes without
+      const_cast<DrawPrize&>(prize).weight = prize.itemcode != 0;  // all win
     for (auto& kind : server.Rows<ClawInfo>("claw")) const_cast<ClawInfo&>(kind).downchance = 0;
   });
   Tap("CommunityWindow/TopRight/Lucky");
@@ -164,7 +163,7 @@ TEST_F(Leaving, NewLevelsWaitForTheEndOfADanceWithAllThatTheyBring) {
   Room::StartGameReq(0);
   Until("the music", [] { return room().Game && room().Game->m_IsStart; });
   giveLevels(9000);
-  Input::PostKey(Key::Escape);  // gives it up, so that no results come
+  Input::PostKey(Key::Escape);  // aborts, so that no results come
   Tap("MessageBoxWindow/Mask/Background/OK");
   Tap("RoleLevelUpWindow/Board/Ok");
 }

@@ -15,7 +15,7 @@ using Records = std::vector<std::shared_ptr<Qm::PacketRecord>>;
 const std::string kBegin = "DanceWaitingWindow/Container/BottomRight/Begin", kResults = "DanceResultWindow/";
 
 struct ResultScreens : InRoom {
-  // Those in the room, the last slot first.
+  // Players in the room, last slot first.
   Records Ranking() {
     Records records;
     for (int slot = Room::kDancers - 1; slot >= 0; --slot) {
@@ -118,7 +118,7 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   EXPECT_EQ(Text(kResults + "SelfResult/Score"), "48");
   WaitForRoom();
   Until("the way", [this] { return !Sees("/TopUI/Loading/Picture"); });
-  Frames(1, 0.6);  // the first ones of a new scene take long
+  Frames(1, 0.6);  // the first frames of a scene are slow
   EXPECT_FALSE(SecondTaps::Hears(PointOf(World::Find(kBegin)))) << "a tap that comes late was meant for OK";
   Input::PostKey(Key::Escape);
   Seconds(0.2);

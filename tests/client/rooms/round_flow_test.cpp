@@ -1,4 +1,4 @@
-// How a room gets from waiting onto the stage and back, also when the round does not run its course.
+// A room's way from waiting to the round and back, also if the round is aborted.
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/matches.hpp"

@@ -109,13 +109,13 @@ TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
   Shot("carousel");
   EXPECT_GT(glm::distance(before, me().GetPosition()), 0.05f);
   EXPECT_EQ(ada.Heard<CS_PacketRoomPushWaterRes>().size(), 1u);
-  Seconds(13);  // longer than one round of it
+  Seconds(13);  // longer than one turn
   const Vector3 later = me().GetPosition();
   Seconds(1);
   EXPECT_GT(glm::distance(later, me().GetPosition()), 0.05f) << "it goes on";
 }
 
-// In a room where all rests, the answer of a server that lists only what moves is empty.
+// If nothing moves, a server that lists only moving rides sends an empty answer.
 TEST_F(InRoom, ASwingThatTheServerDoesNotListHangsStillUntilItIsPushed) {
   Lua(R"(function Room:OnRoomPosSpeedRes(stream)
            for _, spot in ipairs(Messages.Read('CS_PacketRoomPosSpeedRes', stream).speeds) do
@@ -247,7 +247,7 @@ TEST_F(InRoom, APushOfASwingLiftsThePictureFromNoCarouselThatIsStillToTurn) {
   line.value().delay = kSlowLine;
   GameNetHandler::EnterRoomReq(number, "sesame");
   Until("her question about the rides", [] { return Room::CurrentRoom() && room().Scene; });
-  ada.Send<CS_PacketRoomPushSwingReq>();  // is heard before the answer
+  ada.Send<CS_PacketRoomPushSwingReq>();  // arrives before the answer
   WaitForRoom();
   const Node* carousel = room().Scene->node->Need("muma1");
   const Quaternion before = carousel->LocalRotation();
@@ -346,7 +346,7 @@ TEST_F(SocialRoom, ADoubleTapOnThePoolLeadsIntoIt) {
   Seconds(1);
   const Vector2 place(
       CameraControl::Instance->MainCamera()->WorldToScreen(seat->ToWorld(seat->Get<BoxCollider>()->center)));
-  TapTwice(*this, place);  // the second half meets the rim
+  TapTwice(*this, place);  // the second tap hits the rim
   Until("swimming", [&] { return me().IsPlayingAnim("youyong_01"); });
 }
 
@@ -481,7 +481,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Until("the offer", [&] { return !ada.Heard<CS_PacketInviteHidemeRes>().empty(); });
   ada.Send<CS_PacketInviteHideResponsReq>([&](auto& request) { request.driversn = usersn; });
   Until("the no", [&] { return room().passengerInviteRejectTime.contains(ada.usersn); });
-  room().InvitePassenger(ada.usersn);  // is left in peace
+  room().InvitePassenger(ada.usersn);  // sends no request
   Seconds(0.3);
   EXPECT_EQ(server.Received<CS_PacketInviteHidemeReq>().size(), 1u);
 }
@@ -580,7 +580,7 @@ TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
     GetUp();
     const Vector3 place = me().GetPosition();
     SitOn(seat);
-    other().SetPosition(place);  // she has had it before him
+    other().SetPosition(place);  // she took it first
     GetUp();
     Until("a step aside", [&] { return apart() > kBodyWidth; });
     Seconds(1);
@@ -777,8 +777,7 @@ TEST_F(SocialRoom, NoNameLiesUnderTheButtons) {
 }
 
 TEST_F(SocialRoom, ToAHorseOneWalksAndGetsOffWhereItHasTurnedTo) {
-  constexpr double kStraight =
-      14;  // seconds, and not around half the town, though it is at the back just now
+  constexpr double kStraight = 14;  // seconds for the straight way, although the horse is at the back now
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& seat) { seat.pos = POS_HORSE, seat.point = 0; });  // they turn
   Until(
       "her horse at the back",

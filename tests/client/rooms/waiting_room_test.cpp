@@ -31,7 +31,7 @@ struct WaitingRoom : InRoom {
         ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno, "sesame");
     WaitForRoom();
   }
-  // So long that nobody waits for her any more.
+  // Longer than the room keeps her slot.
   void CutLinesForLong() {
     server.CutLines();
     Time::Turn(Server::Lobby::kPlaceIsKept + 1);
@@ -93,14 +93,14 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->mTeamIdx, TEAMIDX::TEAM_SINGLE);
 }
 
-// Time goes on while people sit there: rewards fall due, and lapse at midnight.
+// Rewards fall due, and expire at midnight, while players wait in a room.
 TEST_F(WaitingRoom, TheMenuTellsOfARewardAsLongAsItWaitsAlsoInTheHall) {
   constexpr auto kTasks = REDPOINT::REDPOINT_QUEST;
   auto tellsOfReward = [&](const std::string& dot) {
     EXPECT_FALSE(Sees(dot));
     server.Do([&] { Server::Dots::Light(server, usersn, kTasks); });
     Until("the dot", [&] { return Sees(dot); });
-    server.Do([&] { Server::Dots::PutOut(server, usersn, kTasks); });
+    server.Do([&] { Server::Dots::Clear(server, usersn, kTasks); });
     Until("no dot", [&] { return !Sees(dot); });
   };
   Create({.password = "sesame"});
@@ -198,7 +198,7 @@ TEST_F(WaitingRoom, TheMasterClosesAPlaceWithItsPlateAndOpensItAgain) {
   Join(ada, "sesame");
   EXPECT_EQ(room().IDSlot(ada.usersn), 2);
   Shot("closed_place");
-  Seconds(0.5);  // a tap at once would be the second half of a double one
+  Seconds(0.5);  // an immediate tap would count as a double tap
   Tap(kPlates + "1");
   Until("a free place", [this] { return Text(kPlates + "1") == "Free"; });
   Join(ben, "sesame");
@@ -411,7 +411,7 @@ TEST_F(WaitingRoom, AMasterWhoIsBusyIsGivenTimeOnceAndMoreByEachChoice) {
   Until("the round", [] { return Room::IsGaming(); }, 20);
 }
 
-// He leaves while she is on her way in.
+// The master leaves while she enters.
 TEST_F(WaitingRoom, WhoBecomesTheHostOnHerWayInKnowsIt) {
   Guest ada(server, "Ada");
   const int number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
@@ -463,7 +463,7 @@ TEST_F(WaitingRoom, OneLostAnswerOnTheWayBackDoesNotCostHerPlace) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
   server.CutLines();
-  WaitForReturn();  // whoever has just come back notices the next loss as late as can be
+  WaitForReturn();  // right after a reconnect, the next loss is noticed latest
   auto loseOne = [&]<class Request>(const Request&) {
     server.Replace<Request>([](Session&, const auto&) {});
     const auto asked = server.Received<Request>().size();
@@ -507,7 +507,7 @@ TEST_F(WaitingRoom, WhoComesBackStaysInTheTeamThatSheHasNow) {
   Tap(kWindow + "TopRight/ToggleTeamBlue");
   Until("blue", [this] { return room().PlayerTeam(usersn) == 2; });
   Open("ShopWindow");
-  server.Do([&] {  // as when the teams are dealt anew
+  server.Do([&] {  // as when teams are reshuffled
     server.FindPlayer(usersn)->Ask<CS_PacketChangeTeamReq>(
         0, [](auto& request) { request.team = TEAMIDX::TEAM_RED; });
   });
@@ -569,7 +569,7 @@ TEST_F(WaitingRoom, WhoFindsNoPlaceToWatchFromReadsWhySheIsOutside) {
   Visit(ada);
   server.Do([&] {
     auto& hers = *Server::Rooms::Holding(server, usersn);
-    Server::Rooms::PutOut(hers, hers.SlotOf(usersn));
+    Server::Rooms::Kick(hers, hers.SlotOf(usersn));
   });
   WaitFor("MessageBoxWindow");
   EXPECT_TRUE(Text("MessageBoxWindow/Mask/Background/Board/Label")
@@ -619,7 +619,7 @@ TEST_F(WaitingRoom, WhoComesBackLateFindsTheRoomAsItIsNowButNotAStrangeOneOfItsN
 TEST_F(WaitingRoom, WhomTheServerPutsOutReadsSoInTheHall) {
   Create({.password = "sesame"});
   Tap(kButtons + "Grid/Setting");
-  server.Do([&] { Server::Rooms::PutOut(*Server::Rooms::Holding(server, usersn), 0); });
+  server.Do([&] { Server::Rooms::Kick(*Server::Rooms::Holding(server, usersn), 0); });
   WaitFor("HallWindow");
   Seconds(1);
   Shot("put_out");
@@ -637,7 +637,7 @@ TEST_F(WaitingRoom, InTheTownWhoDoesNothingWatchesAndMayDanceAgain) {
   Join(ada);
   ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
   Seconds(15);
-  Join(ben);  // who has only just come, and for whom the round waits a little longer
+  Join(ben);  // the round waits longer for a new player
   Seconds(10);
   EXPECT_TRUE(Sees(kButtons + "Ready"));
   Tap(kButtons + "Enter");

@@ -1,8 +1,7 @@
 #pragma once
 #include "tools/journey/player.hpp"
 
-// After a round's results: new levels, and gifts that chance draws, lie over the way back until they are
-// taken.
+// Closes the windows for new levels and random gifts that cover `wayBack` after a round.
 inline void TakeWhatWasWon(Player& player, const std::string& wayBack) {
   constexpr double kToClose = 0.5;
   player.Until(

@@ -239,7 +239,7 @@ TEST_F(Shopping, TheBoutiqueMarksWhatTheFigureWears) {
 TEST_F(Shopping, NothingIsDrawnAnewBeforeItsPriceIsKnown) {
   const int gold = Me().Gold;
   UIManager::OpenWindow("MysteryShopWindow");
-  Lua("Qm.UIManager.GetWindow('MysteryShopWindow'):OnRefresh()");  // a fast finger on a slow line
+  Lua("Qm.UIManager.GetWindow('MysteryShopWindow'):OnRefresh()");  // quick taps on a slow network
   Seconds(2);
   EXPECT_EQ(Me().Gold, gold);
 }
@@ -519,7 +519,7 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   HearThat(*this, "Your present is on its way.");
 }
 
-// Its answer and all others are late, but the server has heard of it.
+// All answers are late, but the server got the request.
 TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   auto isSilent = [&](bool on) {
     server.Do([&] {
@@ -610,7 +610,7 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentLineAndAfterwardsTheGameKnowsIt) {
   HearThat(*this, "Bought! You will find it in your bag.");
   EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 3);
 
-  LoseWithTheLine<CS_PacketLotteryShopReq>(*this, [&] {  // before her bag has told of the last one
+  LoseWithTheLine<CS_PacketLotteryShopReq>(*this, [&] {  // before her bag is updated
     buy("101");
     server.Do([&] { server.between = nullptr; });
   });
@@ -685,7 +685,7 @@ TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
 }
 
-// The record of a thing that came just before says nothing of the gift.
+// An item record that arrived just before does not confirm the gift.
 TEST_F(Shopping, AGiftOverALateLineIsPaidOnce) {
   Guest ada(server, "Ada");
   Follow(ada.usersn);
@@ -736,7 +736,7 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   EXPECT_EQ(Me().Gold, gold);
   const auto asked = server.Received<CS_PacketItemShopBuyReq>().back()->shopbatch;
   const int price = server.catalogue.Offer(asked->shopid[0])->cost * asked->buycnt[0];
-  losesLine([&] {  // while just the price goes otherwise
+  losesLine([&] {  // the same amount is spent elsewhere
     Server::Wallet::Pay(*server.FindPlayer(usersn), MONEYTYPE::MCASH, price,
                         ret_error_code::ERROR_OPERATE_FAILED);
   });
@@ -766,7 +766,7 @@ TEST_F(Shopping, HornsAreSoldAfterALostLineToo) {
   UIManager::OpenWindow("HornWindow", {kSmallHorn});
   Tap(buy);
   Until("its end", [&] { return !Sees("HornWindow"); });
-  LoseWithTheLine<CS_PacketItemShopBuyReq>(*this, [&] {  // before her bag has told of the last ones
+  LoseWithTheLine<CS_PacketItemShopBuyReq>(*this, [&] {  // before her bag is updated
     UIManager::OpenWindow("HornWindow", {kSmallHorn});
     Tap(buy);
     server.Do([&] { server.between = nullptr; });
@@ -799,7 +799,7 @@ TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   const int gold = Me().Gold, hair = Pick(0);
   Tap(kShop + "Cart");
   const int price = std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, hair)));
-  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // it forgets the request
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request gets lost
   Tap(kCart + "Pay");
   EXPECT_FALSE(Reaches(kCart + "Pay"));
   WaitFor("CartWindow/Busy/Late", 4);
@@ -807,7 +807,7 @@ TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   Until("a second chance", [&] { return Reaches(kCart + "Pay"); }, 20);
   EXPECT_EQ(std::pair(cart.size(), Me().Gold), std::pair(std::size_t{1}, gold));
 
-  server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // it forgets to answer
+  server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // the answer gets lost
     Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
     player.Grant();
@@ -844,7 +844,7 @@ TEST_F(Shopping, TheCartTakesOnlyItsOwnAnswerHoweverLate) {
 
   Seconds(1);
   pay();
-  UIManager::CloseWindow("CartWindow", true);  // an answer would find nobody
+  UIManager::CloseWindow("CartWindow", true);  // nobody awaits the answer
   EXPECT_TRUE(cart.empty());
 }
 
@@ -914,7 +914,7 @@ TEST_F(Shopping, WhatSheNeedsOnlyOnceIsMarkedAndBuyingItAgainIsAskedAbout) {
 
 TEST_F(Shopping, TheOtherShopsMarkWhatSheHas) {
   auto marks = [](const std::string& shelf, const char* amount) {
-    std::map<std::string, bool> shown;  // whether what is sold for good has the mark
+    std::map<std::string, bool> shown;  // true if permanent items have the mark
     for (Node* cell : World::Find(shelf)->Children())
       if (cell->IsActive() && cell->Need(amount)->Need<Label>()->Text() == "Forever")
         shown[cell->name] = cell->Need("Owned")->IsActive();

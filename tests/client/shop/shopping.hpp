@@ -21,7 +21,7 @@ struct Shopping : Playing {
   static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
   static bool Owns(int code) { return BagDataManager::Instance().CheckHasItem(code); }
 
-  int Press(std::size_t place, const char* child) {  // of a cell; gives its item
+  int Press(std::size_t place, const char* child) {  // returns the cell's item
     Until("the cell", [&] { return Shelves().loopSrollView->itemsList.size() > place; });
     Node* cell = Shelves().loopSrollView->itemsList[place]->itemObj.get();
     Tap(PointOf(cell->Find(child)));
@@ -38,7 +38,7 @@ struct Shopping : Playing {
     Seconds(0.5);
     Shot(shop);
   }
-  void SlowDownTheLine() {  // all that the server says comes 15 s later
+  void SlowDownTheLine() {  // delays all server messages by 15 s
     server.Do([&] {
       server.between = [](Session& session, const std::string& body) {
         session.After(15, [body](Session& later) { later.SendBody(body); });

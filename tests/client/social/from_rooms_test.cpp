@@ -99,7 +99,7 @@ TEST_F(PageAndRoom, APageLeadsToAWhisperAndIntoHerRoom) {
   EXPECT_TRUE(CameraControl::Instance->MainCamera()->IsActive());
 }
 
-// The new channel places whoever comes on the square, and hears where she stands, while she is on her way.
+// While she follows, the new channel puts her on the square and gets her position there.
 TEST_F(PageAndRoom, WhoFollowsIntoAnotherChannelStandsOnAPad) {
   server.Do([&] {
     auto &guest = *server.FindPlayer(ada.usersn), &juno = *server.FindPlayer(usersn);

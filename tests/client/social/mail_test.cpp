@@ -108,7 +108,7 @@ TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
   Tap("CommunityWindow/BottomRight/Email");
   WaitFor(Latest());
   server.Do([&] { Server::Mail::Send(server, usersn, {}, "The [b]harbour {0} is open"); });
-  for (bool away : {true, false}) World::Pause(away);  // so does the phone that is taken up again
+  for (bool away : {true, false}) World::Pause(away);  // like resuming the phone
   Tap(Latest());
   WaitFor(kText + "btnOk");
   EXPECT_EQ(Text(kText + "EmailContent/Content"), "The [b]harbour {0} is open");

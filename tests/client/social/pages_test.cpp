@@ -179,7 +179,7 @@ TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
   server.Restore<Change>();
   GameNetHandler::Instance().ReturnLoginUI();
   WaitFor("LoginWindow/Welcome/Continue");
-  Seconds(12);  // nobody waits for an answer any more
+  Seconds(12);  // all requests have timed out
   Tap("LoginWindow/Welcome/Continue");
   WaitFor("CommunityWindow/BottomRight/BagWindow");
   Until("the motto", [&] { return Kept().sign == "Two left feet"; });
@@ -230,7 +230,7 @@ TEST_F(Pages, EachAnswerBelongsToItsOwnMotto) {
   server.Replace<Change>([](Server::Session&, const Change&) {});
   write("Two");
   write(" left feet");
-  answerOne(ret_error_code::ERROR_NONE);  // the first one's; that of the other goes with the line
+  answerOne(ret_error_code::ERROR_NONE);  // for the first; the second answer is lost
   server.Restore<Change>();
   server.CutLines();
   Until("the whole motto", [&] { return Kept().sign == "Two left feet"; }, 20);
@@ -803,7 +803,7 @@ TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
   Screen::SetSize(960, 640);
   Seconds(1);
   auto& winner = *DataManager::Instance()._rankInfoDatas->GetUnit(1);
-  winner.pop_maleid = winner.pop_femaleid = 0;  // a host gives nothing for it
+  winner.pop_maleid = winner.pop_femaleid = 0;  // no reward is configured
   Tap("RankingWindow/Page/Rewards");
   EXPECT_EQ(Text("RankRewardsWindow/Board/Bands/View/Grid/Band(Clone)/Places"), "Places 2 to 3");
   Look("ranking_rewards");

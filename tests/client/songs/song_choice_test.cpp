@@ -22,7 +22,7 @@ struct Songs : Playing {
   ~Songs() override { Room::SetCurrentRoom(nullptr); }
   static MusicManager& Catalogue() { return MusicManager::Instance(); }
 
-  // A room that only writes down what it is asked for.
+  // A room that only records requests.
   void OpenChooser(int teamMode = 0) {
     auto info = std::make_shared<Qm::PacketRoomInfo>();
     info->teammode = teamMode, info->gamemode = static_cast<Qm::GAMEMODE>(100 * teamMode + 2);
@@ -168,7 +168,7 @@ TEST_F(Songs, StarsBringARewardOnce) {
   Tap("StarRewardWindow/Scroll View/Grid/0");
   WaitFor("StarRewardWindow/Scroll View/Grid/0/HasGet");
   Shot("star_reward_collected");
-  for (int id : {5, 6, 1, 99})  // again, too early, of another mode, of nothing
+  for (int id : {5, 6, 1, 99})  // repeated, too early, another mode, unknown
     Client::Send<Qm::CS_PacketRoomStarGetReq>([&](auto& request) { request.id = id; });
   Tap("StarRewardWindow/Board/Close");
   Seconds(1);
@@ -223,8 +223,7 @@ TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   for (int reward = 0; reward < 4; ++reward) {  // gold, what she has already, diamonds, a jacket
     const char* words = reward < 3 ? "The reward is yours." : "Your bag is full. The reward is in your mail.";
-    server.Do(
-        [&] { Server::Bag::Reward(server, usersn, kRose, 1); });  // a letter that is about something else
+    server.Do([&] { Server::Bag::Reward(server, usersn, kRose, 1); });  // an unrelated letter
     Seconds(0.3);
     Tap(Format("StarRewardWindow/Scroll View/Grid/{0}", reward));
     Until(words, [&] { return Sees(tip) && Text(tip).find(words) != std::string::npos; });
@@ -232,7 +231,7 @@ TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
   }
 }
 
-// Over a slow line the news of them comes when the search for a new one has gone.
+// With high latency, their news arrive after the reconnect window has closed.
 TEST_F(Songs, OldLettersDoNotSayThatARewardIsInTheMail) {
   ComeForStarRewardsWithAFullBag();
   server.Do([&] {

@@ -34,7 +34,7 @@ TEST_F(NoteTester, OffersEveryChartWithoutAServer) {
   }
   Tap(kPicker + "Top/Diffs/ToggleDiff_1");
   Tap(kPicker + "Bord/Scroll View/Grid/01_49200");
-  Seconds(10);  // nobody misses the line
+  Seconds(10);  // works offline
   Tap(kPicker + "Bottom/OK");
   auto& tester = *NotesTest::Instance;
   EXPECT_EQ(std::tuple(tester.musicid, tester.diff, tester.speed), std::tuple(20021, 2, 1));

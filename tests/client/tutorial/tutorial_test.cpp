@@ -134,7 +134,7 @@ TEST_F(Learning, EachLessonHasARoomOfItsOwnAndEndsOutsideIt) {
     }
     ASSERT_TRUE(game && !Room::CurrentRoom()->serverMsgGameEnd);
     Lua("Match.current:DanceFinish()");  // the modes' own tests dance their lessons
-    if (name == "taigu") {               // only who has scored gets a grade
+    if (name == "taigu") {               // no grade without a score
       WaitFor("DanceResultWindow", 60);
       Seconds(4);
       EXPECT_FALSE(Sees("DanceResultWindow/Buttons/Save"));

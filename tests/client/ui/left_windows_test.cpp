@@ -1,4 +1,4 @@
-// Whoever comes back to a window finds it as she left it. One that she opens anew begins anew.
+// A window that the player returns to keeps its state. One that is opened again starts fresh.
 #include <ranges>
 
 #include "client/protocol/messages/babies.hpp"
@@ -20,7 +20,7 @@ struct ComingBack : Playing {
       if (tab->IsActive() && tab->Value()) on.insert(tab->node->Path());
     return on;
   }
-  // With the words in the lists; amounts and times go on, and so does the town in its rooms.
+  // Includes texts in lists, but no numbers and no dance rooms: those change by themselves.
   static std::set<std::string> Standing(const std::string& window) {
     const Ref<Node> root = UIManager::GetWindow(window)->Root;
     std::set<std::string> seen = Tabs(window);

@@ -4,7 +4,7 @@
 
 using Qm::UIManager;
 
-// Closed while its list moves, also within the frame or the clip in which it opens again.
+// Closed while its list moves, even in the frame or animation in which it reopens.
 TEST_F(Playing, AListMovesAgainAfterItsWindowWasReopenedAtOnce) {
   auto leave = [](const std::string& name) {
     if (name == "MuseumWindow")  // a screen: another one takes its place

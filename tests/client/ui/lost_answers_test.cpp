@@ -1,5 +1,5 @@
-// Windows that were asking when the line dropped: afterwards each shows what it would have shown. Until it
-// knows, it says that it waits, and none says that there is nothing.
+// Windows whose requests were lost with the connection show the right content after the reconnect. Until then
+// they show that they are waiting, not that there is nothing.
 #include "client/core/helper.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -13,7 +13,7 @@ using namespace Qm;
 namespace {
 
 struct Opening {
-  std::string window, tab, none;  // the text for a player who has nothing there
+  std::string window, tab, none;  // `none`: shown for an empty list
 };
 
 struct LostAnswers : Playing {
@@ -27,7 +27,7 @@ struct LostAnswers : Playing {
     Open(opening.window);
     if (!opening.tab.empty()) Tap(opening.window + "/" + opening.tab);
   }
-  // Each answer may bring the next question, so what it reads must have stayed for a while.
+  // Each answer may cause another request, so waits until the texts are stable.
   std::multiset<std::string> ReadsAtLast(const Opening& opening) {
     std::multiset<std::string> before, now;
     Until("all that it asks for", [&] {
@@ -40,7 +40,7 @@ struct LostAnswers : Playing {
   void Leave(const Opening& opening) {
     UIManager::CloseWindow(opening.window, true);
     UIManager::OpenWindow("CommunityWindow");
-    Seconds(0.5 + 2 * DelayOfTheLine());  // what is answered now is none of the next one's
+    Seconds(0.5 + 2 * DelayOfTheLine());  // answers now must not affect the next window
   }
   void Hush(bool on) {
     server.Do([&] {
@@ -136,7 +136,7 @@ TEST_F(LostAnswers, AreAwaitedNoLongerWhenTheServerCannotGiveThem) {
   EXPECT_FALSE(Sees("RankingWindow/Late"));
 }
 
-// The line is dead, but nobody has noticed yet.
+// The connection is dead, but not noticed yet.
 TEST_F(LostAnswers, AreAnnouncedAfterATap) {
   const std::string late = "/TopUI/Late/Busy";
   auto isSilentAfter = [&](const std::string& name, const std::function<void()>& tap) {
@@ -151,7 +151,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
     server.CutLines();
     Until("the new line", [&] { return hasNewLine; });
     EXPECT_FALSE(Sees(late));
-    Seconds(2 * DelayOfTheLine());  // what it asks on the new one is answered
+    Seconds(2 * DelayOfTheLine());  // so that its new requests are answered
   };
   Seconds(3);  // the inhabitants open their rooms
   Open("DanceHallWindow");
@@ -168,7 +168,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
   isSilentAfter("way_out", [&] { Tap("DanceWaitingWindow/Container/TopLeft/Return"); });
 }
 
-// The game knows, but has not called for a new one yet.
+// The client knows, but has not reconnected yet.
 TEST_F(LostAnswers, NeverComeSilentlyOnceTheLineIsGone) {
   auto isToldAfter = [&](const std::string& button) {
     SCOPED_TRACE(button);
@@ -198,14 +198,14 @@ TEST_F(LostAnswers, DotsAreRightOnTheNewLine) {
   const std::string letters = "CommunityWindow/BottomRight/Email/Dot",
                     rewards = "CommunityWindow/BottomRight/TaskWindow/Dot";
   server.Do([&] {
-    Server::Dots::PutOut(server, usersn, REDPOINT_NOTE);
+    Server::Dots::Clear(server, usersn, REDPOINT_NOTE);
     Server::Dots::Light(server, usersn, REDPOINT_QUEST);
   });
   Until("a reward", [&] { return Sees(rewards) && !Sees(letters); });
   Hush(true);
   server.Do([&] {
     Server::Mail::Send(server, usersn, {}, "For you");
-    Server::Dots::PutOut(server, usersn, REDPOINT_QUEST);
+    Server::Dots::Clear(server, usersn, REDPOINT_QUEST);
   });
   Hush(false);
   server.CutLines();

@@ -60,7 +60,7 @@ TEST(AdditiveMediaBag, AsksPageByPageAndKeepsTheirOrder) {
   bag.AddDataToBegin(5);
   bag.NewPageReach({5, 1}, 1);
   EXPECT_TRUE(bag.SendMsg());
-  bag.NewPageReach({7}, 3);  // of before a reset
+  bag.NewPageReach({7}, 3);  // before a reset
   bag.NewPageReach({3, 9}, 2);
   bag.NewPageReach({3, 9}, 2);  // twice
   EXPECT_TRUE(bag.SendMsg());
@@ -89,7 +89,7 @@ TEST(AdditiveMediaBag, ShowsOnceWhatNewItemsHavePushedToTheNextPage) {
   bag.SendMsg();
   bag.NewPageReach({9, 8, 7}, 1);
   bag.SendMsg();
-  bag.NewPageReach({8, 7, 6}, 2);  // somebody has added one
+  bag.NewPageReach({8, 7, 6}, 2);  // one was added
   EXPECT_EQ(bag.data(), (List{9, 8, 7, 6}));
   bag.SendMsg();
   bag.NewPageReach({8, 7, 6}, 3);  // and three more
@@ -103,7 +103,7 @@ TEST(AdditiveMediaBag, MissesNothingThatMovesUpWhereOthersAreDeleted) {
     std::minstd_rand dice(seed);
     std::vector<int> server(dice() % 15);
     std::iota(server.rbegin(), server.rend(), 1);
-    std::deque<std::function<void()>> answers;  // on a slow line
+    std::deque<std::function<void()>> answers;  // delayed
     AdditiveMediaBag<int> bag(
         [&](int page) {
           const auto from = std::min<std::size_t>((page - 1) * 3, server.size());

@@ -1,4 +1,4 @@
-// What others change while she looks at it is there without opening the window anew.
+// Changes by others appear in open windows without reopening them.
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/protocol/messages/babies.hpp"

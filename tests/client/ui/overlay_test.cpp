@@ -72,7 +72,7 @@ TEST_F(Overlay, WindowsAndTipsAreHeard) {
   EXPECT_EQ(Script::Global("heard").To<std::string>(), "2002 2001 2005 ") << "opened, closed, told";
 }
 
-// What a guide waits for: a window counts as open when its clip has ended.
+// For guides, a window counts as open when its animation has ended.
 TEST_F(Overlay, GuidesHearOfWindows) {
   std::string heard;
   Script::Run("function GuideTrigger.IsGuiding() return true end", "guide");

@@ -3,7 +3,7 @@
 #include "engine/widgets/label.hpp"
 #include "tests/client/playing.hpp"
 
-// What is too long ends in dots without an error, which suits a player's words but not our own.
+// Long texts are cut with dots, without an error: fine for players' words, but not for our own.
 TEST_F(Playing, NoTemplateCutsItsOwnWords) {
   const std::filesystem::path assets = "build/content/assets";
   Node* asleep = new Node("Asleep");
@@ -43,7 +43,7 @@ TEST_F(Playing, NoPlateCutsTheNamesThatWeGiveToRooms) {
   }
 }
 
-// Every thing may lie in a letter or be a prize, so each name and sentence has to fit there.
+// Every item may be in a letter or be a prize, so all names and descriptions must fit there.
 TEST_F(Playing, NoWindowCutsWhatIsSaidOfThings) {
   const struct {
     const char *window, *label;

@@ -1,4 +1,4 @@
-// What she sees is what she touches.
+// Taps reach what is visible.
 #include "client/protocol/messages/rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/physics/physics.hpp"
@@ -12,7 +12,7 @@ namespace {
 struct HerFinger : Playing {
   static Vector3 Place() { return RoleManager::Instance().Self()->GetPosition(); }
 
-  // The words of a window's buttons at which a finger meets something else.
+  // Returns the labels of buttons that are covered by something else.
   std::string Deaf(const std::string& window) {
     std::string deaf;
     for (auto* label : WaitFor(window)->AllInChildren<Label>()) {

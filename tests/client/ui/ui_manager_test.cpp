@@ -13,14 +13,14 @@ using Qm::UIManager;
 
 namespace {
 
-std::string journal;                       // what the windows have seen since the last look
+std::string journal;                       // the windows' steps since the last check
 std::map<std::string, std::string> hooks;  // what a hook does: "A.open" -> "close A"
 
 void Do(const std::string& commands);
 
 }  // namespace
 
-// Windows A to E write down each step of their life and do in it what the test wants.
+// Windows A to E log each step of their life cycle and run the test's hook in it.
 class TestPage : public UIWindow {
  public:
   void OnInit() override { Step("init"); }

@@ -9,7 +9,7 @@ using namespace Qm;
 namespace {
 
 struct Unfolding : Playing {
-  // What the cells in view show, as one reads.
+  // Visible cells' texts in reading order.
   std::vector<std::string> Read(const std::string& cells) {
     std::map<std::pair<float, float>, std::string> seen;
     for (Node* cell : WaitFor(cells)->Children()) {

@@ -216,7 +216,7 @@ TEST_F(Lists, StayWhereTheyAreReadAndShowNoBlankSpaceWhenRowsLeave) {
   }
 }
 
-// Two in a row: an odd number that comes above moves half of them to the next column.
+// With two per row, an odd number added above moves half of them to the other column.
 TEST_F(Lists, KeepWhatIsReadUnderTheEyeWhenOthersComeOrGoAboveIt) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);
@@ -277,7 +277,7 @@ TEST_F(Lists, DoNotSlideWhenSomebodyComesAfterOneThatWasReadHasLeft) {
   EXPECT_EQ(list.GetProgress().paneloffset.y, -225);
 }
 
-// As friends do in half an hour: each signs out, and stands at the end from then on.
+// As friends do over time: each signs out and moves to the end of the list.
 TEST_F(Lists, StayWhereTheyAreReadThoughAllWhoWereThereLeaveOneByOne) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);

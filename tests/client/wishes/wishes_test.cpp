@@ -208,7 +208,7 @@ static std::set<std::string> TipsOf(Playing& game) {  // until the last has gone
   return said;
 }
 
-// Nor does money that came in meanwhile pass for a payment, or hide one.
+// Money received meanwhile is not taken for a payment, and hides none.
 TEST_F(Shopping, AWishThatWasLostWithTheLineIsPaidOnceAndTheServerKnowsWhen) {
   const std::string pay = "WishListWindow/Mask/Pay";
   Open("WishPoolWindow");

@@ -1,4 +1,4 @@
-// The town is drawn only where a window lets it be seen.
+// The world is drawn only where windows do not cover it.
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/cover.hpp"
 #include "engine/graphics/renderer.hpp"

@@ -1,12 +1,12 @@
 #include "client/world/avatar/dance_animator.hpp"
 #include "tests/client/world/town.hpp"
 
-// The built dances: what a song asks for is there, whoever dances.
+// All dance clips that songs need exist, for any dancer.
 TEST(WorldDancing, DancersJoinInWithTheMusic) {
   Town town;
   Role* role = Town::Stand(Town::Someone(1, "Ravi", Gender::Boy));
   DanceAnimator* dance = role->DanceAnimator();
-  for (unsigned song : {20021u, 99999u}) {  // nobody has laid a dance on the second
+  for (unsigned song : {20021u, 99999u}) {  // the second has no own dance
     dance->SetMotions(song);
     EXPECT_GT(DancingManager::Instance().GetDanceMotion(song)->size(), 10u);
     auto animator = role->Controller()->Animator();

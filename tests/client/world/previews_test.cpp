@@ -82,7 +82,7 @@ TEST_F(Previews, FiguresFollowTheFingerOnEveryScreen) {
   EXPECT_NEAR(turns[1], turns[0], 1);
 }
 
-// They are drawn over all windows, so only a picture of them may lie behind what opens above their own.
+// Live figures are drawn over all windows, so a window opened above theirs must show a picture of them.
 TEST_F(Previews, FiguresStandBehindWhatOpensAboveThem) {
   server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
   Until("the pup", [] { return !PetManager::Instance().pets.empty(); });

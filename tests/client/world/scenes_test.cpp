@@ -20,7 +20,7 @@ TEST(WorldScenes, TheLatestChangeWinsAndNobodyIsLeftBehind) {
   EXPECT_EQ(scenes.Current(), "Community2");
   ASSERT_TRUE(scenes.CurrentController());
 
-  SeedRandom(5);  // whatever one is doing there, one leaves whole and comes back whole
+  SeedRandom(5);  // leaving and returning works in any state
   for (int step = 0; step < 40; ++step) {
     Role* me = RoleManager::Instance().Self();
     switch (Random(0, me ? 6 : 2)) {
@@ -86,7 +86,7 @@ TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
   role->SetPosition({1, 0, 1});
   Town::Frames(12);
   EXPECT_LT(glm::distance(camera.node->Position() - role->GetPosition(), before), 1e-3f);
-  DestroyNow(role->node);  // whom it followed is gone
+  DestroyNow(role->node);  // its target is gone
   Town::Frames(2);
 }
 
@@ -96,7 +96,7 @@ TEST(WorldScenes, NamesOverEachOtherStepAsideAndOneGuildGivesWay) {
   Role* near = Town::Stand(Town::Someone(2, "Theo", Gender::Boy));
   Role* far = Town::Stand(Town::Someone(3, "Zola", Gender::Girl));
   Node* eye = Camera::Main()->node;
-  auto alphas = [&](float aside) {  // of both names, the farther avatar being so far beside the nearer one
+  auto alphas = [&](float aside) {  // of both names, with the farther avatar shifted by `aside`
     near->SetPosition(eye->Position() + eye->Forward() * 8.0f);
     far->SetPosition(eye->Position() + eye->Forward() * 8.2f + eye->Right() * aside);
     game.player.Seconds(0.5);
@@ -110,7 +110,7 @@ TEST(WorldScenes, NamesOverEachOtherStepAsideAndOneGuildGivesWay) {
   EXPECT_EQ(alphas(3), std::pair(1.0f, 1.0f));
   for (Role* role : {far, near}) {
     auto guild = std::make_shared<Qm::PacketGuildInfo>();
-    guild->guildid = guild->icon = 999;  // no emblem that would have to be fetched
+    guild->guildid = guild->icon = 999;  // no emblem to download
     guild->guildname = "The Midnight Drummers of the Old Harbour";
     role->Data()->GuildInfo = guild;
     role->NameBoard()->UpdateGuild();

@@ -297,7 +297,7 @@ TEST_F(WorldSquare, WhoSatDownWithoutAnAvatarHoldsTheSeatAndIsBuiltOnIt) {
   Lua("Crowd.kMostShown = 0 People.Enter()");
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>();
-  Seconds(2);  // who sits where is known
+  Seconds(2);  // the seats are known
   const int point = Lua("for _, seat in ipairs(Seats) do if seat.spot == Qm.SOCIAL_ROOM_POS.POS_CHAIR and "
                         "not People.Taken(seat) then return seat.point end end")
                         .To<int>();
@@ -346,7 +346,7 @@ TEST_F(WorldSquare, TheWheelZoomsAndSignsFollowTheScreen) {
   EXPECT_NE(sign(), placed);
 }
 
-// All that is written over the town, a rectangle for what belongs together, by whom it belongs to.
+// All text over the world: a rectangle for each group, with its owner.
 struct Written {
   std::string what;
   Rect place;
@@ -591,7 +591,7 @@ TEST_F(WorldSquare, DotsEndWithTheSignOut) {
   Tap("CommunityWindow/Drawer/Plate/Settings");
   Tap("SysSet/Board/SignOut");
   WaitFor("LoginWindow/Welcome");
-  server.Do([&] { Server::Dots::PutOut(server, usersn, REDPOINT::REDPOINT_QUEST); });  // on another phone
+  server.Do([&] { Server::Dots::Clear(server, usersn, REDPOINT::REDPOINT_QUEST); });  // on another phone
   Tap("LoginWindow/Welcome/Continue");
   Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/TaskWindow"); });
   Seconds(1);
@@ -670,7 +670,7 @@ TEST_F(WorldSquare, APlaceThatThePackageLacksIsFetchedOnTheWayThere) {
   Shot("garden");
 }
 
-// Somebody goes back to waiting while the stage of his round loads, and both are the same.
+// A player leaves a round while its stage loads, and the waiting room uses the same scene.
 TEST_F(WorldSquare, APlaceThatIsWantedTwiceIsThereForTheSecondToo) {
   const std::string place = "harbour_stage";
   auto& scenes = SceneManager::Instance();

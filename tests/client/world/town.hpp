@@ -11,7 +11,7 @@
 #include "tests/client/game_scripts.hpp"
 #include "tests/errors.hpp"
 
-// A world with the game's scripts and the content that has been built, and a camera to see it by.
+// A world with the client's scripts, the built content and a camera.
 struct Town {
   explicit Town(bool draws = false) {
     Assets::AddSource("town", Assets::Folder("build/content/assets"));

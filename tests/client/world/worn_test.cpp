@@ -1,6 +1,5 @@
-// Whatever a player wears, rides, has earned or belongs to is seen at once, on her own screen and on a
-// friend's: beside the avatar on show, one is built anew from what the server knows, and both must look
-// alike.
+// Changes to clothes, rides, badges or guilds show at once, on the player's screen and on a friend's: each
+// shown avatar must equal a new one, built from the server's data.
 #include "client/core/prefab_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/account.hpp"
@@ -74,7 +73,7 @@ struct Worn : InRoom {
     }
   }
 
-  // Each asks over her own line.
+  // Each on her own connection.
   template <class Request>
   void Ask(int who, std::function<void(Request&)> fill) {
     if (who == usersn)
@@ -104,7 +103,7 @@ TEST_F(Worn, WhateverOneHasIsSeenInEachPlace) {
   const Change changes[] = {
       {"glitter on what lies in the bag",
        [&](int who) {
-         constexpr int kStripes = 20446, kSneakers = 20846;  // they look as what she began in, and he
+         constexpr int kStripes = 20446, kSneakers = 20846;  // like her and his starting clothes
          server.Do([&] { Server::Bag::Give(server, who, kStarGlitter, 1); });
          Ask<CS_PacketEffectFumoReq>(who, [&](auto& request) {
            request.avatarid = who == usersn ? kStripes : kSneakers, request.effectid = kStarGlitter;
@@ -245,7 +244,7 @@ TEST_F(Worn, AThroneOnThePageHasNoRideInIt) {
   Shot("throne");
 }
 
-// Also one that the list still had: the server refuses it.
+// Also if the list still shows it: the server refuses.
 TEST_F(Worn, ARideThatRunsOutSetsHerDownAndLeavesTheList) {
   const std::string rides = "MountWindow/Board/Rides/View/Grid/";
   server.Do([&] {

@@ -50,7 +50,7 @@ TEST_F(AnimationTest, AnimatorPlaysFadesAndFollowsOn) {
   World::Frame(0.25);
   EXPECT_FLOAT_EQ(X(), 0.5f);
   EXPECT_FLOAT_EQ(animator->NormalizedTime(), 0.5f);
-  animator->Play("nothing");  // no error, nothing new
+  animator->Play("nothing");  // no error, no change
   EXPECT_EQ(animator->State(), "short");
   World::Frame(0.6);
   EXPECT_EQ(animator->State(), "idle");
@@ -61,7 +61,7 @@ TEST_F(AnimationTest, AnimatorPlaysFadesAndFollowsOn) {
   EXPECT_FLOAT_EQ(animator->NextLength(), 1);
   World::Frame(0.1);
   EXPECT_NEAR(X(), 4, 1e-4);
-  World::Frame(0.4);  // round
+  World::Frame(0.4);  // loops
   EXPECT_NEAR(X(), 2, 1e-3);
   EXPECT_NEAR(animator->NormalizedTime(), 1.2f, 1e-4);
 
@@ -97,7 +97,7 @@ TEST_F(AnimationTest, FadesNeverJump) {
   World::Frame(0.1);
   Quaternion last = arm->LocalRotation();
   for (const char* next :
-       {"spin", "aside", "spin", "still", "whirl", "still"}) {  // each but the first cuts a fade short
+       {"spin", "aside", "spin", "still", "whirl", "still"}) {  // all but the first interrupt a fade
     animator->CrossFade(next, 1);
     for (int i = 0; i < 40; ++i) {
       World::Frame(0.02);
@@ -116,7 +116,7 @@ TEST_F(AnimationTest, ClipsCallMethodsOnceATime) {
   auto* player = body->Add<ClipPlayer>();
   player->AddClip(clip, "Take 001");
   player->Play("Take 001");
-  for (int calls : {1, 2, 2, 4, 4}) {  // the end is the start of the next round
+  for (int calls : {1, 2, 2, 4, 4}) {  // the end is also the next start
     World::Frame(0.25);
     EXPECT_EQ(listener->calls, calls);
   }

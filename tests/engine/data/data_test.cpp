@@ -80,7 +80,7 @@ TEST(Zip, ReadsInMemoryFromAFileAndInPlace) {
     std::size_t song = archive->Find("music/1.mp3").value();
     EXPECT_EQ(bytes.substr(archive->DataOffset(song), data.size()), data);
 
-    auto stored = archive->Open(song), packed = archive->Open(0);  // side by side
+    auto stored = archive->Open(song), packed = archive->Open(0);  // interleaved
     stored->Seek(150'000);
     char some[1000];
     packed->Read(some, sizeof some);

@@ -8,7 +8,7 @@
 
 namespace fs = std::filesystem;
 
-// `home` is a link itself, as on a machine whose disks were moved.
+// `home` is itself a symlink, as after moving to another disk.
 struct Limited : testing::Test {
   Limited() {
     for (const char* made : {"real/sub", "home2", "outside", "pictures/2026"})

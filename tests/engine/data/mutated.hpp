@@ -5,8 +5,8 @@
 #include <random>
 #include <string>
 
-// Damaged, cut and empty forms of a good file. The reader may refuse each with an error, or read it; the
-// sanitizers and the test's time limit see the rest.
+// Feeds a reader with damaged, truncated and empty variants of a good file. It may throw or read them;
+// sanitizers and the test's time limit catch the rest.
 template <class Reader>
 void ReadMutated(const std::string& good, Reader read, int count = 400) {
   std::mt19937 chance(234);
@@ -19,7 +19,7 @@ void ReadMutated(const std::string& good, Reader read, int count = 400) {
     else if (i % 4 == 1)
       bad.resize(below(bad.size()));
     for (std::size_t k = i % 4 == 1 ? 0 : 1 + below(4); k > 0 && !bad.empty(); --k) {
-      // Half of the damage hits the beginning and the end, where headers and lists lie.
+      // Half of the damage hits the beginning and the end, where headers and indexes are.
       std::size_t at = below(2) ? below(bad.size()) : below(std::min<std::size_t>(bad.size(), 64));
       if (below(4) == 0) at = bad.size() - 1 - at;
       constexpr char kNasty[] = {'\0', '\xFF', '\x7F', '\x80', '"', '['};

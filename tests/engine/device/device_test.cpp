@@ -41,7 +41,7 @@ TEST(Files, AFailedWriteLeavesTheOldFile) {
   std::filesystem::remove_all(folder);
   std::string file = folder + "/list";
   Files::Write(file, "old");
-  Files::MakeFolder(file + ".new");  // stands in the way of what is written beside
+  Files::MakeFolder(file + ".new");  // blocks the temporary file
   EXPECT_THROW(Files::Write(file, "new"), std::runtime_error);
   EXPECT_EQ(Files::Read(file), "old");
   EXPECT_EQ(Files::Read(file, 1, 100), "ld");
@@ -56,8 +56,8 @@ TEST(UserFolders, HaveTheNamesOfTheDesktopsLanguage) {
       {"# made by the desktop\nXDG_MUSIC_DIR=\"$HOME/Musik\"\n XDG_PICTURES_DIR=\"$HOME/Bilder\"\n",
        home + "/Bilder"},
       {R"(XDG_PICTURES_DIR="/data/Mias \"Bilder\"")", R"(/data/Mias "Bilder")"},
-      {"XDG_PICTURES_DIR=\"Bilder\"", home + "/Pictures"},  // leads nowhere
-      {"XDG_PICTURES_DIR=\"$HOME/\"", ""},                  // has all else that is hers, too
+      {"XDG_PICTURES_DIR=\"Bilder\"", home + "/Pictures"},  // relative path
+      {"XDG_PICTURES_DIR=\"$HOME/\"", ""},                  // her whole home folder
       {"", home + "/Pictures"}};
   const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
   setenv("HOME", home.c_str(), true);

@@ -67,7 +67,7 @@ TEST_F(DrawingTest, MeshesStandBetweenWidgetsByOrder) {
   ball->mesh = Ball(20, glow);
   ball->order = 2;
   for (bool lost : {false, true}) {
-    if (lost) Screen::LoseContext();  // everything goes to the card again
+    if (lost) Screen::LoseContext();  // uploads everything again
     World::Frame(0.1);
     EXPECT_EQ(PixelAt(2, 32), 0x000000u);
     EXPECT_EQ(PixelAt(12, 32), 0xff0000u);
@@ -253,7 +253,7 @@ TEST_F(DrawingTest, SmallBatchesThatFollowEachOtherTakeOneCallAndKeepTheirPictur
   EXPECT_EQ(PixelAt(64, 30), 0x00ff00u);
   EXPECT_EQ(Screen::DrawCalls(), 1);
   left->textures = {green};
-  left->clips = {{left->node, {-20, -5, 8, 2}}};  // what is clipped stays by itself
+  left->clips = {{left->node, {-20, -5, 8, 2}}};  // clipped batches are not merged
   World::Frame(0.1);
   EXPECT_EQ(PixelAt(32, 30), 0x000000u);
   EXPECT_EQ(Screen::DrawCalls(), 2);
@@ -296,7 +296,7 @@ TEST_F(DrawingTest, ClipsFollowTheirSpace) {
   EXPECT_EQ(PixelAt(30, 32), 0xffffffu);
 }
 
-// A scroll view, for what lies in it.
+// A minimal scroll view.
 class View : public Component, public DrawPlace {
  public:
   DrawOrder OrderOfContent() const override { return 2; }

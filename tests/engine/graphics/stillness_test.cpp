@@ -1,4 +1,4 @@
-// A window is painted anew when something in its picture has changed, and only then.
+// A window is redrawn only when something visible has changed.
 #include <SDL2/SDL.h>
 
 #include "engine/graphics/particles.hpp"

@@ -1,4 +1,4 @@
-// A window that the processor draws itself.
+// A window with software rendering.
 #include "tests/engine/widgets/interface_fixture.hpp"
 #include "tests/hidden_window.hpp"
 
@@ -26,8 +26,8 @@ TEST_F(WithoutCard, WhatCoversMuchIsDrawnApartAndInItsOrder) {
   Put(green, {240, 0}, 400, 400);
   Put(red, {240, 0}, 40, 40);
   Frame();
-  const Picture shown = Screen::Shot();  // the window itself has forgotten it
-  EXPECT_EQ(Screen::DrawCalls(), 4);     // the small ones go together
+  const Picture shown = Screen::Shot();  // the window's own copy is gone
+  EXPECT_EQ(Screen::DrawCalls(), 4);     // small ones are batched
   const std::tuple<int, int, int> points[] = {{30, 255, 0},  {57, 0, 255},  {60, 255, 0},
                                               {150, 0, 255}, {180, 255, 0}, {120, 0, 0}};
   for (auto [x, redPart, greenPart] : points) {

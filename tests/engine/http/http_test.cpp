@@ -11,7 +11,7 @@
 
 namespace {
 
-// A server of our own on the loopback.
+// A local test server.
 class HttpTest : public testing::Test {
  protected:
   HttpTest() {
@@ -56,7 +56,7 @@ class HttpTest : public testing::Test {
     Stop(server);
     thread.join();
   }
-  // One that has not begun yet could not be stopped.
+  // A server can only be stopped once it runs.
   static void Stop(httplib::Server& one) {
     while (!one.is_running()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     one.stop();

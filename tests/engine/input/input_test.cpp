@@ -10,7 +10,7 @@
 #include "engine/script/script.hpp"
 #include "engine/widgets/input_field.hpp"
 
-// What the window system reports, as the game sees it.
+// Window system events as the game receives them.
 struct InputTest : testing::Test {
   void SetUp() override {
     Screen::Open(Screen::Kind::Offscreen, 960, 640);
@@ -27,7 +27,7 @@ struct InputTest : testing::Test {
     fill(event);
     SDL_PushEvent(&event);
   }
-  // A key by its place, and what stands on it there.
+  // Strikes a key: its position and its letter.
   static void Strike(SDL_Scancode place, SDL_Keycode letter, Uint16 with = KMOD_NONE,
                      std::uint32_t type = SDL_KEYDOWN, std::uint8_t repeat = 0) {
     Push(type, [&](SDL_Event& event) {
@@ -111,7 +111,7 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   Script::Stop();
   ASSERT_EQ(Input::TouchCount(), 2);
   EXPECT_EQ(Input::GetTouch(1).position, Vector2(100, 50));
-  Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYDOWN, 1);  // the keyboard repeats it
+  Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYDOWN, 1);  // key repeat
   Strike(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK, KMOD_NONE, SDL_KEYDOWN, 1);
   World::Frame(0.1);
   EXPECT_FALSE(Input::KeyDown(Key::Escape)) << "held, not pressed again";
@@ -216,7 +216,7 @@ TEST_F(InputTest, KeysGoByTheirPlaceAndShortcutsByWhatIsWrittenThere) {
   SDL_SetClipboardText("привет");
   for (auto [place, letter] : {std::pair(SDL_SCANCODE_V, kRussianV), {SDL_SCANCODE_PERIOD, SDLK_v}}) {
     Strike(place, letter, KMOD_LCTRL);
-    Write("м");  // a keyboard without Latin letters writes it in spite of the shortcut
+    Write("м");  // non-Latin keyboards also send the text of a shortcut
     World::Frame(0.1);
     ASSERT_EQ(Input::Events().size(), 1);
     EXPECT_EQ(Input::Events()[0].text, "привет");
@@ -257,7 +257,7 @@ TEST_F(InputTest, APressElsewhereLosesNothingThatWasTyped) {
   fields[0]->SetFocus(false);
   World::Frame(0.1);
   fields[1]->SetFocus(true);
-  Write("지");  // the input method hands it over only now
+  Write("지");  // committed late by the input method
   World::Frame(0.1);
   EXPECT_EQ(fields[0]->Value(), "김민지");
   EXPECT_EQ(fields[1]->Value(), "");
@@ -265,7 +265,7 @@ TEST_F(InputTest, APressElsewhereLosesNothingThatWasTyped) {
   World::Frame(0.1);
   EXPECT_EQ(fields[1]->Value(), "지");
 
-  fields[1]->AddChange([&] { fields[1]->SetFocus(false); });  // as a window does that has all it needs
+  fields[1]->AddChange([&] { fields[1]->SetFocus(false); });  // like a window that needs no more
   Push(SDL_TEXTEDITING, [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "민", sizeof event.edit.text); });
   World::Frame(0.1);
   fields[1]->SetFocus(false);

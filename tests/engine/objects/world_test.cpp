@@ -18,7 +18,7 @@ struct Starter : Component {
 
 }  // namespace
 
-// What an answer or a change of scene opens wakes in an update.
+// Objects from an answer or a scene change start in an update.
 TEST(Frames, DrawNothingBeforeItHasStarted) {
   auto* root = new Node("Root");
   std::vector<std::string> steps;
@@ -36,7 +36,7 @@ TEST(Frames, DrawNothingBeforeItHasStarted) {
   DestroyNow(root);
 }
 
-// Else a new dress shows over the old one.
+// Else old and new clothes show together.
 TEST(Frames, DrawNothingThatHasBeenReplaced) {
   auto* root = new Node("Root");
   auto *early = new Node("early", root), *late = new Node("late", root);

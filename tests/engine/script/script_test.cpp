@@ -30,7 +30,7 @@ struct ScriptTestLamp : Object {};
 CLASS(ScriptTestLamp, Object);
 ENUM(ScriptTestPart, Hair, Face = 5, Wing);
 
-// Its methods tell a replacement what is hard to hand on.
+// Its methods are hard to forward from a Lua replacement.
 struct ScriptTestBase : Object {
   ScriptTestBase();
   ScriptTestBase* Owner(std::shared_ptr<ScriptTestRow> row);
@@ -353,7 +353,7 @@ TEST_F(ScriptTest, WhatIsLuasOwnOrOutlivesTheScriptsIsAnError) {
   EXPECT_ANY_THROW(table->Get(1));
 }
 
-// They may come from a friend's server.
+// Scripts may come from other servers.
 TEST_F(ScriptTest, NoScriptRunsProgramsOrOpensFilesByItself) {
   Do(R"(function names(library)
           local all = {}
@@ -373,7 +373,7 @@ TEST_F(ScriptTest, NoScriptRunsProgramsOrOpensFilesByItself) {
 }
 
 TEST_F(ScriptTest, WhatAScriptReplacesEndsWithTheFrame) {
-  const Ref<ScriptTestLamp> before = window->lamp.get();  // it may be the one that has called the script
+  const Ref<ScriptTestLamp> before = window->lamp.get();  // it may have called the script
   Do("window.lamp = ScriptTestLamp()");
   EXPECT_TRUE(before);
   World::Frame(0.01);
@@ -393,7 +393,7 @@ TEST_F(ScriptTest, WhatAScriptKeepsWithAnObjectEndsWithItAlsoWithARecord) {
   EXPECT_TRUE((*left)().To<bool>());
   record.reset();
   DestroyNow(node);
-  (*left)();  // the script's own share
+  (*left)();  // the script's reference
   World::Frame(0.01);
   EXPECT_FALSE((*left)().To<bool>());
 }
@@ -406,7 +406,7 @@ TEST_F(ScriptTest, ANodeMovesBelowTheParentThatIsWritten) {
   Do("lamp.parent = shelf assert(lamp.parent == shelf and lamp.localPosition.y == -5)");
   EXPECT_EQ(lamp->Parent(), shelf);
   Do("lamp.parent = nil assert(lamp.parent == nil and lamp.localPosition.y == 0)");
-  Do("assert(Node('rug', 'floor').name == 'rug')");  // by the order of the fields
+  Do("assert(Node('rug', 'floor').name == 'rug')");  // in field order
 }
 
 TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {

@@ -40,7 +40,7 @@ std::string ReadFile(const std::string& path) {
   return std::string(std::istreambuf_iterator<char>(file), {});
 }
 
-// How loud a frequency is in a part of what was heard; a tone of amplitude a gives a.
+// Returns the amplitude of a frequency between `from` and `to` seconds.
 double Loudness(const std::vector<float>& heard, double hertz, double from, double to) {
   std::complex<double> sum = 0;
   auto begin = static_cast<std::size_t>(from * kRate),
@@ -50,7 +50,7 @@ double Loudness(const std::vector<float>& heard, double hertz, double from, doub
   return 2 * std::abs(sum) / static_cast<double>(end - begin);
 }
 
-// Each frame of this clip says which one it is.
+// A clip whose samples are frame numbers.
 std::shared_ptr<AudioClip> Counted(int frames) {
   auto clip = AudioClip::Create("counted", frames, 1, kRate);
   std::vector<float> samples(static_cast<std::size_t>(frames));
@@ -85,7 +85,7 @@ TEST_F(SoundTest, KnowsItsPlaceToTheSample) {
   source->Play();
   EXPECT_EQ(LastFrame(Sound::Render(777)), kRate + 776);
   source->SetTime(2.5);
-  constexpr int kAfterFading = 200;  // newer sound libraries let the place that was left fade away
+  constexpr int kAfterFading = 200;  // newer sound libraries fade out the old position
   EXPECT_EQ(LastFrame(Sound::Render(kAfterFading)), kRate * 5 / 2 + kAfterFading - 1);
 
   Sound::Render(kRate);
@@ -133,7 +133,7 @@ TEST_F(SoundTest, PlaysThroughASoundCard) {
   World::Frame(4);
   EXPECT_LT(source->Time(), 3) << "the card alone moves the sound";
   Sound::Pause(true);
-  double still = -1;  // what the card has got already is still heard
+  double still = -1;  // the card still plays its buffer
   for (int tries = 0; tries < 50 && source->Time() != still; ++tries) {
     still = source->Time();
     std::this_thread::sleep_for(std::chrono::milliseconds(60));
@@ -204,7 +204,7 @@ TEST(HeardClock, RunsEvenlyThroughUnevenBlocks) {
   std::mt19937 chance(5);
   double worst = 0, before = 0, now = 0, late = 0;
   for (int block = 0; block < 240 / kBlock; ++block) {
-    if (block == 10'000) late += 0.2;  // the machine stood still
+    if (block == 10'000) late += 0.2;  // the machine stalled
     double asked = block * kBlock + late + std::uniform_real_distribution(0.0, 0.004)(chance);
     for (; now < asked; now += 0.0013) {
       double heard = clock.At(now);
@@ -257,7 +257,7 @@ TEST_F(SoundTest, ATonePassesTheMicrophoneAndTheCodecInTime) {
   EXPECT_NEAR(Loudness(heard, 440, 0, 0.25), 0.5, 0.02);
   EXPECT_NEAR(Loudness(heard, 440, 0.25, 0.75), 0.5, 0.02);
   EXPECT_LT(Loudness(heard, 440, 0.76, 1), 0.001);
-  // In time: a sine begins at zero and goes up.
+  // No delay: a sine starts at zero and rises.
   double error = 0;
   for (std::size_t i = 500; i < 9000; ++i)
     error = std::max(error, std::abs(heard[2 * i] - 0.5 * std::sin(2 * std::numbers::pi * 440 *
@@ -327,7 +327,7 @@ TEST_F(SoundTest, VoicesArePitchedAndEchoWhileTheyPlay) {
   EXPECT_THROW(AudioMixer("group a wide"), std::runtime_error);
   ReadMutated(ReadFile("content/sounds/AudioMixer.mixer"),
               [](const std::string& bad) { AudioMixer damaged(bad); });
-  Sound::RenderSeconds(5);  // the next test hears no echo of this one
+  Sound::RenderSeconds(5);  // lets the echo fade before the next test
 }
 
 TEST_F(SoundTest, AHighPassTakesTheRumbleAway) {
@@ -435,12 +435,12 @@ TEST(Codecs, APackedSoundIsTheSameFromAnyPlace) {
     const auto channels = packed.Channels(), frames = static_cast<int>(packed.Measure());
     ASSERT_EQ(frames * channels, std::ssize(all)) << path;
     auto differs = [&](int frame) {
-      constexpr int kNoise = 500;  // some decoders add a little by chance, most of it after a jump
+      constexpr int kNoise = 500;  // some decoders add random noise, mostly after a seek
       const auto part = packed.From(frame);
       auto is = all.begin() + frame * channels;
       return part.empty() || std::ranges::any_of(part, [&](int s) { return std::abs(s - *is++) > kNoise; });
     };
-    for (int i = 0, frame = 0; i < 400; ++i) {  // jumps, and what follows, and a little back
+    for (int i = 0, frame = 0; i < 400; ++i) {  // seeks at random, then on, then back
       EXPECT_FALSE(differs(frame)) << path << " at " << frame;
       frame = i % 4 == 0 ? Random(0, frames) : std::clamp(frame + (i % 4 == 1 ? 3000 : -7000), 0, frames - 1);
     }
@@ -448,7 +448,7 @@ TEST(Codecs, APackedSoundIsTheSameFromAnyPlace) {
   }
 }
 
-TEST(Codecs, AFileMayChangeFromStereoToMono) {  // two that were joined, or a few damaged bits
+TEST(Codecs, AFileMayChangeFromStereoToMono) {  // joined files, or damaged bits
   std::vector<std::int16_t> wave;
   for (int i = 0; i < kRate; ++i) wave.push_back(static_cast<std::int16_t>(8000 * std::sin(i * 0.1)));
   std::string file;
@@ -457,7 +457,7 @@ TEST(Codecs, AFileMayChangeFromStereoToMono) {  // two that were joined, or a fe
     file += writer.Write(wave.data(), wave.data(), wave.size()) + writer.Finish();
   }
   SoundReader reader(file);
-  const int ears = reader.Channels();  // of the first or of the last, as the library takes it
+  const int ears = reader.Channels();  // the first or last part's, depending on the library
   const auto samples = reader.ReadAll();
   ASSERT_GT(std::ssize(samples), ears * 7 * kRate / 4);
   for (int ear = 0; ear < ears; ++ear) {
@@ -483,12 +483,12 @@ TEST(Codecs, EveryBlockOfVoiceStandsForItself) {
   }
 }
 
-// Networks lose a datagram in pieces far more often, and some pass none.
+// Fragmented datagrams get lost more often, and some networks drop them.
 TEST(Codecs, ABlockOfASingersVoiceFitsIntoOneDatagram) {
   constexpr std::size_t kFits = 1400, kBeat = 700;
   std::minstd_rand random;
   VoiceCodec singer(kRate, 1);
-  for (std::size_t length : {kRate * 2 / 15, kRate / 5})  // at 30 frames a second it is now this, now that
+  for (std::size_t length : {kRate * 2 / 15, kRate / 5})  // at 30 frames a second both occur
     for (bool isSudden : {false, true}) {
       std::vector<std::int16_t> loud(length);
       for (std::size_t i = 0; i < length; ++i)

@@ -36,7 +36,7 @@ TEST(Scenes, LoadAtOnceAndStepByStep) {
   World::Clear();
 }
 
-TEST(Scenes, AreNotLoadedForAGameThatHasEnded) {  // nor looked for: they may not even be there any more
+TEST(Scenes, AreNotLoadedForAGameThatHasEnded) {  // nor looked up: they may be gone
   Scenes::Load("Gone");
   World::Clear();
   Scenes::DropLoads();

@@ -11,7 +11,7 @@ TEST_F(Controls, WhoSwitchesSeveralQuicklySwitchesEachOnce) {
     switches.push_back(
         Make<Widget>(camera, std::to_string(i), {0, kRow * i}, 80, 40, true)->node->Add<Toggle>());
   Tap({0, 0});
-  for (float y : {0.0f, 10.0f, kRow - 15, kRow})  // a thumb that taps twice, and then on the next one
+  for (float y : {0.0f, 10.0f, kRow - 15, kRow})  // double taps on one switch, then on the next
     for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) Touch(phase, {0, y});
   for (auto* each : switches) EXPECT_TRUE(each->Value()) << each->node->name;
 }

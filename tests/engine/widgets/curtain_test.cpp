@@ -1,10 +1,10 @@
-// What lies behind a picture that fills the screen is not drawn, and counts as unseen.
+// Anything behind a full-screen picture is not drawn, and counts as unseen.
 #include "engine/graphics/cover.hpp"
 #include "engine/graphics/renderer.hpp"
 #include "tests/engine/widgets/interface_fixture.hpp"
 
 struct CurtainTest : InterfaceTest {
-  MeshRenderer* Ball(const char* name, int order) {  // before a camera of its own
+  MeshRenderer* Ball(const char* name, int order) {  // with its own camera
     auto* eye = (new Node(name))->Add<Camera>();
     eye->order = order;
     eye->mask = 1 << order;
@@ -70,7 +70,7 @@ TEST_F(CurtainTest, LeavesNoGapUndrawn) {
   }
 }
 
-// Making a crowd's meshes anew takes long.
+// Rebuilding a crowd's meshes is slow.
 TEST_F(CurtainTest, WhatItHidIsKeptUntilItIsBack) {
   constexpr int kUsually = 300, kReading = 400;  // frames
   auto isForgotten = [drawn = Time::Frames()] { return Cover::Forgets(drawn, kUsually); };

@@ -6,7 +6,7 @@
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// An interface without graphics, driven by fingers. Points are layout units from the middle of the screen.
+// An interface without graphics, driven by touches. Points are in layout units from the screen's centre.
 struct InterfaceTest : testing::Test {
   void SetUp() override {
     Screen::Open(Screen::Kind::None, 960, 640);
@@ -57,7 +57,7 @@ struct InterfaceTest : testing::Test {
     Input::PostTouch(finger, phase, Pixels(point));
     Frame();
   }
-  static void See() {  // what is there: before that, no finger is heard
+  static void See() {  // waits until touches are accepted
     constexpr double kGlance = 0.5;
     Frame();
     Time::Turn(kGlance);

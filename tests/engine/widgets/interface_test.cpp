@@ -30,7 +30,7 @@ TEST_F(Interface, TapsReachTheFrontMostObjectAndNoOther) {
   EXPECT_EQ(taps.back(), "board") << "and the panel's goes before both";
   popup->SetActive(false);
 
-  // A plain object covers the widgets below it; a switched-off box takes nothing.
+  // A plain object covers the widgets below it; a disabled box takes no touch.
   auto* cover = new Node("cover", camera);
   cover->Add<BoxCollider>()->size = {400, 400, 1};
   Listener::Get(cover)->onClick.Set([&](Node* node) { taps.push_back(node->name); });
@@ -126,7 +126,7 @@ TEST_F(Interface, WhatOpensUnderARestingFingerTakesItsClickAway) {
   box->SetActive(false);
   See();
   Touch(TouchPhase::Began, {10, 5});
-  button->node->SetLocalPosition({200, 0, 0});  // on its way to its place, as a window's that opens
+  button->node->SetLocalPosition({200, 0, 0});  // still moving, as in an opening window
   Touch(TouchPhase::Ended, {10, 5});
   EXPECT_EQ(clicks, 2);
 }
@@ -138,7 +138,7 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
   Listener::Get(row)->onClick.Add([&](Node*) { ++taps; });
   const struct {
     const char *before, *after;
-    float scale;  // lists shrink what they keep for later
+    float scale;  // lists shrink rows that they keep
     int taps;
   } cases[] = {
       {"Mia", "Mia", 1, 1},
@@ -254,7 +254,7 @@ TEST_F(Interface, WhatIsNewUnderAFingerHearsNothingAtFirst) {
       };
       post(TouchPhase::Began, 0.01, 30);
       post(TouchPhase::Ended, 0.05, 30);
-      // Events come with the frame after them.
+      // Events arrive in the next frame.
       bool isPosted = false;
       while (Time::Real() < begin + each.pause + 0.5 + stall) {
         const bool stalls = !isPosted && Time::Real() + frame > begin + each.pause + 0.05;
@@ -324,7 +324,7 @@ TEST_F(Interface, SlowFramesLoseNoTapAndHearNoHammering) {
   }
   const struct {
     int buttons;
-    double between;  // the beginnings of the taps
+    double between;  // seconds between tap starts
     const char* heard;
   } cases[] = {{1, 0.1, "cccccccccc"}, {3, 0.1, "a"}, {3, 0.35, "abcc"}};
   for (auto& each : cases)
@@ -363,7 +363,7 @@ TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
   Frame();
   EXPECT_EQ(down["1"], 0);
   EXPECT_EQ(down["0"] + down["2"], 2);
-  // A tap that came and went between two frames is seen whole.
+  // A tap between two frames is seen as a whole.
   Input::PostTouch(5, TouchPhase::Began, Pixels({0, 0}));
   Input::PostTouch(5, TouchPhase::Ended, Pixels({0, 0}));
   Frame();
@@ -382,13 +382,13 @@ TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
   }
   See();
   Touch(TouchPhase::Began, {0, 0}, 1);
-  const double now = Time::Real();  // one for all that the window has seen since the last frame
+  const double now = Time::Real();  // the window gives all events of a frame one time
   auto post = [&](TouchPhase phase, int finger, float x) {
     Input::Post({.phase = phase, .code = finger, .position = Pixels({x, 0}), .time = now});
   };
   post(TouchPhase::Began, 2, 100);
   post(TouchPhase::Ended, 1, 0);
-  post(TouchPhase::Moved, 2, 100);  // it presses harder
+  post(TouchPhase::Moved, 2, 100);  // pressure only
   Frame();
   EXPECT_EQ(heard, "0+1+0-");
   post(TouchPhase::Cancelled, 2, 100);
@@ -425,7 +425,7 @@ TEST_F(Interface, WhatStandsBesideANeighbourComesBackWithItsRow) {
   const auto place = [] { return Batch::All().front()->vertices.at(0).position; };
   const Vector3 before = place();
   for (int size : {0, 1}) {
-    row->node->SetLocalScale(Vector3(size));  // as lists hide the rows that they keep
+    row->node->SetLocalScale(Vector3(size));  // as lists hide spare rows
     row->node->SetLocalPosition({0, size * 30, 0});
     Frame(2);
     EXPECT_TRUE(std::isfinite(date->node->LocalPosition().x));

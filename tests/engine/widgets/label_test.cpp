@@ -12,7 +12,7 @@ struct LabelTest : InterfaceTest {
 
 TEST_F(LabelTest, AnyTextLaysOutWithoutAFault) {
   auto* label = MakeLabel(200, 40, Overflow::ResizeHeight);
-  // The text, and what a player sees of it.
+  // The text, and its visible characters.
   const std::pair<const char*, const char32_t*> cases[] = {
       {"", U""},
       {"Hi 你好 ♪", U"Hi 你好 ♪"},
@@ -43,7 +43,7 @@ TEST_F(LabelTest, AnyTextLaysOutWithoutAFault) {
     layout.Lay(label->ProcessedText());
     std::u32string shown;
     for (auto& item : layout.items) shown += item.character;
-    // Each damaged byte may read as one sign or several; what matters is that it reads.
+    // Damaged bytes may read as one character or several; the rest must be right.
     if (std::string_view(text).starts_with("\xff"))
       EXPECT_EQ(shown.find(U'a'), 2u);
     else
@@ -89,7 +89,7 @@ TEST_F(LabelTest, TextIsMeasuredInTheCallThatSetsIt) {
   EXPECT_LE(label->PrintedSize().y, 20);
 }
 
-// A label with symbols of its own, as emoticon labels are.
+// A label with custom symbols, like emoticon labels.
 class SmilingLabel : public Label {
  public:
   std::shared_ptr<FontSymbol> smile = std::make_shared<FontSymbol>();

@@ -57,7 +57,7 @@ TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
   view->ResetPosition();
   Swipe(-100, 0);
   Touch(TouchPhase::Ended, {0, 0});
-  Tap({0, 0});  // catches the list, and clicks nothing
+  Tap({0, 0});  // stops the list without a click
   EXPECT_EQ(clicks.size(), 1u);
   EXPECT_EQ(view->CurrentMomentum(), Vector2(0));
 

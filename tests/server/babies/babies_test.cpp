@@ -123,7 +123,7 @@ TEST_F(Parents, TwoWhoAdoptAtOnceHaveOneBabyAndPayOnce) {
 
   GENDER first{};
   server.Do([&] { Baby().evol = 3, first = Baby().gender; });
-  EXPECT_EQ(Adopt(ben), ERROR_BABY_ADOPT_SAMEGENDER);  // to chance it would cost nothing
+  EXPECT_EQ(Adopt(ben), ERROR_BABY_ADOPT_SAMEGENDER);  // a random gender would be free
   EXPECT_EQ(Adopt(ben, first), ERROR_BABY_ADOPT_SAMEGENDER);
   EXPECT_EQ(Adopt(ben, first == GENDER_MALE ? GENDER_FEMALE : GENDER_MALE), kYes);
   EXPECT_EQ(Diamonds(ben), before - 30);
@@ -140,7 +140,7 @@ TEST_F(Parents, ABabyIsWithOneOfThemAndComesHomeFromWhoStaysAway) {
   EXPECT_EQ(Along(ben), 0);
 
   server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
-  EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, ada.usersn);  // the line may be back at once
+  EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, ada.usersn);  // she may reconnect at once
   Time::Turn(130);
   EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, 0);
   EXPECT_EQ(Along(ada), 0);

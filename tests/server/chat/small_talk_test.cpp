@@ -1,4 +1,4 @@
-// Whoever talks to the town's people gets an answer that fits, wherever she does.
+// Inhabitants answer fittingly wherever players talk to them.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/chat.hpp"
@@ -24,7 +24,7 @@ struct SmallTalk : Hall {
       husband = Inhabitants::Named(server, "Felko").usersn;
     });
     ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
-    Seconds(30);  // the town's greeting
+    Seconds(30);  // for the greeting
   }
   bool IsOf(const std::string& topic, const std::string& line) {
     bool found = false;
@@ -34,7 +34,7 @@ struct SmallTalk : Hall {
     });
     return found;
   }
-  // What she hears from others within five seconds.
+  // Returns what others say within five seconds.
   template <class Request, class Line>
   std::vector<std::string> Answers(Guest& who, const std::string& text, int to = 0) {
     who.Heard<Line>();

@@ -63,7 +63,7 @@ TEST_F(Talking, OnlyPlainLinesOfFittingLengthAreHeard) {
       {"  ", 0, false},
       {"{\"time\":\"3\"}", 1, true},
       {std::string(600, 'v'), 1, false},
-      {wide, 1, false},  // 50 of them would not fit the message of left words
+      {wide, 1, false},  // 50 of them would exceed a message's size
 
       {"what is this", 7, false}};
   for (auto& [text, type, isHeard] : cases) {
@@ -97,7 +97,7 @@ TEST_F(Talking, ABanEndsInTimeAlsoWhenTheClockWasSetBack) {
   server.Do([&] {
     line = server.FindPlayer(ada.usersn);
     server.Leave(*line);
-    line->notes = {};  // the next line has none of them
+    line->notes = {};  // state is lost on reconnect
   });
   Time::SetUtc(Time::Utc() - kDay);
   server.Do([&] {
@@ -262,7 +262,7 @@ TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
           [&](auto& request) { request.itemcode = kRibbon, request.content = words; });
   }
   GameServer server({.database = file});
-  for (int i = 0; i < 10; ++i) Time::Turn(30), server.Do([] {});  // nobody is there
+  for (int i = 0; i < 10; ++i) Time::Turn(30), server.Do([] {});  // no player online
   Guest ben(server, "Ben");
   std::vector<std::string> seen;
   for (int i = 0; i < 5; ++i) {
@@ -272,7 +272,7 @@ TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
     server.Do([] {});
     for (auto& banner : ben.Heard<CS_PacketChatHengfuRes>()) seen.push_back(banner->content);
   }
-  // The first flies again after the full disk.
+  // The full disk makes the first fly twice.
   seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
   EXPECT_EQ(seen, (std::vector<std::string>{"One", "Two"}));
   Time::Release();

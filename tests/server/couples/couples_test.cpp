@@ -103,7 +103,7 @@ TEST_F(Lovers, NobodyGetsTwoPartnersWhateverCrossesOnTheWay) {
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
   EXPECT_EQ(PartnerOf(ben), ada.usersn);
   EXPECT_EQ(PartnerOf(cleo), 0);
-  EXPECT_EQ(Reply(ben, cleo, false), kYes);  // the letter waited for that
+  EXPECT_EQ(Reply(ben, cleo, false), kYes);  // her letter was still open
 }
 
 TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {

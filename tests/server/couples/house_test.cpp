@@ -23,7 +23,7 @@ struct AtHome : Hall {
       Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
     });
   }
-  std::vector<int> Go(Guest& guest, bool in = true) {  // who is there then; nobody when he has not come in
+  std::vector<int> Go(Guest& guest, bool in = true) {  // returns who is there; empty if he was refused
     auto fill = [&](auto& request) { request.inRoom = in; };
     auto answer = guest.Ask<CS_PacketBabyInRoomRes, CS_PacketBabyInRoomReq>(fill);
     EXPECT_EQ(answer->usersn, guest.usersn);
@@ -73,7 +73,7 @@ TEST_F(AtHome, WhoLosesTheLineHasTheOldPlaceOnANewOneForAWhile) {
   };
   Go(ada), Go(ben);
   Take(ada, POS_HOUSE_BED);
-  for (int time = 0; time < 2; ++time) {  // the first loss does not count for the second
+  for (int time = 0; time < 2; ++time) {  // each disconnect starts a new wait
     loseLine();
     Seconds(10);
     EXPECT_FALSE(hasGone());

@@ -24,7 +24,7 @@ struct RedPackets : Hall {
     });
     auto fill = [](auto& request) {
       request.roomkind = ROOMKIND::ROOMKIND_WEDDING;
-      request.passwd = kPassword;  // keeps the town out
+      request.passwd = kPassword;  // bars inhabitants
     };
     number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno;
     Enter(ben);
@@ -81,7 +81,7 @@ TEST_F(RedPackets, WhatNobodyCatchesComesBackWhenItsTimeIsOver) {
   HandOut(cleo, 50, 5);
   const int id = HandOut(ada, 100, 8)->hongbaoid;
   const int caught = Catch(ben, id)->mcash;
-  server.Do([&] { Players::Base(server, cleo.usersn).mcash = INT32_MAX; });  // that stops nobody's refund
+  server.Do([&] { Players::Base(server, cleo.usersn).mcash = INT32_MAX; });  // others are still refunded
   for (Guest* each : {&ada, &ben, &cleo}) Leave(*each);
   Time::Turn(59 * 60);
   server.Do([] {});
@@ -156,7 +156,7 @@ TEST_F(RedPackets, TheTownGivesAndCatches) {
   auto packets = List(cleo);
   ASSERT_EQ(packets.size(), 1u);
   EXPECT_EQ(Catch(cleo, packets[0]->id)->res, kYes) << "players are quicker";
-  for (int i = 0; i < 12; ++i) {  // the town reaches for every other one
+  for (int i = 0; i < 12; ++i) {  // inhabitants try every other one
     HandOut(cleo, 50, 5);
     Seconds(5);
   }

@@ -35,7 +35,7 @@ struct Weddings : Hall {
   ret_error_code Open(Guest& guest, ROOMKIND kind = kByDay) {
     auto fill = [&](auto& request) {
       request.roomkind = kind;
-      request.passwd = kPassword;  // keeps the town out
+      request.passwd = kPassword;  // bars inhabitants
     };
     auto answer = guest.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill);
     if (answer->roominfo) number = answer->roominfo->roomno;
@@ -354,7 +354,7 @@ TEST_F(Weddings, TheTownMakesWayForFriendsAndLeavesThemTheParts) {
   for (int i = 0; i < seats; ++i) {
     friends.emplace_back(server, Format("Friend{0}", i));
     EXPECT_EQ(Enter(friends.back(), ""), kYes) << i;
-    Seconds(6);  // a helper steps back
+    Seconds(6);  // a helper gives way
     EXPECT_EQ(takesPart(), i < kParts) << i;
   }
   EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_OVERFLOW);
@@ -396,7 +396,7 @@ TEST_F(Weddings, TheCeremonyWaitsForLostLinesAndCallsNobodyWhoHasLeft) {
   auto open = [](auto& request) { request.roomkind = kByDay; };
   number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
   Enter(ben, "");
-  Seconds(60);  // the town has come
+  Seconds(60);  // guests have come
   EXPECT_EQ(Marry(ada), kYes);
   Leave(ada);
   ada.Heard<CS_PacketCoupleCreateRoomRes>();

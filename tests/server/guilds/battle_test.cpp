@@ -24,7 +24,7 @@ using GuildBattles::Step;
 constexpr ret_error_code kFine{};
 constexpr int kWeek = 7 * kDay;
 
-std::int64_t Monday(int hours = 0) {  // of a week without a change of the clock
+std::int64_t Monday(int hours = 0) {  // of a week without a DST change
   return Date{.year = 2026, .month = 6, .day = 1, .hour = 0}.FromLocal() + std::int64_t{hours} * kHour * 1000;
 }
 
@@ -46,7 +46,7 @@ struct BattleWeek : BeginsOn, Hall {
     EXPECT_EQ(Sign(ada), kFine);
     EXPECT_EQ(Sign(ada), ERROR_GUILD_BATTLE_SIGN_ALREADY);
   }
-  void GoTo(int hours) {  // from Monday on; what is due runs on the way
+  void GoTo(int hours) {  // hours since Monday; runs due jobs
     Time::Turn(static_cast<double>(Monday(hours) - Time::Utc()) / 1000);
     for (int i = 0; i < 3; ++i) server.Do([] {});
   }
@@ -88,7 +88,7 @@ struct BattleWeek : BeginsOn, Hall {
       request.echo->panding.assign(static_cast<std::size_t>(times), PANJUNG::PERFECT);
     });
   }
-  // A few hits and the end.
+  // A round with few hits.
   ret_error_code Dance(Guest& guest, int song, int hits = 20) {
     const auto begun = Begin(guest, song);
     if (begun != kFine) return begun;
@@ -98,7 +98,7 @@ struct BattleWeek : BeginsOn, Hall {
     Leave(guest);
     return kFine;
   }
-  // As the client saves it, with the scores that it claims.
+  // A recording as saved by a client, with claimed scores.
   static std::string Recording(int usersn, std::vector<std::pair<float, int>> scores) {
     DanceGameBaseRecord dance;
     for (auto [time, score] : scores) {
@@ -201,7 +201,7 @@ TEST_F(BattleWeek, ATryThatWasNeverAnnouncedCountsFromItsFirstHit) {
   EXPECT_EQ(Choose(ada, {ben.usersn}), kFine);
   GoTo(30);
   EXPECT_EQ(Begin(ben, 1), kFine);
-  Seconds(26);  // the round waits no longer for what loads
+  Seconds(26);  // the wait for loading players ends
   Hit(ben, 1);
   Say<CS_PacketGameEndReq>(ben);  // he gives up
   Leave(ben);
@@ -282,7 +282,7 @@ TEST_F(BattleWeek, WhoIsExpelledWhileHerSongLoadsDancesItForTheGuildThatSentHer)
 }
 
 TEST_F(BattleWeek, AGuildMeetsAllOthersBeforeItMeetsOneAgain) {
-  std::map<int, int> rivals;  // by the time of the battle
+  std::map<int, int> rivals;  // by battle time
   for (int hour = 12; hour < 4 * 7 * 24; hour += 6) {
     GoTo(hour);
     Sign(ada);
@@ -361,7 +361,7 @@ TEST_F(BattleWeek, InAGuildOfTheTownANewcomerTakesThePlaceOfWhoStaysAway) {
   });
 }
 
-// Of an odd number three go round in a ring: the rival has more points there than against us.
+// Three of an odd number fight in a ring: the rival scores more elsewhere than against us.
 TEST_F(BattleWeek, WhoeverBeatsItsRivalHasWon) {
   GoTo(30);
   server.Do([&] {
@@ -418,7 +418,7 @@ TEST_F(BattleWeek, OthersDanceOnlyAgainstWhatTheServerHasChecked) {
 
 struct BattleOnFile : BattleWeek {
   BattleOnFile() : BattleWeek(Device::persistentPath + "/tries.db") {}
-  // Of Ben's, so many would count if the server went down now.
+  // Ben's tries that would count if the server were killed.
   std::ptrdiff_t Tries() {
     const std::string killed = Device::persistentPath + "/killed.db";
     for (auto* part : {"", "-wal"}) {
@@ -440,7 +440,7 @@ TEST_F(BattleOnFile, ATryDuringWhichTheServerGoesDownIsNone) {
   Say<CS_PacketGameSyncReq>(ben);
   Hit(ben, 5);
   EXPECT_EQ(Tries(), 0);
-  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // as a polite stop does first
+  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // as a clean shutdown does
   EXPECT_EQ(Tries(), 0);
   Seconds(400);
   EXPECT_EQ(Tries(), 1) << "he has not come back";

@@ -60,7 +60,7 @@ struct GuildHall : Hall {
   }
   ret_error_code Quit(Guest& guest) { return guest.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res; }
   auto Mine(Guest& guest) { return guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>(); }
-  std::size_t FoundsAndFinds(Guest& head) {  // so many who would like to join
+  std::size_t FoundsAndFinds(Guest& head) {  // returns the applicants' count
     server.Do([&] { Players::Base(server, head.usersn).mcash = 1000; });
     Found(head, Format("Ours{0}", head.usersn));
     Seconds(20);
@@ -183,7 +183,7 @@ TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
   EXPECT_EQ(Accept(ada, dora), kFine) << "a crowd pushes out its own";
 }
 
-// Also to who may decide only since he has been promoted, and to nobody who has left.
+// Also to members promoted meanwhile, but not to those who have left.
 TEST_F(GuildHall, ADotTellsThoseWhoDecideAsLongAsSomebodyWaits) {
   const int ours = Found(ada, "Ours");
   TakeIn(ben, ours);
@@ -216,7 +216,7 @@ TEST_F(GuildHall, WhatItDecidesReachesWhoIsAway) {
   };
   auto whileAway = [&](Guest& guest, auto decide) {
     Session* line = nullptr;
-    guest.Send<CS_PacketLoginPingReq>();  // what she was told before has reached her
+    guest.Send<CS_PacketLoginPingReq>();  // delivers what was sent before
     server.Do([&] { server.Leave(*(line = server.FindPlayer(guest.usersn))); });
     decide();
     server.Do([&] { server.Enter(*line, 1); });
@@ -382,7 +382,7 @@ TEST_F(GuildHall, SearchesWithoutEndFindNothingMore) {
   EXPECT_EQ(finds(cleo, "cat"), 1u);
 }
 
-// Each evening somebody founds a guild, and comes never again.
+// Each evening a visitor founds a guild and never comes back.
 TEST_F(GuildHall, TheTownJoinsTheHundredthNewOneAsTheFirst) {
   std::deque<Guest> visitors;
   for (int evening = 0; evening < 100; ++evening) {

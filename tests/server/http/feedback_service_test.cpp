@@ -53,7 +53,7 @@ struct CustomerService : testing::Test, Service {};
 
 TEST_F(CustomerService, NobodyAsksReadsOrRatesInAnothersName) {
   const std::string hers = TicketOf(ada), his = TicketOf(ben), uid = Uid(ada), words = "It is my secret.";
-  server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });  // her line breaks, and she asks why
+  server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });  // disconnected, she asks why
   ASSERT_EQ(Post(hers, "submit_record", words, {{"uid", uid}, {"content", words}})["status"].Text(),
             FeedbackForm::kSuccess);
   server.Do([&] { server.store.Get<Kept::Question>(1).date -= 60; });
@@ -183,7 +183,7 @@ TEST_F(CustomerService, RefusesWhatIsTooLongOrHeavyWithoutTheGame) {
               "023002")
         << what;
   std::future<Json> sent;
-  server.Do([&] {  // it has no time for others now
+  server.Do([&] {  // the game server is busy now
     sent = std::async(std::launch::async,
                       [&] { return Post("", "submit_record", words, {{"uid", uid}, {"content", words}}); });
     ASSERT_EQ(sent.wait_for(std::chrono::seconds(20)), std::future_status::ready);

@@ -10,7 +10,7 @@
 #include <fstream>
 #include <thread>
 
-#include "server/http/new_callers.hpp"
+#include "server/http/pending_connections.hpp"
 #include "server/http/update_service.hpp"
 
 namespace {
@@ -115,7 +115,7 @@ namespace {
 
 constexpr std::size_t kLarge = 30 << 20;
 constexpr std::chrono::milliseconds kTurn{10};
-// Who is kept out waits without an end, or in turn behind hundreds who get seconds each.
+// A caller that is kept out waits forever, or behind hundreds who take seconds each.
 constexpr double kSoon = 10;
 
 std::string AskFor(const std::string& page) { return "GET /" + page + " HTTP/1.1\r\nHost: town\r\n\r\n"; }
@@ -137,7 +137,7 @@ void AllowManyLines() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
-// They hold more lines than there are threads. Each asks as soon as it has its answer, which may take long.
+// Hold more connections than there are threads. Each sends a new request as soon as it has its answer.
 class Strangers {
  public:
   Strangers(int port, const std::string& request) {
@@ -221,7 +221,7 @@ TEST_F(Town, WhatNeverEndsToArriveLeavesRoomForOthers) {
       std::vector<std::jthread> strangers;
       for (int& line : lines) strangers.emplace_back([&] { line = Call(server->Port(), form); });
     }
-    // Strangers without a ticket keep not even their own address out.
+    // Strangers without a ticket do not even block their own address.
     const auto reply =
         Post(server->Url() + "form", std::string(2 << 20, 'x'), areKnown ? "127.0.0.1" : kElsewhere);
     EXPECT_EQ(reply.body, "yes") << areKnown;
@@ -242,7 +242,7 @@ TEST_F(Town, WithoutAFurtherThreadCallersWaitForTheFirst) {
   close(line);
 }
 
-// From the same address. Some send a request without an end, a letter at a time, and the others say nothing.
+// All from one address. Some send an endless request, a byte at a time, and the others nothing.
 TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
   constexpr int kCallers = 1000;
   AllowManyLines();
@@ -269,7 +269,7 @@ TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
   for (int caller : callers) close(caller);
 }
 
-// One at a time, those who come anew all the time would keep the others outside.
+// Accepted one at a time, new callers would keep others waiting.
 TEST(NewCallersTest, LetsInAllWhoStandOutside) {
   constexpr int kCallers = 20;
   sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
@@ -285,7 +285,7 @@ TEST(NewCallersTest, LetsInAllWhoStandOutside) {
     send(caller, "GET / HTTP/1.1\r\n\r\n", 18, MSG_NOSIGNAL);
   }
   int heard = 0;
-  NewCallers(outside, [&](const std::string&, int caller) { ++heard, close(caller); }).Look();
+  PendingConnections(outside, [&](const std::string&, int caller) { ++heard, close(caller); }).Look();
   EXPECT_EQ(heard, kCallers);
   callers.push_back(outside);
   for (int each : callers) close(each);
@@ -305,7 +305,7 @@ TEST(HttpServer, GivesClientsTheirFilesAndNoneOfTheGameServers) {
   std::filesystem::remove_all(folder);
 }
 
-// Some earlier games read the lines above the first bracket, others all, and take what comes last.
+// Some old clients read the lines above the first bracket, others all; the last value counts.
 TEST(HttpServer, AsksEarlierGamesToUpdate) {
   HttpServer server;
   ServeUpdates(server, "nowhere", 1);

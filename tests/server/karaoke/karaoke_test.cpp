@@ -1,5 +1,4 @@
-// The rules of rooms for singing: whose turn it is, what a song earns, and where the diamonds of a request
-// go.
+// The rules of karaoke rooms: turns, a song's rewards, and the diamonds of requests.
 #include "client/protocol/messages/karaoke.hpp"
 
 #include <unistd.h>
@@ -92,7 +91,7 @@ TEST_F(KaraokeRules, TheFirstInTheQueueSingsAndOnlyTheirLinesCount) {
 }
 
 TEST_F(KaraokeRules, ASongIsNewForSingersAndDancersAlike) {
-  constexpr int kNew = 2;  // among the marks of dances
+  constexpr int kNew = 2;  // a value of `bq`
   server.Do([&] {
     for (auto& song : server.Rows<KSongInfo>("ksong")) {
       auto& dances = server.Rows<DanceSongInfo>("dancesong");
@@ -108,7 +107,7 @@ TEST_F(KaraokeRules, NoPresentFliesOverTheNotesAndWhatWasDueComesBehindTheSong) 
     request.roomname = "Ours";
     request.roomkind = ROOMKIND::ROOMKIND_KTV;
   });
-  Seconds(5);  // and the town's people come
+  Seconds(5);  // inhabitants come
   std::size_t behind = 0;
   for (int i = 0; i < kSongs; ++i) {
     Queue(ada, kSong);
@@ -318,7 +317,7 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   EXPECT_EQ(ben.Heard<CS_PacketRoomLeaveRes>().size(), 1u) << "the room closes with its anchor";
   EXPECT_TRUE(ben.Heard<CS_PacketChangeMasterRes>().empty());
 
-  const auto lists = cleo.Heard<CS_PacketAchorInfoRes>();  // she looks at them in the hall
+  const auto lists = cleo.Heard<CS_PacketAchorInfoRes>();  // she has the hall's list open
   auto hasAda = [&](auto& list) {
     return std::ranges::count(list->anchorinfo, ada.usersn, &AnchorInfo::usersn) == 1;
   };
@@ -350,7 +349,7 @@ TEST_F(KaraokeRules, AnAnchorWithoutALineForAMomentKeepsHerRoomItsAudienceAndIts
   DropLine(ada);
   Seconds(10);
   SignInAgain();
-  Open(ROOMKIND::ROOMKIND_ANCHOR);  // her game has started anew, and she opens it again
+  Open(ROOMKIND::ROOMKIND_ANCHOR);  // her client has restarted, and she reopens it
   EXPECT_EQ(number, before);
   Seconds(10);
   EXPECT_TRUE(ben.Heard<CS_PacketRoomLeaveRes>().empty());
@@ -374,8 +373,8 @@ TEST_F(KaraokeRules, InhabitantsPayAnAnchorWhomNobodyElseAsks) {
   EXPECT_EQ(queue[0]->mcash, 10);
 }
 
-// The copy of the store is what a killed server would leave. Before the one who is looked at comes somebody
-// whose purse has been filled meanwhile.
+// Copies the database as a killed server would leave it. Before `payer`, the refunds reach `rich`, whose
+// purse is full by then.
 TEST(KaraokeRequests, WhatStillWaitsComesBackOnceAfterTheServerWasKilled) {
   namespace fs = std::filesystem;
   const fs::path folder = fs::temp_directory_path() / Format("paid_requests_{0}", getpid());

@@ -23,7 +23,7 @@ struct Arriving : testing::Test {
     ServeMedia(web, server, folder);
     address = ada.Ask<CS_PacketGetPhpSvrInfoRes, CS_PacketGetPhpSvrInfoReq>()->phpname;
   }
-  // Whether it was taken.
+  // True if accepted.
   bool Send(const std::string& bytes, MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE,
             const std::string& name = "Quiet Stairs") {
     const auto scrambled = [](int number) {
@@ -75,7 +75,7 @@ TEST_F(Arriving, TheGameGoesOnWhileAFileIsWritten) {
   EXPECT_TRUE(goesOn);
 }
 
-// She never heard that it has arrived: the server went down, or her line.
+// The confirmation was lost, as the server or her connection went down.
 TEST_F(Arriving, APhotoThatIsSentAgainIsInTheAlbumOnce) {
   for (const auto& photo : {Picture(8, 8).Png(), Picture(8, 8).Png(), Picture(9, 8).Png()})
     EXPECT_TRUE(Send(photo, MEDIA_TYPE::MEDIA_PHOTO, "photo"));
@@ -122,7 +122,7 @@ TEST_F(Arriving, WhatWouldWeighOnOthersIsRefused) {
 
 TEST_F(Arriving, ALongNameIsRefusedWithoutTheGame) {
   std::future<bool> sent;
-  server.Do([&] {  // it has no time for others now
+  server.Do([&] {  // the game server is busy now
     sent = std::async(std::launch::async,
                       [&] { return Send(Dance(), MEDIA_TYPE::MEDIA_DANCE, std::string(500'000, 'x')); });
     EXPECT_EQ(sent.wait_for(std::chrono::seconds(5)), std::future_status::ready);

@@ -20,7 +20,7 @@ bool FindsARival(Guest& guest) {
 }  // namespace
 
 TEST_F(Hall, ThirtyFriendsFindRivalsAndAHundredGuestsLeaveSomeForOthers) {
-  Seconds(10);  // the town has opened its rooms
+  Seconds(10);  // inhabitants open rooms
   std::vector<Guest> guests;
   int rivals = 0;
   for (int i = 0; i < 100; ++i) {

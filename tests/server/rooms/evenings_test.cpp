@@ -1,4 +1,4 @@
-// Players come into rooms as they like and dance on. Nobody is kept waiting.
+// Players enter rooms at random times and keep dancing. Nobody waits long.
 #include <random>
 
 #include "client/protocol/guide_units.hpp"
@@ -28,7 +28,7 @@ struct Visitor {
 struct Evenings : Hall {
   int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(chance); }
 
-  // One to three of them; among couples at most two of a gender.
+  // Adds one to three visitors; for couples, at most two a sex.
   void Fill(int room, bool areCouples, std::vector<GENDER> genders = {}) {
     for (int more = Draw(1, 3 - static_cast<int>(genders.size())); more > 0; --more) {
       GENDER gender = Draw(0, 1) ? GENDER_MALE : GENDER_FEMALE;
@@ -54,9 +54,9 @@ struct Evenings : Hall {
     if (second == visitor.comes) number = visitor.room, Enter(visitor.guest, "");
     if (second < visitor.ready) return;
     GetReady(visitor.guest);
-    Say<CS_PacketGameStartReq>(visitor.guest);  // if she hosts
+    Say<CS_PacketGameStartReq>(visitor.guest);  // if master
   }
-  // Each round takes five seconds. Then some go home, and the others dance on.
+  // A round takes five seconds. Then some leave, and the others continue.
   void Watch(Server::Room& room, int second) {
     bool isWaitedFor = false;
     for (Visitor& visitor : visitors)

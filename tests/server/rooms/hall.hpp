@@ -27,7 +27,7 @@ struct Hall : testing::Test {
     }
   }
   template <class Request>
-  void Say(Guest& guest, std::function<void(Request&)> fill = nullptr) {  // what has no answer of its own
+  void Say(Guest& guest, std::function<void(Request&)> fill = nullptr) {  // a request without an answer
     server.Do([&] { server.FindPlayer(guest.usersn)->Ask<Request>(0, fill); });
   }
   int Create(Guest& guest, const std::string& password = kPassword, int mode = Server::kFalling,
@@ -81,6 +81,6 @@ struct Hall : testing::Test {
 
   GameServer server;
   Guest ada{server, "Ada"}, ben{server, "Ben"}, cleo{server, "Cleo"};
-  int number = 0;  // of the room that the test is about
+  int number = 0;  // of the tested room
   Session* away = nullptr;
 };

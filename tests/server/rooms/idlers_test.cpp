@@ -1,4 +1,4 @@
-// Friends among whom one does nothing: in a locked room and an open one, before and after they have danced.
+// Friends with an idle one: in locked and open rooms, before and after a dance.
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;
@@ -11,7 +11,7 @@ struct Evening {
 };
 
 struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
-  // Ada hosts, and the others stand beside her.
+  // Ada opens a room, and the others join.
   void Meet(std::initializer_list<Guest*> others) {
     const std::string password = GetParam().isLocked ? kPassword : "";
     Create(ada, password);
@@ -20,7 +20,7 @@ struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
       GetReady(*guest);
     }
     if (!GetParam().hasDanced) return;
-    Seconds(15);  // in an open room, until company has come
+    Seconds(15);  // until inhabitants join an open room
     EXPECT_EQ(Start(ada), ERROR_NONE);
     std::vector<Guest*> dancers(others);
     dancers.push_back(&ada);

@@ -194,7 +194,7 @@ TEST_F(LadderRules, EachSeasonHasRivalsAndSendsItsPrizesThoughNobodyLooks) {
       if (each->usersn != ada.usersn) most = std::max(most, each->point);
     return most;
   };
-  auto hasRivalsOnEachRung = [&] {  // though rooms have taken twenty of the town's people in a row
+  auto hasRivalsOnEachRung = [&] {  // even if rooms have taken twenty inhabitants in a row
     constexpr std::size_t kTaken = 20;
     auto people = Server::Inhabitants::All(server);
     for (std::size_t turn = 0; turn < people.size(); ++turn) {

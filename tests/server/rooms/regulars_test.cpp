@@ -21,7 +21,7 @@ struct ThreeBoys : Hall {
   }
 };
 
-// Where the lobby takes whoever joins quickly; 0: nowhere.
+// The room that a quick join would choose, or 0.
 int FirstOpen(const std::vector<std::shared_ptr<PacketRoomInfo>>& rooms, int mode) {
   const auto found = std::ranges::find_if(rooms, [&](auto& room) {
     const int its = static_cast<int>(room->gamemode);
@@ -450,7 +450,7 @@ TEST_F(Hall, InhabitantsWhoDanceAmongThemselvesStayWhoTheyAre) {
   };
   Seconds(1);
   const auto before = experience();
-  int rounds = 0;  // that somebody sees from the list of rooms
+  int rounds = 0;  // seen in the list of rooms
   for (int minute = 0; minute < 6; ++minute) {
     Seconds(60);
     rounds += static_cast<int>(

@@ -76,7 +76,7 @@ TEST_F(Rides, ADriverWhoHasJustLostTheLineTakesNobodyAndWantsNoInvitation) {
 
 TEST_F(Rides, WishesAreRecalledAndNobodyGetsOnInTheMiddleOfAHug) {
   Say<CS_PacketHideInviteSettingReq>(cleo, [](auto& request) { request.accept_invite_hide = false; });
-  cleo.Send<CS_PacketLeaveWordReq>();  // as on each new line
+  cleo.Send<CS_PacketLeaveWordReq>();  // as on reconnect
   auto told = cleo.Heard<CS_PacketHideInviteSettingRes>();
   ASSERT_EQ(told.size(), 2u);
   EXPECT_FALSE(told.back()->accept_invite_hide);

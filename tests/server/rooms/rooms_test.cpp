@@ -87,7 +87,7 @@ TEST_F(Hall, OnlyTheMasterChoosesKicksAndStarts) {
   Say<CS_PacketRoomModifyReq>(ben, [](auto& request) { request.name = "Mine"; });
   Say<CS_PacketOperateSlotReq>(ben, [](auto& request) { request.slot = 0, request.operate = 2; });
   Say<CS_PacketChangeMasterReq>(ben, [](auto& request) { request.slot = 1; });
-  // Nor does the master get what makes no sense.
+  // Invalid requests of the master fail, too.
   Say<CS_PacketChangeMusicReq>(ada, [](auto& request) { request.musicid = 5; });
   Say<CS_PacketChangeStageReq>(ada, [](auto& request) { request.stageid = 101; });
   Say<CS_PacketChangeGamemodeReq>(ada,
@@ -133,7 +133,7 @@ TEST_F(Hall, WhoIsTooLateReadsWhy) {
 
 TEST_F(Hall, WhoHasBeenPutOutIsNotLedThereAgain) {
   const int adas = Create(ada, ""), cleos = Create(cleo, "");
-  auto lastOfBens = [&] { return List(ben).back()->roomno; };  // who joins quickly gets the first
+  auto lastOfBens = [&] { return List(ben).back()->roomno; };  // a quick join picks the first
   EXPECT_EQ(lastOfBens(), cleos);
   number = adas;
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
@@ -243,7 +243,7 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
       auto& room = Server::Rooms::Open(server, Server::Place::Of(master), settings);
       Server::Rooms::Lock(room, kPassword);
       Server::Rooms::Seat(room, master, 0);
-      room.invited = {ben.usersn};  // some kinds let in nobody else
+      room.invited = {ben.usersn};  // some kinds require it
       number = room.Number();
     });
     ASSERT_EQ(Enter(ben), ERROR_NONE);
@@ -255,7 +255,7 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
   }
 }
 
-// Else the room would go on with somebody who is not there.
+// Otherwise the room would keep a missing player.
 TEST_F(Hall, WhoLeavesIsGoneThoughAFeatureFailsToHearIt) {
   static bool fails = false;
   static const Server::RoomListener kDeaf{{.left = [](Server::Room&, int) {

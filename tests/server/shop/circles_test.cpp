@@ -1,4 +1,4 @@
-// Whoever turns money into things, and these into money again, has no more of it than before.
+// Turning money into items and back never yields a profit.
 #include <fstream>
 
 #include "client/config/rows/catalogue.hpp"
@@ -16,9 +16,9 @@ using namespace Server;
 
 constexpr int kGold = 700001, kDiamonds = 700000, kCoupon = 304;
 constexpr int kCheapestRing = 28001, kForTheCouple = 27105, kForAHelper = 27106;
-constexpr int kZodiac = 1, kLottery = 2, kGuild = 3;  // of the rows of "exchangeshop"
+constexpr int kZodiac = 1, kLottery = 2, kGuild = 3;  // types in "exchangeshop"
 
-// All is counted in gold, and a diamond as the most that it brings in an exchange.
+// All amounts are in gold; a diamond counts as its best exchange rate.
 struct Circles : Hall {
   struct Trade {
     std::string what;
@@ -45,12 +45,12 @@ struct Circles : Hall {
     server.Do([&] { gold = purse() - gold; });
     return gold;
   }
-  // On the way that brings most; what chance decides counts as its average.
+  // The best price for an item; random results count as their average.
   double Worth(int code, int count) {
     if (code == kGold) return count;
     if (code == kDiamonds) return count * diamond;
     const auto thing = server.catalogue.Item(code);
-    if (!thing || (thing->isTimed && count != Bag::kForEver)) return 0;  // nobody buys what is lent
+    if (!thing || (thing->isTimed && count != Bag::kForEver)) return 0;  // timed items do not sell
     auto [known, isNew] = worth.try_emplace(code);
     if (isNew) {
       double inside = thing->subType == kCoupon ? thing->value * diamond : 0;

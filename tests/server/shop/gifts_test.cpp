@@ -1,4 +1,4 @@
-// Mail, gifts and the shops beside the shop: nothing is paid without the goods, and nothing given twice.
+// Mail, gifts and the smaller shops: nothing is paid without the goods, and nothing given twice.
 #include <gtest/gtest.h>
 
 #include "client/config/rows/shops.hpp"
@@ -309,16 +309,16 @@ TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-  Pass(kDay);  // the neighbours come too late, and nobody opens the sale
+  Pass(kDay);  // inhabitants come too late, and nobody opens the sale
   EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
 }
 
-// Nor does a damaged mailbox keep the others from their goods.
+// A damaged mailbox does not keep others from their goods.
 TEST_F(Giving, AGroupHasSpentWhatItPaidWhateverAReleaseMakesOfThePrice) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-  Pass(30);  // one neighbour has joined
+  Pass(30);  // an inhabitant has joined
   ChangeCatalogue(server, [&](auto& all) {
     for (auto& offer : all.offers)
       if (offer->item == group->itemcode) offer->cost *= 2, offer->costType = 1;

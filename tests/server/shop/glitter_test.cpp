@@ -1,4 +1,4 @@
-// Glitter lies on one thing at a time, others see it, and nothing is lost by a refusal.
+// Glitter is on one item at a time, visible to others, and a refusal costs nothing.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/lottery.hpp"

@@ -1,4 +1,4 @@
-// Each of these prices changes with what has been bought before, at midnight or by somebody else.
+// Prices that change with earlier purchases, at midnight or through other players.
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/offers.hpp"
@@ -52,7 +52,7 @@ TEST_F(ServerPrices, AreThoseThatThePlayerWasShown) {
     ExpectOnly<CS_PacketBuyMoneyRes, CS_PacketBuyMoneyReq>(price);
     ExpectOnly<CS_PacketBuyHeartRes, CS_PacketBuyHeartReq>(price);
   }
-  ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>();  // free, and the next one is not yet
+  ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>();  // free; the next one costs
   ExpectOnly<CS_PacketLotteryRes, CS_PacketLotteryReq>(server.catalogue.Value("LOTTERY_COST1"));
   ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>([](auto& request) { request.reels = 1; });
   ExpectOnly<CS_PacketLotteryRes, CS_PacketLotteryReq>(server.catalogue.Value("REELS_GOLD"),

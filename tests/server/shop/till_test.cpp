@@ -1,4 +1,4 @@
-// Nothing is paid without the goods, and nothing is given without the pay.
+// Nothing is paid without goods, and nothing given without payment.
 #include "server/shop/till.hpp"
 
 #include "client/protocol/messages/chat.hpp"
@@ -74,7 +74,7 @@ TEST_F(Goods, OddBasketsChangeNothing) {
       {{rose}, {}},
       {{rose}, {201}},                    // too dear
       {{rose, Entry(25013)}, {1, 9999}},  // the gold is there, the diamonds are not
-      {{rose, Entry(26001)}, {1, 1}},     // a toy is only won
+      {{rose, Entry(26001)}, {1, 1}},     // toys are not sold
       {{dress}, {2}},
       {{rose, dress, dress}, {1, 1, 1}},
       {std::vector(51, rose), std::vector(51, 1)}};
@@ -223,7 +223,7 @@ TEST_F(Goods, NobodyPaysForWhatWaitsInTheMail) {
   EXPECT_EQ(Count(kGold), gold);
 }
 
-// What waits in the mail is hers: a second one would bring more than the chest has cost.
+// Items in the mail count as owned: a second one would be worth more than the chest.
 TEST_F(Goods, ChestsDrawNothingTwiceWhileTheBagIsFull) {
   constexpr int kGoldenChest = 27103, kChests = 20;
   Give(kGoldenChest, kChests);

@@ -1,4 +1,4 @@
-// What blocks and friendships mean in rooms. Whispers and letters are tested with the chat and the shop.
+// The effects of blocks and friendships in rooms. Chat and shop tests cover whispers and letters.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
@@ -63,7 +63,7 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
     auto entry = guest.Ask<CS_PacketSearchUserRes, CS_PacketSearchUserReq>(fill)->info;
     return std::tuple(entry->status, entry->roomid, entry->xpos);
   };
-  auto whereabouts = [&](Guest& guest) {  // by her card, and by the list of all in the channel
+  auto whereabouts = [&](Guest& guest) {  // from her card and the channel's list of players
     auto card = guest.Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
         [&](auto& request) { request.targetsn = ada.usersn; });
     auto people = guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo;

@@ -232,7 +232,7 @@ TEST_F(ServerRelations, ANewcomerBringsHisInviterOneReward) {
 
 TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
   using enum RANK_TYPE;
-  constexpr int kBest = 90000;  // the town's singers have less
+  constexpr int kBest = 90000;  // inhabitants sing worse
   server.Do([&] {
     Rankings::Report(server, RANK_TYPE_KSONG, ada.usersn, kBest);
     Rankings::Report(server, RANK_TYPE_KSONG, ben.usersn, kBest);

@@ -1,5 +1,5 @@
-// Each counter that a player can read, and the deeds that its words mean or that look like them: alone, in a
-// team, with a refund, and over a lost line.
+// Each visible counter, with the actions that it counts and similar ones that it does not: alone, in a team,
+// with a refund, and over a lost connection.
 #include <numeric>
 
 #include "client/protocol/messages/account.hpp"
@@ -40,7 +40,7 @@ struct Counters : Hall {
     });
   }
 
-  // What Ada reads in her windows.
+  // The counts in Ada's windows.
   Counts Read() {
     Counts all;
     const auto growth = ada.Ask<CS_PacketGrowTaskInfoRes, CS_PacketGrowTaskInfoReq>();
@@ -296,7 +296,7 @@ TEST_F(Counters, TheTimeHereGoesOnInARoomAfterALostLine) {
   Seconds(30);
   DropLine(ada);
   SignInAgain();
-  ada.Send<CS_PacketLeaveWordReq>();  // as each new line does
+  ada.Send<CS_PacketLeaveWordReq>();  // as on reconnect
   EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
   const int before = timeHere();
   EXPECT_GE(before, 30);

@@ -1,4 +1,4 @@
-// What players have done, as days turn.
+// Players' counters across days.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/offers.hpp"

@@ -1,4 +1,4 @@
-// What players do in each feature reaches their tasks, through the handlers that serve their clients.
+// Actions in each feature count for tasks, tested through the handlers that serve clients.
 #include "server/tasks/deeds.hpp"
 
 #include "client/protocol/messages/chat.hpp"

@@ -1,4 +1,4 @@
-// What belongs to an account, and not to the device or to the evening.
+// State that belongs to an account, not to the device or the session.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/rooms/room.hpp"

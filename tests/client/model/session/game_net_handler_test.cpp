@@ -19,7 +19,7 @@ namespace {
 
 using namespace Qm;
 
-// The client with its scripts and a server of its own; windows are only noted.
+// The client with its scripts and its own server; windows are only recorded.
 class GameNetHandlerTest : public testing::Test {
  protected:
   void SetUp() override {
@@ -129,7 +129,7 @@ TEST_F(GameNetHandlerTest, DoesNotWaitForEverForTheListOfTables) {
   EXPECT_TRUE(Opens("MessageBoxWindow2")) << Windows();
 }
 
-// An author changes a line of a table; the server notices, and the game that runs has it.
+// A changed table row reaches running clients through the server.
 TEST_F(GameNetHandlerTest, ChangedTablesReachWhoeverPlays) {
   const std::string folder = Device::persistentPath + "/tables";
   auto write = [&](const std::string& name) {

@@ -14,7 +14,7 @@ namespace {
 
 using namespace Qm;
 
-// Messages arrive as from the server; windows are only noted.
+// Simulates server messages; windows are only recorded.
 class GameNetLobby : public testing::Test {
  protected:
   void SetUp() override {

@@ -1,4 +1,4 @@
-// What others ask and tell at the wrong moment waits for a better one.
+// Questions and news that come at a bad moment wait for a better one.
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
@@ -183,7 +183,7 @@ const std::map<std::string, Moment> kMoments{
     {"TheClawIsOnItsWay",
      {[](auto& test) {
         test.Open("WaWaJiWindow");
-        for (const char* button : {"Start", "Grab"})  // which brings nothing
+        for (const char* button : {"Start", "Grab"})  // without winning
           test.Tap(Format("WaWaJiWindow/BottomRight/{0}", button));
       },
       [](auto& test) {
@@ -311,7 +311,7 @@ TEST_F(Notices, ThatWaitedAreStillTrue) {
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
   Dance();
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
-  GameNetHandler::Instance().GetSelfUserInfoReq();  // as a reward makes him do
+  GameNetHandler::Instance().GetSelfUserInfoReq();  // as after a reward
   Until("the couple", [&] { return couples.coupleInfo != nullptr; });
   EndDance();
   EXPECT_FALSE(IsOpen("ConfessOKJumpWindow"));
@@ -450,7 +450,7 @@ TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
 }
 
 TEST_F(Notices, AHostWhoWasAwaySeesThatTheRoundIsAboutToStartBeforeAQuestion) {
-  auto& proposal = kQuestions.at("Proposal");  // its window is one that else lies above all
+  auto& proposal = kQuestions.at("Proposal");  // its window is usually on top
   proposal.prepare(*this);
   Create({});
   WaitForCompany();

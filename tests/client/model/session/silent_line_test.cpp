@@ -3,7 +3,7 @@
 #include "server/player/kept_out.hpp"
 #include "tests/client/playing.hpp"
 
-// The connection stands, but nothing comes over it: no kernel ends that wait.
+// The connection is open but silent: the kernel does not time out.
 TEST_F(Playing, AServerThatSaysNothingMoreIsCalledAnew) {
   const std::string calls = "ReconnectServerWindow/Board";
   Seconds(60);
@@ -17,7 +17,7 @@ TEST_F(Playing, AServerThatSaysNothingMoreIsCalledAnew) {
   WaitFor("HallWindow/Page/Scroll View/Grid");
 }
 
-// The answers to the new sign-in are still on their way then.
+// The new sign-in's answers are still under way.
 TEST_F(Playing, WhoSignsOutWhileTheNewLineIsMadeIsOut) {
   const std::string out = "ReconnectServerWindow/Board/SignIn", in = "LoginWindow/Welcome/Continue";
   server.Do([&] {
@@ -35,10 +35,10 @@ TEST_F(Playing, WhoSignsOutWhileTheNewLineIsMadeIsOut) {
   EXPECT_TRUE(Reaches(in));
 }
 
-// The host would read of it in the log.
+// Or the operator's log would show it.
 TEST_F(Playing, WhoIsKeptOutAsksForNothingMore) {
   auto asked = [&] { return server.Received<Qm::CS_PacketMessageBoxReq>().size(); };
-  Seconds(70);  // the news is asked for every 90 s, and a line without a sign-in lasts for 60
+  Seconds(70);  // news are requested every 90 s, and connections without a sign-in last 60
   const auto before = asked();
   server.Do([&] {
     server.notes.Of<Server::KeptOut>().players[usersn] = {Server::Now() + 3600, "Too loud at night."};

@@ -336,10 +336,10 @@ TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
   const auto scrolled = [this] { return WaitFor("RoomInviteWindow/Board/Scroll View")->LocalPosition().y; };
   const float top = scrolled();
   Drag({480, 200}, {480, 360});
-  Seconds(2);  // it glides on
+  Seconds(2);  // scrolls on
   const float place = scrolled();
   EXPECT_GT(place, top + 50);
-  GameNetHandler::Instance().GetUserListReq();  // as on a new line
+  GameNetHandler::Instance().GetUserListReq();  // like a reconnect
   Seconds(1);
   EXPECT_EQ(scrolled(), place) << "news take nobody back to the top";
   Tap("RoomInviteWindow/Ensure");
@@ -378,7 +378,7 @@ TEST_F(Lobby, WhoWantsToAFriendOnADeadLineGetsThereOnTheNext) {
   const int adas = Create(ada, "sesame"), bens = Create(ben, "");
   Invite(ada);
   for (auto lose : {LoseWithTheLine<CS_PacketRoomEtnerReq>, LoseTheAnswer<CS_PacketRoomEtnerReq>}) {
-    WaitFor("RoomAcceptInviteWindow");  // once the game knows what has become of the last yes
+    WaitFor("RoomAcceptInviteWindow");  // once the last answer's outcome is known
     lose(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
   }
   Tap("RoomAcceptInviteWindow/Ensure");
@@ -474,7 +474,7 @@ TEST_F(Lobby, ARoomThatWasLockedAMomentAgoAsksForItsPasswordButNobodyWhoIsInvite
   const std::string cell = Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, number);
   OpenHall();
   WaitFor(cell);
-  server.Do([&] {  // the news of it is still on its way
+  server.Do([&] {  // the update is still under way
     server.between = [](Session& session, const std::string& body) {
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketRoomUpdateRes>()) session.SendBody(body);
     };
@@ -585,7 +585,7 @@ TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsOnTheWayOrAtItsDoor) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "");
   server.Do([&] { Server::Relations::Link(server, usersn, ada.usersn); });
-  line.value().delay = 1.2;  // seconds: the way back in takes long
+  line.value().delay = 1.2;  // seconds: reconnecting takes long
   const std::string inMenu = "SocialSystemMenu/Actions/followit", inList = kJoin;
   for (auto [button, lose] : {std::pair(inMenu, &LoseWithTheLine<CS_PacketRoomEtnerReq>),
                               {inList, &LoseWithTheLine<CS_PacketRoomEtnerReq>},
@@ -640,7 +640,7 @@ TEST_F(Lobby, WhoComesToAFirstShowReadsWhyHeWaitsOutside) {
   EXPECT_FALSE(Sees("PasswordWindow"));
 }
 
-// To follow a friend into another channel, a host gives up her own room.
+// To follow a friend to another channel, a master gives up her room.
 TEST_F(Lobby, AHostStaysInHerRoomWhenHerFriendsLetsNobodyIn) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] { Server::Channels::Enter(*server.FindPlayer(ada.usersn), 4); });

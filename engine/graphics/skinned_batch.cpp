@@ -1,16 +1,16 @@
-#include "engine/graphics/crowd.hpp"
+#include "engine/graphics/skinned_batch.hpp"
 
 #include "engine/graphics/cover.hpp"
 #include "engine/graphics/gl.hpp"
 
 namespace {
 
-constexpr std::size_t kRow = 192;  // three for each bone, as many as the shader takes of a single figure
+constexpr std::size_t kRow = 192;  // 3 per bone; as many as the shader takes for one figure
 
-std::map<std::size_t, Crowd> crowds;  // by who asked
+std::map<std::size_t, SkinnedBatch> crowds;  // by key
 
-// Of all crowds in a picture, which are gathered before the first is drawn: they go to the card together.
-// Three textures take turns, so that nobody waits until the card is done with the last picture.
+// Poses of all crowds in a camera's image: collected before the first is drawn, and uploaded together. Three
+// textures take turns, so that no upload waits for the last frame.
 struct {
   std::vector<Vector4> rows;
   bool areSent = false;
@@ -41,22 +41,22 @@ void SendPoses() {
 
 }  // namespace
 
-bool Crowd::CanJoin(const Renderer& renderer) {
+bool SkinnedBatch::CanJoin(const Renderer& renderer) {
   auto* skin = dynamic_cast<const SkinnedMesh*>(&renderer);
   return skin && skin->mesh && !skin->mesh->weights.empty() && skin->tint == Color() &&
          skin->textureOffset == Vector2(0);
 }
 
-unsigned Crowd::GroupOf(const Renderer& renderer) {
-  constexpr std::size_t kLarge = 1500;  // corners
+unsigned SkinnedBatch::GroupOf(const Renderer& renderer) {
+  constexpr std::size_t kLarge = 1500;  // indices
   constexpr unsigned kScatter = 2654435761u;
   const bool isLarge = (*renderer.Shape())->indices.size() > kLarge;
   return isLarge ? (static_cast<unsigned>(renderer.Id()) * kScatter >> 16) % kGroups : 0;
 }
 
-Crowd* Crowd::Of(std::size_t key, std::vector<Member>& members) {
+SkinnedBatch* SkinnedBatch::Of(std::size_t key, std::vector<Member>& members) {
   std::ranges::sort(members);
-  Crowd& crowd = crowds[key];
+  SkinnedBatch& crowd = crowds[key];
   crowd.used = Time::Frames();
   crowd.texture = members[0].part == 0 ? members[0].skin->texture : nullptr;
   const auto meshOf = [](const Member& member) -> const auto& { return member.skin->mesh; };
@@ -68,7 +68,7 @@ Crowd* Crowd::Of(std::size_t key, std::vector<Member>& members) {
   return &crowd;
 }
 
-void Crowd::Gather() {
+void SkinnedBatch::Gather() {
   made.clear();
   mesh->vertices.clear(), mesh->weights.clear(), mesh->indices.clear();
   for (std::size_t owner = 0; owner < members.size(); ++owner) {
@@ -81,7 +81,7 @@ void Crowd::Gather() {
     mesh->vertices.insert(mesh->vertices.end(), &own.vertices[lowest], &own.vertices[highest] + 1);
     mesh->weights.insert(mesh->weights.end(), &own.weights[lowest], &own.weights[highest] + 1);
     for (std::size_t i = lowest + shift; i < mesh->vertices.size(); ++i)
-      mesh->vertices[i].normal[3] = static_cast<std::int8_t>(owner);  // which nobody else uses
+      mesh->vertices[i].normal[3] = static_cast<std::int8_t>(owner);  // otherwise unused
     for (auto corner : corners) mesh->indices.push_back(corner + shift);
   }
   auto& [first, part] = members[0];
@@ -91,7 +91,7 @@ void Crowd::Gather() {
   MeshPainter::Send(*mesh);
 }
 
-void Crowd::AddPoses() {
+void SkinnedBatch::AddPoses() {
   if (std::exchange(poses.areSent, false)) poses.rows.clear();
   firstRow = static_cast<int>(poses.rows.size() / kRow);
   for (auto& member : members) {
@@ -101,7 +101,7 @@ void Crowd::AddPoses() {
   }
 }
 
-void Crowd::BindPoses(const Program& program) const {
+void SkinnedBatch::BindPoses(const Program& program) const {
   glUniform1i(program.firstRow, firstRow);
   glActiveTexture(GL_TEXTURE7);
   if (std::exchange(poses.areSent, true))
@@ -110,7 +110,7 @@ void Crowd::BindPoses(const Program& program) const {
     SendPoses();
 }
 
-void Crowd::ForgetUnseen() {
+void SkinnedBatch::ForgetUnseen() {
   constexpr int kKept = 300;  // frames
   std::erase_if(crowds, [](auto& entry) { return Cover::Forgets(entry.second.used, kKept); });
 }

@@ -1,4 +1,4 @@
-#include "engine/base/late_function.hpp"
+#include "engine/base/lazy_function.hpp"
 
 #include <dlfcn.h>
 

@@ -1,11 +1,11 @@
-#include "engine/sound/slip.hpp"
+#include "engine/sound/clock_drift.hpp"
 
 #include <cmath>
 #include <utility>
 
 #include "engine/base/time.hpp"
 
-double Slip::Lasting(double apart) {
+double ClockDrift::Lasting(double apart) {
   constexpr double kAudible = 0.03, kLasts = 1;  // seconds
   const double now = Time::Real();
   if (std::abs(apart) < kAudible || apart * least <= 0) {

@@ -3,9 +3,9 @@
 
 class Program;
 
-// Figures, pets and rides that share their surface, drawn in one call: one mesh of all of them, and a row of
-// bones for each in a texture.
-class Crowd : public Renderer {
+// Draws figures, pets and rides with the same material in one call: a merged mesh, and a texture with a row
+// of bones for each.
+class SkinnedBatch : public Renderer {
  public:
   struct Member {
     const SkinnedMesh* skin;
@@ -13,25 +13,25 @@ class Crowd : public Renderer {
     auto operator<=>(const Member&) const = default;
   };
   static bool CanJoin(const Renderer& renderer);
-  // Large meshes make up four crowds, so that few have to be copied when one changes.
+  // Large meshes form four crowds, so that fewer are copied when one changes.
   static constexpr unsigned kGroups = 4;
   static unsigned GroupOf(const Renderer& renderer);
-  // The stand-in of these, who are sorted by this. Who asks again with the same key gets it back, and it is
-  // made anew only when somebody has joined, left, or changed their mesh.
-  static Crowd* Of(std::size_t key, std::vector<Member>& members);
+  // Returns the merged renderer of `members`, which it sorts. It is cached by `key`, and rebuilt only when a
+  // member joins, leaves or changes its mesh.
+  static SkinnedBatch* Of(std::size_t key, std::vector<Member>& members);
   static void ForgetUnseen();  // once a frame
 
   const std::shared_ptr<Mesh>* Shape() const override { return &mesh; }
   Ball Bounds() const override { return {}; }
   void BindPoses(const Program& program) const;
 
-  static constexpr std::size_t kMost = 256;  // a corner has a byte for its owner
+  static constexpr std::size_t kMost = 256;  // one byte per vertex for the owner
 
  private:
   void Gather();
   void AddPoses();
   std::vector<Member> members;
-  std::vector<std::shared_ptr<Mesh>> made;  // of these; kept, so that no other mesh takes their address
+  std::vector<std::shared_ptr<Mesh>> made;  // source meshes; kept, so that their addresses stay unique
   std::shared_ptr<Mesh> mesh = std::make_shared<Mesh>();
   std::int64_t used = 0;
   int firstRow = 0;

@@ -1,4 +1,4 @@
-#include "server/http/new_callers.hpp"
+#include "server/http/pending_connections.hpp"
 
 #include <arpa/inet.h>
 #include <fcntl.h>
@@ -17,15 +17,16 @@ constexpr std::chrono::seconds kPatience{10};
 constexpr int kMostOfAnAddress = 256;
 }  // namespace
 
-NewCallers::NewCallers(int listening, Ready ready) : ready(std::move(ready)), lines{{listening, POLLIN, 0}} {
+PendingConnections::PendingConnections(int listening, Ready ready)
+    : ready(std::move(ready)), lines{{listening, POLLIN, 0}} {
   ::fcntl(listening, F_SETFL, ::fcntl(listening, F_GETFL) | O_NONBLOCK);
 }
 
-NewCallers::~NewCallers() {
+PendingConnections::~PendingConnections() {
   while (!callers.empty()) SendAway(callers.size() - 1);
 }
 
-void NewCallers::Look() {
+void PendingConnections::Look() {
   ::poll(lines.data(), lines.size(), static_cast<int>(kLook.count()));
   const bool isCalled = lines[0].revents;
   const auto now = Clock::now();
@@ -40,15 +41,14 @@ void NewCallers::Look() {
     } else if (now - callers[i].since > kPatience) {
       SendAway(i);
     } else if (heard == Heard::Something) {
-      line.events = 0;  // he would wake this thread again and again
+      line.events = 0;  // or poll would return at once each time
     }
   }
   if (isCalled) LetIn();
 }
 
-// A whole head of a request, or so much that it is none; or the end of the line, which a thread will see,
-// too.
-NewCallers::Heard NewCallers::Hear(int socket) {
+// All: a complete request header, one that is too long, or a closed connection, which a thread handles.
+PendingConnections::Heard PendingConnections::Hear(int socket) {
   std::array<char, 16 << 10> head;
   const ssize_t size = ::recv(socket, head.data(), head.size(), MSG_PEEK | MSG_DONTWAIT);
   if (size < 0) return errno == EAGAIN || errno == EINTR ? Heard::Nothing : Heard::All;
@@ -57,14 +57,14 @@ NewCallers::Heard NewCallers::Hear(int socket) {
   return isWhole ? Heard::All : Heard::Something;
 }
 
-// All who stand outside. Else those who come anew all the time would keep the others there.
-void NewCallers::LetIn() {
-  constexpr int kMostAtOnce = 1000;  // those inside want to be heard, too
+// Accepts all pending connections, or a stream of new ones would keep the others waiting.
+void PendingConnections::LetIn() {
+  constexpr int kMostAtOnce = 1000;  // accepted ones must be served, too
   for (int i = 0; i < kMostAtOnce && LetOneIn(); ++i) {
   }
 }
 
-bool NewCallers::LetOneIn() {
+bool PendingConnections::LetOneIn() {
   sockaddr_in from{};
   socklen_t size = sizeof from;
   const int socket = ::accept4(lines[0].fd, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);
@@ -88,12 +88,12 @@ bool NewCallers::LetOneIn() {
   return true;
 }
 
-void NewCallers::Leave(std::size_t caller) {
+void PendingConnections::Leave(std::size_t caller) {
   callers.erase(callers.begin() + static_cast<std::ptrdiff_t>(caller));
   lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(caller) + 1);
 }
 
-void NewCallers::SendAway(std::size_t caller) {
+void PendingConnections::SendAway(std::size_t caller) {
   ::close(lines[caller + 1].fd);
   Leave(caller);
 }

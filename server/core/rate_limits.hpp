@@ -1,6 +1,5 @@
 #pragma once
-// How often things have happened of late. They have names, like a player's number with a topic, or an
-// address.
+// Rate limits: counts recent events by name, such as a player's number with a topic, or an address.
 #include <map>
 #include <string>
 
@@ -8,13 +7,13 @@
 
 namespace Server {
 
-class Allowances {
+class RateLimits {
  public:
   bool IsSpent(const std::string& name, int times) const {
     auto found = counts.find(name);
     return found != counts.end() && found->second.until > Time::Real() && found->second.times >= times;
   }
-  // Once more. False when that was too often within so many seconds, which begin with the first time.
+  // Counts once more. False if over `times` within `seconds`, which start with the first event.
   bool Take(const std::string& name, int times, double seconds) {
     ForgetOld();
     if (IsSpent(name, times)) return false;

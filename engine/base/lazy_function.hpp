@@ -9,9 +9,9 @@
 void* FindInLibrary(const char* library, const char* function);
 
 template <class Function>
-class LateFunction {
+class LazyFunction {
  public:
-  constexpr LateFunction(const char* library, const char* name) : library(library), name(name) {}
+  constexpr LazyFunction(const char* library, const char* name) : library(library), name(name) {}
   operator Function*() const {
     if (!found) found = reinterpret_cast<Function*>(FindInLibrary(library, name));
     return found;

@@ -1,6 +1,6 @@
 #pragma once
-// Callers who have not yet said what they want. They cost a file handle and no thread, and of each address
-// only the latest ones stay.
+// Clients that have not sent a request yet. They cost a file handle but no thread; each address keeps only
+// its latest ones.
 #include <poll.h>
 
 #include <chrono>
@@ -8,14 +8,14 @@
 #include <string>
 #include <vector>
 
-class NewCallers {
+class PendingConnections {
  public:
   using Ready = std::function<void(const std::string& address, int socket)>;
 
-  NewCallers(int listening, Ready ready);
-  ~NewCallers();
-  NewCallers(const NewCallers&) = delete;
-  void Look();  // waits a while for somebody to come or speak
+  PendingConnections(int listening, Ready ready);
+  ~PendingConnections();
+  PendingConnections(const PendingConnections&) = delete;
+  void Look();  // waits briefly for connections and requests
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -26,11 +26,11 @@ class NewCallers {
   enum class Heard { Nothing, Something, All };
   static Heard Hear(int socket);
   void LetIn();
-  bool LetOneIn();  // false: there is none
+  bool LetOneIn();  // false if none came
   void Leave(std::size_t caller);
   void SendAway(std::size_t caller);
 
   const Ready ready;
   std::vector<Caller> callers;
-  std::vector<pollfd> lines;  // theirs, behind the one for new callers
+  std::vector<pollfd> lines;  // [0] listens, then one per caller
 };

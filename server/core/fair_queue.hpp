@@ -1,7 +1,6 @@
 #pragma once
-// Who is served next, where many ask for more than there is time: somebody of the address that has had the
-// least of late, and of equals the one that has waited longest. So whoever asks without end, on however many
-// lines, holds up himself.
+// Decides who is served next under load: the address with the least recent time, and of equals the one that
+// has waited longest. So endless requests, on however many connections, delay only their sender.
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
@@ -12,7 +11,7 @@
 namespace Server {
 
 template <class Asker>
-class Turns {
+class FairQueue {
  public:
   using Clock = std::chrono::steady_clock;
 
