@@ -148,7 +148,7 @@ void Remember(Session& me, const Life& life) {
   for (int i = 0; i < life.toys && !kinds.empty(); ++i)
     Collect(me.server, me.usersn, kinds[static_cast<std::size_t>(me.usersn + i) % kinds.size()].item_id);
   auto& counts = me.My<Kept::CaughtToys>().counts;
-  const int won = std::accumulate(counts.begin(), counts.end(), 0);  // old versions missed some
+  const int won = std::accumulate(counts.begin(), counts.end(), 0);  // Deeds may lack some
   Deeds::Count(me.server, me.usersn, Deed::WinToy, won - Deeds::Total(me.server, me.usersn, Deed::WinToy));
 }
 

@@ -26,7 +26,7 @@ class Accounts {
 
   // Slow on purpose, and thread-safe: handlers call them with Session::Aside.
   static std::string Digest(const std::string& password);
-  static bool Matches(const std::string& password, const std::string& digest);  // as slow without a digest
+  static bool Matches(const std::string& password, const std::string& digest);  // slow even without digest
 
   static bool IsName(const std::string& name);
   static bool IsPassword(const std::string& password);

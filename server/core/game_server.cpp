@@ -269,12 +269,12 @@ void GameServer::Handle(Session& session, std::string_view body) {
     if (!session.line) throw;
     TakeBack();
     session.Disconnect(name() + " is damaged: " + error.what());
-  } catch (const DamagedRecord& damage) {  // her own, or another player's
+  } catch (const DamagedRecord& damage) {  // the player's, or another's
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), damage.what()));
     session.Refuse(body, kCannotBeRead);
-    const bool isSilent = outbox.empty();                    // few answers can say so while she enters
-    if (PlaceOf(&session) != place) return session.Close();  // she does not know that she moved
+    const bool isSilent = outbox.empty();                    // few answers can say so before entering
+    if (PlaceOf(&session) != place) return session.Close();  // the client missed the move
     if ((isSilent || session.gameServer) && !std::exchange(session.notes.Of<ToldOfDamage>().isTold, true))
       session.Send<Qm::CS_PacketSystemNoticeRes>(
           [&](auto& notice) { notice.notice = catalogue.Text("server_cannot_be_read"); });

@@ -62,7 +62,7 @@ class GameServer {
   void SetTable(int number, const std::string& name, const std::string& rows);
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // ready to send
   // Call before taking money or items, and after reading any price or amount. False if a release has changed
-  // anything that the running job has read, and her client may still show the old value.
+  // anything that the running job has read, and the client may still show the old value.
   bool KnowsPrices(Session& player);
   VoiceRelay& Voices() { return *voices; }
 

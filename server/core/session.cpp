@@ -101,8 +101,7 @@ Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
 Store& Session::Records() { return server.store; }
 void Session::TakeBack() { server.TakeBack(); }
 
-// A payment may precede reads that decide what she gets. Her client asks for the number if the answer is
-// lost.
+// A payment may precede reads that decide on the goods. The client asks for the number if the answer is lost.
 void Session::Grant() {
   Require(!server.catalogue.readings.isPaid || server.KnowsPrices(*this),
           Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);

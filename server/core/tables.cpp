@@ -67,8 +67,7 @@ struct PriceList {
   std::map<int, int> releases;  // list number -> its latest release
 };
 
-// The number of the list that a client shows, as it reports. If it never does, the list from when she
-// entered.
+// The number of the list that a client shows, as it reports. If it never does, the list at its sign-in.
 struct ShownPrices {
   std::optional<int> list;
 };

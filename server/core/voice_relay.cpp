@@ -79,7 +79,7 @@ void VoiceRelay::Knocked(int usersn, Line& line, const UdpListener::Peer& from) 
   if (player.Allows("relay", kMostInASecond, 1)) socket.Send(from, "\1");
 }
 
-// A player may have begun to sing after her router changed her socket's port. Those still heard at their old
+// A player may have begun to sing after a router changed the socket's port. Those still heard at their old
 // port need no new ticket.
 void VoiceRelay::AskWhoIsThere(const std::string& address) {
   constexpr double kSilent = 1;

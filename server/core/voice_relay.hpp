@@ -10,9 +10,9 @@ class GameServer;
 class Session;
 
 // Relays the voices of a room to the players in it, all through one port. Each player has a ticket, sent only
-// over her game connection: others at her address may know her number. Her client sends number (4 bytes,
-// little-endian) and ticket until one byte comes back; from then on its datagrams reach the others, and
-// probes of 12 bytes are echoed.
+// over the game connection: others at the same address may know the number. The client sends number (4 bytes,
+// little-endian) and ticket until one byte comes back; then its datagrams reach the others, and probes of 12
+// bytes are echoed.
 class VoiceRelay {
  public:
   VoiceRelay(GameServer& server, SocketLoop& loop, const std::string& address, int port);

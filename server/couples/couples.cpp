@@ -126,7 +126,7 @@ void GrowByCompany(Session& player, const StayedInCompany& stay) {
 }
 
 void KeepLooksCurrent(Session& player, const LooksChanged&) {
-  IfReadable(player.server, [&] {  // else neither partner could dress
+  IfReadable(player.server, [&] {  // if damaged, both can still dress
     const int couple = Couples::Of(player.server, player.usersn);
     if (!couple) return;
     Couples::Publish(player.server, couple);

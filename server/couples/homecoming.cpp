@@ -20,7 +20,7 @@ struct Spot {
 constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the table for two
     kBeforeBed = {1.2f, -0.9f}, kBehindTheRug = {-0.5f, -0.3f};      // where he does not hide the babies
 
-// Retries until he can leave what he is doing.
+// Retries until the inhabitant is free.
 void Fetch(Session& player) {
   Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
   if (!partner || !partner->isInhabitant || !House::Has(player) || House::Has(*partner)) return;

@@ -81,7 +81,7 @@ void LoseLine(Session& player) {
                });
 }
 
-// If refused, the answer says that he is not inside. After reconnecting, he is where he was.
+// If refused, the answer's `inRoom` is false. Reconnecting players keep their place.
 void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
   GameServer& server = player.server;
   const int couple = Couples::Of(server, player.usersn);
@@ -162,7 +162,7 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
   Require(player.Allows("house seat", 10, 5), ERROR_ROOM_ACTION_CD);
   const int point = request.pos == POS_NONE ? 0 : PointFor(player, request.pos, request.point);
   Require(request.pos == POS_NONE || IsFree(player, request.pos, point), ERROR_HOUSE_POS_FULL);
-  const bool isNews = me->pos != request.pos || me->point != point;  // not if repeated: he may be walking
+  const bool isNews = me->pos != request.pos || me->point != point;  // false if repeated while walking
   answer.pos = me->pos = request.pos;
   answer.point = me->point = point;
   answer.posx = me->posx, answer.posy = me->posy, answer.posz = me->posz;

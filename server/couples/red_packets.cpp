@@ -95,7 +95,7 @@ int DrawShare(const HongbaoInfo& packet) {
   return 1 + Random(0, std::min(2 * left / shares, left - shares + 1));
 }
 
-// Friends may pass diamonds back and forth: only those not from red packets count as spent.
+// Diamonds from red packets do not count as spent: friends may pass them back and forth.
 void PassOn(GameServer& server, int giver, int receiver, int diamonds) {
   Wallet::Give(server, receiver, MONEYTYPE::MCASH, diamonds);
   if (giver == receiver) return;

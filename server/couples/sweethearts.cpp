@@ -116,8 +116,8 @@ void Await(Room& room, int usersn, int partner) {
   if (room.notes.Of<Awaited>().people.insert(partner).second) Fetch(room, usersn, partner);
 }
 
-// Dancing together adds closeness, so inhabitants follow their partners into open rooms. Once kicked by her,
-// he waits for an invitation.
+// Dancing together adds closeness, so inhabitants follow their partners into open rooms. Once kicked, they
+// wait for an invitation.
 void ComeAlong(Room& room, Session& player) {
   const int partner = Couples::PartnerOf(room.server, player.usersn);
   Session* me = room.server.FindPlayer(partner);
@@ -136,7 +136,7 @@ void HearInvitation(Session& me, const Invited& invitation) {
   if (room && !Inhabitants::IsFree(me)) Await(*room, invitation.by, me.usersn);
 }
 
-// The room is full: he stays away until invited again.
+// If the room is full, stays away until invited again.
 void GiveUp(Session& me, const CS_PacketRoomEnterRes& answer) {
   Session* partner = me.server.FindPlayer(Couples::PartnerOf(me.server, me.usersn));
   if (!partner || answer.res != ERROR_ROOMENTER_OVERFLOW) return;

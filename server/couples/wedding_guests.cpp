@@ -34,10 +34,10 @@ void Invite(Room& room, Session& me) {
   });
 }
 
-// Even if he is busy: it is his wedding.
+// Fetches even a busy partner.
 void Fetch(Room& room, Session& partner) {
   if (Inhabitants::IsFree(partner)) return Invite(room, partner);
-  room.invited.insert(partner.usersn);  // or he leaves for others
+  room.invited.insert(partner.usersn);  // keeps the partner here
   partner.gameServer = room.place.gameServer;
   partner.channel = room.place.channel;
   partner.Ask<CS_PacketRoomEtnerReq>(kOnTheWay, [&](auto& request) { request.roomno = room.Number(); });

@@ -109,12 +109,12 @@ void TellPartner(Room& room, Session& opener) {
     Couples::Write(room.server, number, opener.usersn, "server_couple_garden");
 }
 
-// The call may have been lost with the connection, or her client closed during the ceremony.
+// The call may have been lost with the connection, or the client closed in the ceremony.
 void TellAgain(Session& player, const IsBack&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;
   const auto& garden = room->notes.Of<Garden>();
-  const bool hasLostLine = room->invited.contains(player.usersn);  // false if she left by herself
+  const bool hasLostLine = room->invited.contains(player.usersn);  // false if left on purpose
   const bool isMissed = garden.married ? hasLostLine && Now() < garden.married + kLongestCeremony
                                        : garden.opener != player.usersn;
   if (isMissed) player.Send<CS_PacketCoupleCreateRoomRes>(Call(*room));
@@ -291,7 +291,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   CloseSpareSlots(room);
   Rooms::Lock(room, request.passwd);
   Rooms::Seat(room, player, *SlotFor(room, player.usersn));
-  room.After(0, CloseInTime);  // after seating her: the time may already be over
+  room.After(0, CloseInTime);  // after seating: the time may already be over
   TellPartner(room, player);
   TellAll(server);
   return room;

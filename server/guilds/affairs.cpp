@@ -59,7 +59,7 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
   Guilds::Write(place.guild, server, request.targetsn,
                 isUp ? GUILD_OPER_APPOINTMENT_UP : GUILD_OPER_APPOINTMENT_DOWN, more);
   Guilds::Tell(server, request.targetsn, GUILD_UPDATE_APPOINTMENT);
-  Guilds::TellOfficers(server, place.guild);  // his rights may have changed
+  Guilds::TellOfficers(server, place.guild);  // rights may have changed
   Guilds::TellMembers(server, place.guild, player.usersn);
 }
 
@@ -68,7 +68,7 @@ void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_Pack
   Require(place.rights.notice, ERROR_GUILD_MODIFY_NO_DUTY);
   RequireReadable(request.notice, Guilds::kLongestNotice);
   place.guild.notice = request.notice;
-  Guilds::TellMembers(player.server, place.guild);  // her, too: she may have left the form by then
+  Guilds::TellMembers(player.server, place.guild);  // also the sender, who may have left the form
 }
 
 void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
@@ -195,7 +195,7 @@ void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_
                 isGold ? GUILD_OPER_CONTRIBUTE_GCASH : GUILD_OPER_CONTRIBUTE_MCASH, more);
 }
 
-// The best gift open to the guild's level and his contribution level.
+// The best gift for the guild's and the player's contribution level.
 const GuildGift& GiftFor(Session& player, const Kept::Guild& guild) {
   int best = 1;
   for (auto& gift : player.server.Rows<GuildGiftOpen>("guildgiftopen"))

@@ -69,7 +69,7 @@ int ExperienceOf(GameServer& server, const Kept::Guild& guild) {
 void Remember(GameServer& server, const Club& club) {
   const int founder = Inhabitants::Named(server, club.people[0]).usersn;
   auto& guild = *Guilds::Find(server, Guilds::Of(server, founder));
-  const bool isOurs = guild.members.front()->usersn == founder;  // not a player's guild that he joined
+  const bool isOurs = guild.members.front()->usersn == founder;  // false for a player's guild
   if (!isOurs || std::exchange(guild.hasLived, true)) return;
   guild.founded -= club.days * kDay;
   for (auto& line : guild.log)

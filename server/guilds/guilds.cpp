@@ -38,7 +38,7 @@ struct Invitations {  // of the last minutes
   std::vector<One> sent;
 };
 
-// Notifies officers whose invitation she left open: she joined another guild.
+// Tells officers with open invitations that the player joined another guild.
 void TellOtherOfficers(GameServer& server, int number, int usersn) {
   auto& sent = server.notes.Of<Invitations>().sent;
   for (auto& one : std::vector(sent)) {

@@ -38,7 +38,7 @@ void AcceptWhoWaits(GameServer& server, int number);
 void Remove(GameServer& server, int usersn);  // the last one dissolves the guild
 void Quit(Session& player);                   // voluntarily
 void Expel(GameServer& server, int usersn);
-// Experience and points for the guild, and contribution for him.
+// Adds guild experience and points, and player contribution.
 void Earn(GameServer& server, int usersn, int forGuild, int contribution);
 
 // For handlers. Each refuses with the given code.

@@ -156,7 +156,7 @@ void HearOfOne(Session& owner, const Uploaded& news) {
   if (IsOfAPlayer(owner.server, owner.server.store.Get<Kept::Upload>(news.id))) Visit(owner.server, news.id);
 }
 
-// Sends visits that a shutdown prevented.
+// Makes up for visits lost in a shutdown.
 void VisitAgain(GameServer& server) {
   for (int id : server.store.Get<Kept::Library>().ids)
     server.After(0, [&server, id] {

@@ -13,10 +13,9 @@ namespace Channels {
 bool HasRoom(GameServer& server, int gameServer, int channel);
 bool IsForBeginners(int channel);
 int WithRoom(GameServer& server, int gameServer);  // the first that is not full; 0 if all are
-// The game server to offer: with most players she follows, else the last one, and for newcomers the
-// fullest.
+// The game server to offer: with most followed players, else the last one, and for newcomers the fullest.
 int GameServerFor(Session& player, int last);
-// The channel to start in: with most players she follows, else the fullest. 0 if all are full.
+// The channel to start in: with most followed players, else the fullest. 0 if all are full.
 int EntranceFor(Session& player, int gameServer);
 // Moves a player to a channel of the same game server and answers; refuses full or unknown channels.
 void Enter(Session& player, int channel);

@@ -20,7 +20,7 @@ namespace {
 constexpr std::size_t kShortestDevice = 16;
 
 // Counts wrong passwords per address, so that strangers elsewhere cannot lock a player out: each new address
-// gets a try, however many others guess. Guesses from her own address block her for seconds only.
+// gets a try, however many others guess. From a known address, guesses block for seconds only.
 class Guesses {
  public:
   bool AreSpent(Session& session, int usersn) const {

@@ -93,7 +93,7 @@ void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_Packe
 
 void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketModifyUserRes&) {
   Describe(player.server.catalogue, Players::Base(player.server, player.usersn), request);
-  Looks::Change(player);  // on her page, which others may read
+  Looks::Change(player);  // shows others the new profile
 }
 
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {

@@ -31,7 +31,7 @@ bool MayInterrupt(GameServer& server, int usersn, int sender, const std::string&
 std::size_t FirstToGo(GameServer& server, const std::vector<int>& senders,
                       const std::function<bool(int sender)>& isKnown);
 
-// The same for items waiting for a player, who knows whom she follows.
+// The same for a player's `waiting` items. Followed players are known.
 template <class List, class SenderOf>
 auto FirstToGo(GameServer& server, int usersn, List& waiting, SenderOf senderOf) {
   std::vector<int> senders;

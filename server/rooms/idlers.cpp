@@ -10,7 +10,7 @@ using namespace Qm;
 
 namespace {
 
-// Seconds until a dancer who is not ready watches, and until it happens again after a return.
+// Seconds until an unready dancer becomes a watcher, and again after a return.
 struct Limits {
   double patience, secondChance;
   bool areFriends;  // the host counts as waiting, but not for a player who touches the screen

@@ -3,7 +3,7 @@
 
 namespace Server::Rivals {
 
-// Whether an inhabitant is free to dance against the player. When few are free, each address gets only one.
+// True if an inhabitant is free to dance against the player. When few are free, each address gets only one.
 bool HaveTime(Session& player);
 
 }  // namespace Server::Rivals

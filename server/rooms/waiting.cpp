@@ -174,7 +174,7 @@ void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& reque
   const int slot = room.SlotOf(player.usersn);
   Rooms::SetTeam(room, slot, request.team);
   if (room.info.teammode == kTeams) return Idlers::ChangesSides(room, player.usersn);
-  for (int other : room.Dancers())  // in couples, the dancer of the same gender swaps teams
+  for (int other : room.Dancers())  // in couples, swaps with the dancer of the same gender
     if (other != slot && room.slots[other]->teamidx == request.team &&
         room.slots[other]->baseinfo->gender == room.slots[slot]->baseinfo->gender)
       Rooms::SetTeam(room, other, room.TeamFor(other));

@@ -142,7 +142,7 @@ void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase&
   auto& server = player.server;
   Require(!Till::HasForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   if (player.isInhabitant)
-    Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // a subsidy
+    Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // to buy it
   Spending::Hold(player, offer.moneytype, offer.moneycost, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   mine.owedCode = Mail::CodeOf(offer.moneytype);
   mine.owed = offer.moneycost;

@@ -43,7 +43,7 @@ void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
   }
 }
 
-// True if her client shows old offers, of before a new day or an earlier redraw.
+// True if the client shows old offers, from before a new day or a redraw.
 bool AreNewToHer(const std::vector<int>& offers, const std::vector<int>& shown) {
   return !shown.empty() && shown != offers;
 }

@@ -97,7 +97,7 @@ void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteRea
   UpdateDot(player);
 }
 
-// What he owns for good brings its price, but not timed gifts of friends: inhabitants give too gladly.
+// Items owned for good are refunded, but not timed gifts from players: inhabitants give too gladly.
 void TellAlreadyOwned(Session& player, int code) {
   auto& catalogue = player.server.catalogue;
   News::Tell(player.server, player.usersn, code, 0,

@@ -18,7 +18,7 @@ namespace {
 void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Session& other) {
   auto& server = reader.server;
   if (!Players::Exists(server, other.usersn)) return;
-  // A player whom she has blocked sees her on the square only.
+  // Blocked readers see `other` only on the square.
   if (!Square::IsSeen(other) && Relations::HasBlocked(server, other.usersn, reader.usersn)) return;
   auto& base = Players::Base(server, other.usersn);
   auto info = std::make_shared<UserListInfo>();
@@ -68,7 +68,7 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
     answer.channelno = other ? other->channel : 0;
     answer.roomno = other ? other->room : 0;
   });
-  // On the square everybody sees her.
+  // On the square, all are visible.
   if (Session* seen = player.server.FindPlayer(request.targetsn); seen && seen != &player)
     Square::Show(player, *seen);
 }

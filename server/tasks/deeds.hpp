@@ -45,7 +45,7 @@ enum class Deed {
   LearnFallingNotes = 37,
   LearnDrum = 38,
   LearnBubbles = 39,
-  RateGame = 40,  // the client says so
+  RateGame = 40,  // unverified
 };
 
 namespace Deeds {

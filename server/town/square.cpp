@@ -208,7 +208,7 @@ void Square::Arrive(Session& player, bool inEveryChannel) {
   visit.spot = FreeSpot(Neighbours(player));
   VisitorsIn(player.server, channel).push_back(&player);
   Spread(player, &Visit::News::looks);
-  Raise(player, Arrived{}, IfReadable);  // else others may stay hidden
+  Raise(player, Arrived{}, IfReadable);  // a failure must hide nobody
 }
 
 void Square::Leave(Session& player) {

@@ -68,7 +68,7 @@ void LeaveOneOut(GameServer& server, Kept::GuildBattle& battle, std::vector<Entr
   std::erase_if(battle.guilds, [&](auto& entry) { return entry->guild == out; });
 }
 
-// If all have real players, none is dropped: the last joins a pair, and the three form a ring.
+// If all guilds have real players, the last joins a pair, and the three form a ring.
 void JoinAPair(std::vector<Entrant>& row) {
   Entrant& last = row.back();
   Entrant *first = nullptr, *second = nullptr;

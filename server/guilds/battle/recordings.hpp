@@ -1,12 +1,11 @@
 #pragma once
-// A recorded run, as the client saves rounds. It holds one dancer, and only what others need to dance against
-// him.
+// A recorded run, in the client's file format. It holds one dancer, and only what rivals need.
 #include "client/model/records/recordings.hpp"
 #include "server/rooms/performers.hpp"
 
 namespace Server::BattleRecordings {
 
-// The server's own data on dancer, room and result.
+// The parts that the server adds to a recording.
 struct Frame {
   std::shared_ptr<Qm::PacketRoomInfo> room;
   std::shared_ptr<Qm::PacketSlotUserInfo> dancer;

@@ -23,7 +23,7 @@ constexpr int kRehearsal = 0;  // in place of a song's number: developers try a 
 struct RunHere {
   int signs = 0;  // of the battle
   int song = 0;
-  int guild = 0;     // may expel her while it loads
+  int guild = 0;     // the dancer's at the start
   Battles::Run run;  // null before the music begins
 };
 
