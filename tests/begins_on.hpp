@@ -2,8 +2,8 @@
 #include "engine/base/calendar.hpp"
 #include "engine/base/time.hpp"
 
-// The first base of a fixture whose server begins on a certain day. One that only came there with the clock
-// would still have the battles and offers of another day.
+// Sets the date before a fixture's server starts, as its first base: after a later change of the clock, the
+// server would still have another day's battles.
 struct BeginsOn {
   explicit BeginsOn(Date local) {
     Time::SetUtc(local.FromLocal());

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/objects/world.hpp"
 
-// While this lives, looks at each picture that the player gets, also at those that stand for one frame.
+// During its lifetime, calls `step` after each drawn frame.
 class EachPicture {
  public:
   explicit EachPicture(std::function<void()> step) {

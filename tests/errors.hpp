@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-// An error in the log fails the test. One that provokes some names a part of each:
+// An error in the log fails the test, unless it contains an expected text:
 // ExpectErrors("crc not match", "404").
 void ExpectErrors(std::string containing);
 template <class... More>

@@ -3,7 +3,7 @@
 
 #include "engine/graphics/screen.hpp"
 
-// A window as players have it, also where there is no display.
+// Opens a window like a player's, but needs no display.
 struct HiddenWindow {
   HiddenWindow(int width, int height) {
     setenv("SDL_VIDEODRIVER", "offscreen", true);

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-// While it lives, this machine's clocks show the time of another place.
+// Sets this process's time zone during its lifetime.
 struct InZone {
   explicit InZone(const std::string& zone) { Go(zone.c_str()); }
   ~InZone() { Go(home ? home->c_str() : nullptr); }

@@ -4,7 +4,7 @@
 #include "server/core/game_server.hpp"
 #include "tools/tables/table_text.hpp"
 
-// The game's content in a folder of the test's own: tables and the catalogue are copies, to be edited.
+// Returns a folder with the game's content; its tables and catalogue are copies, to be edited.
 inline std::string OwnContent() {
   const std::string own = Device::persistentPath + "/content";
   std::filesystem::create_directories(own);
@@ -19,7 +19,7 @@ inline std::string OwnContent() {
 }
 
 using TableRows = std::vector<std::shared_ptr<Message>>;
-// Always from the table as it is in the repository.
+// Discards earlier edits of the table.
 inline void EditTable(const std::string& content, const std::string& name,
                       const std::function<void(TableRows&)>& change) {
   auto text = Files::Read("content/tables/server/" + name + ".table");

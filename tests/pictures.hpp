@@ -1,5 +1,5 @@
 #pragma once
-// Compares what the game draws with pictures that are kept in the repository.
+// Compares rendered pictures with references in the repository.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -8,8 +8,8 @@
 #include "engine/graphics/picture.hpp"
 
 // `name` is a file below tests/pictures. At most `share` of the pixels may differ by more than `tolerance` of
-// 255 in a colour: edges fall out differently on each graphics card. When it fails, the new picture and one
-// of the difference lie in build/pictures. UPDATE_PICTURES=1 keeps the new picture instead.
+// 255 in a colour: edges vary between graphics cards. On failure, the new picture and the difference are in
+// build/pictures. UPDATE_PICTURES=1 makes the new picture the reference.
 inline void ExpectPicture(const Picture& picture, const std::string& name, int tolerance = 12,
                           double share = 0.005) {
   std::filesystem::path kept = "tests/pictures/" + name + ".png", fresh = "build/pictures/" + name + ".png",

@@ -1,6 +1,6 @@
-// The sanitizer asks for these. Fresh pages cost a third of a test's time: it holds freed memory back only
-// for a while and then uses it again, and what is large has large pages. Of who asked for memory it keeps ten
-// calls, which saves a twelfth; ASAN_OPTIONS=malloc_context_size=30 tells more.
+// Functions that the sanitizer calls. Fresh pages cost a third of a test's time, so freed memory is reused
+// after a short quarantine, and large blocks use huge pages. Allocation stacks keep only ten calls, which
+// saves a twelfth; ASAN_OPTIONS=malloc_context_size=30 shows more.
 #include <sys/mman.h>
 
 #include <cstddef>
@@ -21,6 +21,6 @@ extern "C" void __sanitizer_malloc_hook(const volatile void* memory, std::size_t
   madvise(reinterpret_cast<void*>(aligned), begin + size - aligned, MADV_HUGEPAGE);
 }
 
-// The graphics driver is unloaded by the time that leaks are counted.
+// The graphics driver is already unloaded when leaks are counted.
 extern "C" const char* __lsan_default_suppressions();
 extern "C" const char* __lsan_default_suppressions() { return "leak:<unknown module>"; }

@@ -12,7 +12,7 @@ using namespace Qm;
 
 struct Naps : Playing {
   Guest ada{server, "Ada"};
-  bool isNew = false;  // the line
+  bool isNew = false;  // socket
   const Listening news{MH_Reconnect, MA_Refresh, [this](Args news) { isNew |= news.Get<bool>(1, false); }};
 
   void Sleep(double seconds, const std::function<void()>& meanwhile = [] {}) {

@@ -18,7 +18,7 @@ TEST_F(Playing, WhatTheClientOffersWorksFromLua) {
   auto unfinished = [] { return Script::Run("return (next(cases))", "test"); };
   for (int round = 0; round < 200 && !unfinished().IsNone(); ++round) {
     Seconds(0.1);
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));  // some wait for other threads
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));  // lets other threads work
   }
   EXPECT_TRUE(unfinished().IsNone()) << unfinished().Text();
 }

@@ -156,7 +156,7 @@ TEST_F(ScriptRules, TheGameLivesThroughNilAndADeadObjectInEachField) {
 
 // Each field and property reads the same value twice, accepts it back, and accepts a new object of its class.
 TEST_F(ScriptRules, WhatIsReadIsEqualAndCanBeWrittenAndWhatIsMadeFits) {
-  ExpectErrors("");  // of setters that lack their template
+  ExpectErrors("");  // setters may lack their template
   Do(R"(function complaint(object, name, class)
           local known, value = pcall(function() return object[name] end)
           if not known or value == nil or value ~= value or type(value) == 'function' or tostring(value):find 'Callback' then return '' end

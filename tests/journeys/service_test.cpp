@@ -196,7 +196,7 @@ TEST_F(ServiceJourney, OutlastsADeadLineAndAnImpatientPlayer) {
   Tap(kAsk + "ButtonOK");
   Shot("service_one_at_a_time");
 
-  // Another tap on the open tab marks an answer as read that is new to the window.
+  // Another tap on the open tab marks answers new to the window as read.
   Tap(kBoard + "ToggleAnswer");
   untilIdle(Window().host.get());
   untilIdle(Window().answerWin->host.get());

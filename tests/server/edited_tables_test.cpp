@@ -108,8 +108,7 @@ TEST_F(EditedTables, TheTownsPeopleFindNothingToSingOrToGive) {
 
 TEST_F(EditedTables, WhatIsNotThereToGiveCostsNothingElse) {
   Create(ada);
-  server.Do(
-      [&] { Server::Players::Base(server, ada.usersn).exp = INT32_MAX / 2; });  // the next level is near
+  server.Do([&] { Server::Players::Base(server, ada.usersn).exp = INT32_MAX / 2; });  // a level-up is near
   auto gold = [&] {
     int gold = 0;
     server.Do([&] { gold = Server::Players::Base(server, ada.usersn).gcash; });

@@ -104,7 +104,7 @@ class Strangers {
   void Bother(Line& line, const std::string& address, int turn) {
     constexpr int kAccounts = 40;
     const auto result = line.EnterAsGuest(1, Format("the device {0} of {1}", turn % kAccounts, address));
-    if (result != ERROR_NONE && result != ERROR_ENTERGAME_NO_CHAR) return;  // no more accounts for him
+    if (result != ERROR_NONE && result != ERROR_ENTERGAME_NO_CHAR) return;  // no more accounts allowed
     const int usersn = CreateCharacter(server, line, Format("S{0}{1}", address.back(), turn % kAccounts));
     auto rose = std::make_shared<ShopBatch>();
     rose->shopid = {kRose * 10 + 1};

@@ -35,8 +35,8 @@ TEST(Threads, ListenersComeAndGoWhileEventsAreRaised) {
 }
 
 TEST(Threads, TimersAndWorkersMeetOnTheMainThread) {
-  TimerManager::Instance();                 // managers are made on the main thread
-  auto& timers = TimerManager::Instance();  // managers are made on the main thread
+  TimerManager::Instance();  // managers are made on the main thread
+  auto& timers = TimerManager::Instance();
   OneThread worker;
   std::atomic<int> done = 0;
   int here = 0;

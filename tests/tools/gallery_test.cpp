@@ -4,7 +4,7 @@
 #include "engine/widgets/widgets.hpp"
 #include "tests/pictures.hpp"
 
-// The gallery as a player would see it, page by page.
+// Compares each page of the gallery with its picture.
 TEST(Gallery, LooksAsItDid) {
   Assets::AddSource("gallery", Assets::Folder("build/content/assets"));
   Screen::Open(Screen::Kind::Offscreen, 960, 640);
@@ -19,14 +19,14 @@ TEST(Gallery, LooksAsItDid) {
     Vector2 point(InterfaceCamera::Find(root)->GetCamera()->WorldToScreen(gallery->Find(path)->Position()));
     Input::PostTouch(0, TouchPhase::Began, point);
     Input::PostTouch(0, TouchPhase::Ended, point);
-    frames(40);  // until all that moves has arrived
+    frames(40);  // until animations have ended
   };
   for (std::string page : {"Press", "Form", "Choose", "Text", "List", "Match"}) {
     tap("Window/Tabs/" + page);
     ExpectPicture(Screen::Shot(), "gallery/" + page);
     if (page == "Choose") EXPECT_LE(Screen::DrawCalls(), 10);
   }
-  Screen::LoseContext();  // everything comes back by itself
+  Screen::LoseContext();  // everything is uploaded again
   tap("Window/BottomRight/Dialog");
   ExpectPicture(Screen::Shot(), "gallery/Dialog");
   World::Clear();

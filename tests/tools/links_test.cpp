@@ -1,5 +1,4 @@
-// What an author names and forgets to make is refused by the builder, with its place, and nothing is
-// released.
+// The builder refuses content that names missing items or files, says where, and releases nothing.
 #include <gtest/gtest.h>
 
 #include "client/config/rows/catalogue.hpp"
@@ -13,7 +12,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// What is built anew takes the place of the link only.
+// A rebuilt file replaces only its link.
 void LinkEachFile(const fs::path& from, const fs::path& to) {
   for (auto& file : fs::recursive_directory_iterator(from)) {
     const auto place = to / file.path().lexically_relative(from);
@@ -21,8 +20,8 @@ void LinkEachFile(const fs::path& from, const fs::path& to) {
   }
 }
 
-// A copy of the content with one file of its own, or without it when there is no text, and what is made of
-// its scripts and tables.
+// Copies the content, writes `text` to `file` (removes it if empty), and builds scripts and catalogue.
+// Returns the output folder.
 fs::path BuildWith(const std::string& file, const std::string& text) {
   const fs::path folder = Device::persistentPath + "/links";
   fs::remove_all(folder);
@@ -31,7 +30,7 @@ fs::path BuildWith(const std::string& file, const std::string& text) {
     fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
   for (auto part : {"art", "effects", "models", "songs", "sounds", "world"})
     fs::create_directory_symlink(fs::absolute("content") / part, folder / "content" / part);
-  fs::create_directory_symlink(fs::absolute("client"), folder / "client");  // what columns may hold
+  fs::create_directory_symlink(fs::absolute("client"), folder / "client");  // the columns' rules
   fs::create_directories(folder / "out/assets");
   LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
   if (text.empty())
@@ -177,13 +176,13 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   }
 }
 
-// A song of falling notes, with one thing wrong.
+// A song for falling notes, with one error each.
 TEST(ContentBuilder, RefusesSongsThatNobodyCanDance) {
   const fs::path folder = Device::persistentPath + "/songs", songs = folder / "content/songs";
   const std::string chart = "#BPM 124\n#00116:01", table = "../tables/server/dancesong.table",
                     row = "table Qm.DanceSongInfo by id\n[20029]\nname = Kite\nbpm, meter = 124, 4\n";
   const struct {
-    std::string file, text, error;  // no text: the file is not there
+    std::string file, text, error;  // no `text`: a missing file
   } cases[] = {
       {"charts/Vos/20029-2.txt", chart, "nothing"},
       {"charts/Vos/20029-2.txt", "", "dancesong.table:2: 'Kite' needs content/songs/charts/Vos/20029-2.txt"},

@@ -38,7 +38,7 @@ TEST_F(ModelsTest, FiguresWearTheirPartsInEveryPose) {
   const auto animator = mika->Get<Animator>();
   EXPECT_TRUE(animator->HasState("w_daiji001"));  // by the name that the game uses
   EXPECT_NEAR(FindBone(mika, "Bip01 Head")->Position().y, 1.0f, 0.1f);
-  // Turned about, it waves with the same hand: the right one, at its own right.
+  // The mirrored axes keep its right hand on its right side.
   animator->Play("wave", 1);
   animator->Sample();
   EXPECT_GT(FindBone(mika, "Bip01 R Hand")->Position().y, 0.8f);
@@ -105,7 +105,7 @@ TEST_F(ModelsTest, DamagedFilesAreRefused) {
   auto mesh = Assets::Bytes("models/figure/parts/bob/bob.mesh").value(),
        clip = Assets::Bytes("models/figure/body_female/wave.anim").value();
   std::minstd_rand random(7);
-  // Cut short, or with some bytes changed: an error or a mesh, no crash.
+  // Truncated or changed files throw or load, but never crash.
   for (int round = 0; round < 300; ++round) {
     for (std::string bytes : {mesh, clip}) {
       if (round % 2) bytes.resize(random() % bytes.size());

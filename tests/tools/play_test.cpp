@@ -1,5 +1,5 @@
-// ./play itself, in a folder with spaces and brackets in its name. Its build is small there, its game only
-// says how it was started, and its server is the real one.
+// Runs ./play in a folder with spaces and brackets in its name, with a tiny build, a game that only prints
+// its arguments, and the real server.
 #include <gtest/gtest.h>
 #include <httplib.h>
 #include <poll.h>
@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// One ./play, until it is ended.
+// A running ./play.
 class Start {
  public:
   explicit Start(const fs::path& folder, const std::string& settings = "") {
@@ -26,12 +26,12 @@ class Start {
   }
   Start(const Start&) = delete;
   ~Start() { End(SIGTERM); }
-  int End(int signal) {  // gives how it ended
+  int End(int signal) {  // returns the status
     if (!output) return 0;
     kill(process, signal);
     return pclose(std::exchange(output, nullptr));
   }
-  // Reads on until a line holds that, and gives what follows there.
+  // Reads up to a line with `words`, and returns the rest of it.
   std::string After(const std::string& words) {
     for (std::string line = NextLine(); !line.empty(); line = NextLine()) {
       said += line;
@@ -43,7 +43,7 @@ class Start {
   std::string said;
 
  private:
-  std::string NextLine() {  // empty after the last, or when none comes for long
+  std::string NextLine() {  // empty at the end, or after a timeout
     constexpr int kMilliseconds = 120'000;
     std::string line;
     pollfd ready{fileno(output), POLLIN, 0};
@@ -68,7 +68,7 @@ class Play : public testing::Test {
     for (const char* part : {"cmake", "CMakePresets.json", "tools/protocol", "tools/town.sh"})
       fs::create_symlink(fs::absolute(part), folder / part);
     for (const char* part : {"play", "tools/setup.sh"})
-      fs::copy(part, folder / part);  // find the folder by their own place
+      fs::copy(part, folder / part);  // find the folder by their own path
     Files::Write(folder / "tools/packages.txt", "cmake\n");
     Files::Write(folder / "empty.cpp", "");
     Files::Write(folder / "client/one.proto",
@@ -91,11 +91,11 @@ endforeach()
     Program("game", "echo plays \"$@\"; exec sleep ${LASTS:-600}");
   }
   static void TearDownTestSuite() { fs::remove_all(folder); }
-  void TearDown() override {  // the build stays for the next
-    Kill("");                 // what outlived its start
+  void TearDown() override {  // keeps the build
+    Kill("");                 // surviving processes
     for (const char* home : {"home", "home2", "build/home"}) fs::remove_all(folder / home);
   }
-  // All that run in the folder, or those of that name.
+  // Kills the folder's processes named `name`, or all.
   static void Kill(std::string_view name) {
     for (auto& process : fs::directory_iterator("/proc")) {
       std::error_code gone;
@@ -113,7 +113,7 @@ endforeach()
   static inline fs::path folder;
 };
 
-// What the game is given: the town's address, and the folder of what it keeps for the player there.
+// The game's arguments: the town's address, and the folder for the player's files there.
 struct Given {
   explicit Given(Start& start) {
     const auto words = start.After("plays ");
@@ -131,7 +131,7 @@ TEST_F(Play, KeepsTheTownWhereverItsFolderGoesAndHoweverItEnded) {
   EXPECT_EQ(Given(*start), before);
   EXPECT_NE(start->said.find("no work to do"), std::string::npos) << start->said;
 
-  start->End(SIGKILL);  // its server lives on
+  start->End(SIGKILL);  // its server survives
   start = std::make_unique<Start>(folder);
   start->After("takes it over");
   EXPECT_EQ(Given(*start), before);
@@ -229,7 +229,7 @@ exit 100)");
 }
 
 TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
-  httplib::Server other;  // has the town's usual place, and keeps it
+  httplib::Server other;  // occupies the town's usual port
   const int taken = other.bind_to_any_port("127.0.0.1");
   fs::create_directory(folder / "home");
   Files::Write(folder / "home/ports", Format("{0} {0} {0}\n", taken));
@@ -267,12 +267,12 @@ TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
 
 TEST_F(Play, SaysThatTheDiskIsFull) {
   Start(folder, "prlimit --fsize=2000000").After("The disk is full");
-  Start(folder, "prlimit --fsize=9000000").After("server.log. Is the disk full?");  // a new town keeps more
+  Start(folder, "prlimit --fsize=9000000").After("server.log. Is the disk full?");  // a new town needs more
   fs::remove(folder / "home/server.log");
   fs::create_symlink("/dev/full", folder / "home/server.log");
   Start(folder).After("Is the disk full?");
 
-  // What did not fit is gone again.
+  // What did not fit was deleted.
   fs::rename(folder / "build/play/content_builder", folder / "aside");
   Program("content_builder", "mv aside build/play/content_builder; exit 1");
   Start(folder, "prlimit --fsize=100000000").After("The disk is full");

@@ -1,4 +1,4 @@
-// Whoever edits a table gets what the row says, or is told the file, the line and the column.
+// A bad edit of a table is refused, with the file, the line and the column.
 #include "tools/tables/rules.hpp"
 
 #include <gtest/gtest.h>
@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 TEST(TableRules, RefuseWhatTheGameCouldNotDo) {
   const struct {
-    std::string table, before, after, error;  // without `before` all rows are gone
+    std::string table, before, after, error;  // an empty `before` removes all rows
   } edits[] = {
       {"server/invitetask", "", "", "nothing"},
       {"server/giftcode", "1   LANTERNS", "1   KITES", "nothing"},
@@ -45,7 +45,7 @@ TEST(TableRules, RefuseWhatTheGameCouldNotDo) {
       {"client/WeddingPlanning", "m_jinchang", "m_juggles",
        ":7: 'maleanim' names the gesture 'm_juggles', which no figure knows"},
       {"client/Weddingnpc", "20290", "25001", "names Rose, which nobody can put on"},
-      // Rows and lists beside each other
+      // Comparisons of rows and lists
       {"server/guildgift", "true, false  ", "true  ", ":5: 'always' and 'dataid' differ in length"},
       {"server/giftcode", "2   ENCORE", "2   Lanterns", ":7: line 6 has the same 'code'"},
       {"server/dailysign", "\n2 ", "\n99 ", "'id' counts from 1, but there is no 2"},

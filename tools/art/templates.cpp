@@ -22,7 +22,7 @@ void PutTemplates(Build& build) {
       if (build.Changed("template " + file.string(), {file})) build.WriteAsset(path, Build::ReadText(file));
     }
   const auto assets = build.output / "assets";
-  std::vector<Build::Path> left;  // without a source
+  std::vector<Build::Path> left;  // source is gone
   for (auto& entry : std::filesystem::recursive_directory_iterator(assets / "UI"))
     if (entry.path().extension() == ".tmpl" && !put.contains(entry.path().lexically_relative(assets)))
       left.push_back(entry.path());

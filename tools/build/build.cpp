@@ -9,7 +9,7 @@
 namespace {
 
 constexpr const char* kReady = "ready";  // below the output: files for the last step
-constexpr char kCopiedTo = '\t';         // in a copy's stamp, between the names of file and asset
+constexpr char kCopiedTo = '\t';         // separates file and asset in a copy's stamp
 
 struct NamedStep {
   std::string name;

@@ -33,7 +33,7 @@ class Packager {
   void Add(std::string path, std::string bytes);
 
   void WritePackage(const Path& file);
-  void WriteServer(const Path& folder);  // deletes files that no longer belong to it
+  void WriteServer(const Path& folder);  // deletes obsolete files there
   // Writes the package's release: `channel` as the client names it, older packages by code version.
   static void WritePatches(const Path& folder, const Path& package, const std::string& newVersion,
                            const std::string& name, const std::string& channel,

@@ -25,8 +25,7 @@ class Player {
   void Seconds(double seconds);  // of game time, as fast as possible
   // Runs frames until `test` holds. After `seconds` of game time it throws, naming `expected`.
   void Until(const std::string& expected, const std::function<bool()>& test, double seconds = 20);
-  Node* WaitFor(const std::string& path,
-                double seconds = 20);  // "Window/Child": visible, under any root
+  Node* WaitFor(const std::string& path, double seconds = 20);  // until visible; "Window/Child" anywhere
   virtual bool Sees(const std::string& path);
   bool Reaches(const std::string& path);  // visible and not covered
 

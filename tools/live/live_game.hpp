@@ -20,7 +20,7 @@ class LiveGame : public Player {
 
   void Restart();                                        // as after a kill, up to the square
   void Open(const std::string& window, Args pars = {});  // waits until it is open, or throws
-  static Value Lua(const std::string& source);           // what it returns
+  static Value Lua(const std::string& source);           // script's result
 
   GameServer server;
   std::optional<SlowLine> line;

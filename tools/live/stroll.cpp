@@ -90,7 +90,7 @@ void Stroll::Look() {
   Known& known = screens[sight.Name()];
   // Forgets untried moves, as they may be gone, like a cell that has scrolled away.
   std::erase_if(known, [](auto& move) { return move.second.times == 0; });
-  // Forgets where a move led that is not possible now.
+  // Forgets where impossible moves led.
   for (auto& [name, tried] : known)
     if (!std::ranges::count(sight.moves, name, &Move::name)) tried.ledTo.clear();
   for (auto& move : sight.moves) known[move.name];
@@ -100,7 +100,7 @@ bool Stroll::HasNew(const std::string& screen) {
   return std::ranges::any_of(screens[screen], [](auto& move) { return move.second.times == 0; });
 }
 
-// "" without one.
+// "" if none.
 std::string Stroll::UntriedWayOut(const std::string& screen) {
   for (auto& [name, tried] : screens[screen])
     if (tried.times == 0 && LooksLikeAWayOut(name)) return name;

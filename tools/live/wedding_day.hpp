@@ -5,7 +5,7 @@
 // The steps to a wedding, for tests and benchmarks that begin there.
 namespace WeddingDay {
 
-void Engage(LiveGame& game, int partner);  // Juno, and a ring
+void Engage(LiveGame& game, int partner);  // also gives money
 void OpenGarden(LiveGame& game, Qm::ROOMKIND kind = Qm::ROOMKIND::ROOMKIND_WEDDING);
 void CallGuests(LiveGame& game);  // fills the room with inhabitants
 void Begin(LiveGame& game);       // until the ceremony starts; needs the partner

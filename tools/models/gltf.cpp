@@ -109,7 +109,7 @@ class Reader {
     if (source.mesh >= 0) node.mesh = ReadMesh(file_.meshes.at(source.mesh), source.skin);
     if (source.camera >= 0) {
       node.fieldOfView = static_cast<float>(glm::degrees(file_.cameras.at(source.camera).perspective.yfov));
-      // glTF's look along -Z.
+      // glTF cameras face -Z.
       node.rotation = node.rotation * glm::angleAxis(glm::pi<float>(), Vector3(0, 1, 0));
     }
     if (source.extras.IsObject())

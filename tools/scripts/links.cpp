@@ -187,7 +187,7 @@ void NoticeHasRoom(const Build& build) {
         "Texts.languages.en.server_notice is too long: its board has room for four short lines");
 }
 
-// Checks that items exist which the code names.
+// Checks that the items named in code exist.
 void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
   static const std::regex kNamed(R"re(\b(?:ItemID(?:\.|::)|(?=ITEMCODE_))(\w+))re");
   for (auto [folder, suffix] : {std::pair("scripts", ".lua"), std::pair("../client", ".cpp")})

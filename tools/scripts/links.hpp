@@ -1,6 +1,6 @@
 #pragma once
-// Checks before a release that items, pictures, texts and templates exist which authors name. Each throws an
-// error that begins with the place of the name. Needs running scripts.
+// Checks before a release that all items, pictures, texts and templates named by authors exist. Errors begin
+// with the place of the name. Needs running scripts.
 #include <set>
 
 #include "tools/build/build.hpp"
@@ -10,6 +10,6 @@ namespace Links {
 void OfTables(const Build& build, const std::set<int>& things);
 void OfThings(const Build& build, const std::set<int>& things);
 void OfGlobals(const Build& build);
-void OfWindows(const Build& build);  // and of names in scripts
+void OfWindows(const Build& build);  // also names in scripts
 
 }  // namespace Links

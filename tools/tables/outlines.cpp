@@ -90,7 +90,7 @@ void Outline(ChartOutline& chart, DanceSongData& song, const std::string& file) 
   OutlineNotes(chart, song, *notes);
 }
 
-// Throws if a file is missing that the row needs.
+// Throws if a file that the row needs is missing.
 void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOutlines& all) {
   DanceSongData song(info);
   const auto songs = build.content / "songs";

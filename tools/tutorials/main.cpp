@@ -14,7 +14,7 @@ namespace {
 constexpr int kSong = 20023, kFirstGirlsFace = 1500, kHitsTold = 14;
 const std::vector<std::string> kNames{"dance", "music", "taigu", "paopao"};  // of the modes 1 to 4
 
-// Matches the bodies to the tutorial's clothes.
+// Sets each dancer's gender as in the tutorial.
 void FitToPartners(Qm::RoomInfoRecord& info) {
   std::size_t slot = 1;
   for (auto partner : DataManager::Instance()._Partner->GetUnits()) {

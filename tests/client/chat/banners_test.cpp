@@ -66,7 +66,7 @@ TEST_F(Playing, ABannerThatWasLostWithTheLineIsSentAgainAndOneWhoseAnswerWasLost
     const auto before = sent();
     LoseTheAnswer<CS_PacketChatHengfuReq>(*this, [&] {
       Tap(send);
-      server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // which must not hide the payment
+      server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // must not hide the payment
     });
     Until("its end", [&] { return !Sees(form); });
     EXPECT_EQ(sent(), before + 1);

@@ -155,7 +155,7 @@ TEST_F(Playing, AFullBagGetsRoomForGold) {
         Server::Bag::Give(server, usersn, code, 1);
   });
   Until("a full bag", [&] { return BagDataManager::Instance().Size() == limit; });
-  ShopDataManager::Buy(250011, 1);  // a rose has no place
+  ShopDataManager::Buy(250011, 1);  // no slot is left
   WaitFor("MessageBoxWindow/Mask/Background/OK");
   Seconds(0.5);
   Shot("no_room");

@@ -223,7 +223,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   Seconds(0.5);  // a new box ignores input at first
   escape();
   Until("the question taken back", [this] { return !Sees("MessageBoxWindow"); });
-  Seconds(0.5);  // nor does what lay below it
+  Seconds(0.5);  // the game ignores input, too
   for (auto& [moment, hasCome] : moments) {
     SCOPED_TRACE(moment);
     EXPECT_EQ(game->m_RoleScores[usersn], 0);

@@ -45,7 +45,7 @@ struct SocialRoom : InRoom {
           0, [&](auto& request) { request.itemcode = code, request.inuse = on; });
       server.FindPlayer(who)->Send<CS_PacketUpdateBagRes>();  // her client has not asked for it
     });
-    Seconds(0.5 + 3 * DelayOfTheLine());  // it asks for the bag
+    Seconds(0.5 + 3 * DelayOfTheLine());  // to fetch the bag
   }
   static int CodeOf(const std::string& model) {
     return Script::Run("return Wardrobe.CodeOf '" + model + "'", "test").To<int>();

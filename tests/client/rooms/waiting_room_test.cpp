@@ -245,7 +245,7 @@ TEST_F(WaitingRoom, EveryButtonLeadsSomewhereAndBack) {
     Seconds(1.5);
   }
   Shot("afterwards");
-  Tap(kButtons + "Watch");  // the only dancer
+  Tap(kButtons + "Watch");  // fails if alone
   Seconds(0.3);
   EXPECT_EQ(room().SelfSlot(), 0);
 }

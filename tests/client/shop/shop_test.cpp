@@ -595,8 +595,7 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentLineAndAfterwardsTheGameKnowsIt) {
     buy("101");
     buy("102");
     HearThat(*this, "One moment");
-    server.Do(
-        [&] { Server::Players::Base(server, usersn).lottery += 10; });  // which must not hide the payment
+    server.Do([&] { Server::Players::Base(server, usersn).lottery += 10; });  // must not hide the payment
   });
   HearThat(*this, "Bought! You will find it in your bag.");
   EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 2);

@@ -731,7 +731,7 @@ TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
 
   Tap(PointOf(OneInTheMiddle()->node));
   WaitFor(kBack);
-  relations.SetPreOpenType(1);  // as a window does that leads to the friends
+  relations.SetPreOpenType(1);  // as windows that lead to the friends do
   Open("SocialSystemWindow");
   Seconds(1);
   EXPECT_TRUE(Lists(firstFriend)) << "another tab";

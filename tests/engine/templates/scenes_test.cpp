@@ -36,7 +36,7 @@ TEST(Scenes, LoadAtOnceAndStepByStep) {
   World::Clear();
 }
 
-TEST(Scenes, AreNotLoadedForAGameThatHasEnded) {  // nor looked up: they may be gone
+TEST(Scenes, AreNotLoadedForAGameThatHasEnded) {  // a missing scene would throw
   Scenes::Load("Gone");
   World::Clear();
   Scenes::DropLoads();

@@ -305,7 +305,7 @@ TEST_F(Interface, NoTapCountsThatBeganTooEarly) {
   Touch(TouchPhase::Began, {10, 0});
   camera->Need<Panel>()->takesTaps = true;
   Touch(TouchPhase::Ended, {10, 0});
-  Touch(TouchPhase::Began, {10, 0});  // nor the second half of a double tap
+  Touch(TouchPhase::Began, {10, 0});  // the second tap of a double tap
   Touch(TouchPhase::Ended, {10, 0});
   EXPECT_EQ(clicks, 0);
   Tap({10, 0});

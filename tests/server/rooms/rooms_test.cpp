@@ -232,8 +232,7 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
       {ROOMKIND_SNS, 20, false},
       {ROOMKIND_ANCHOR, 20, true},
       {ROOMKIND_ANCHOR_SENIOR, 20, true},
-      {ROOMKIND_GUILDBATTLE, 10,
-       false}};  // a wedding's master is one of its couple: couples/weddings_test.cpp
+      {ROOMKIND_GUILDBATTLE, 10, false}};  // for weddings see couples/weddings_test.cpp
   for (auto [kind, slots, sings] : kinds) {
     SCOPED_TRACE(static_cast<int>(kind));
     server.Do([&] {

@@ -309,11 +309,11 @@ TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-  Pass(kDay);  // inhabitants come too late, and nobody opens the sale
+  Pass(kDay);  // no inhabitant joins in time; nobody opens the sale
   EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
 }
 
-// A damaged mailbox does not keep others from their goods.
+// The price changes after an inhabitant has joined.
 TEST_F(Giving, AGroupHasSpentWhatItPaidWhateverAReleaseMakesOfThePrice) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);

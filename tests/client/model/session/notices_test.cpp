@@ -70,9 +70,9 @@ struct Notices : InRoom {
 };
 
 struct Question {
-  std::vector<std::string> taps;  // that say yes; the first is on the question
+  std::vector<std::string> taps;  // to accept; the first is on the question
   std::function<void(Notices&)> prepare, ask;
-  std::function<bool(Notices&)> isHeard;  // the yes
+  std::function<bool(Notices&)> isHeard;  // accepted
 };
 const std::map<std::string, Question> kQuestions{
     {"Guild",
@@ -442,8 +442,7 @@ TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
   Seconds(10);
   ada.Send<CS_PacketInviteHidemeReq>([&](auto& request) { request.walkersn = usersn; });
   WaitFor(kYes);
-  Client::Send<CS_PacketHideAppReq>(
-      [&](auto& request) { request.driversn = ada.usersn; });  // both tap at once
+  Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });  // both at once
   Until("the second ride", [&] { return room().GetMyPlayer()->driversn == ada.usersn; });
   Seconds(0.5);
   EXPECT_FALSE(IsOpen("MessageBoxWindow"));
