@@ -44,7 +44,7 @@ class BabyAdoptWindow : public UIWindow {
   Ref<Node> layerOldBaby, layerNewBaby, boyLayer, girlLayer, randomLayer, oldBabyLayer1, oldBabyLayer2;
   Ref<Camera> CameraBoy, CameraGirl, CameraRandom, CameraOldBaby1, CameraOldBaby2;
   Ref<Baby> babyboy, babygirl, babyrandom, oldbaby1, oldbaby2;
-  Ref<Baby> m_Baby;  // who comes
+  Ref<Baby> m_Baby;  // arriving
   Ref<Node> genderboy, gendergirl, genderrandom, topleft, rendombabysprite;
   std::vector<int> oldbabyid = std::vector<int>(2);
 

@@ -40,8 +40,8 @@ class LuaManager : public Singleton<LuaManager> {
 std::shared_ptr<ZipArchive> OpenPackedArchive(std::string bytes);
 std::string PackArchive(const std::string& zip);
 
-// The scripts' functions that the client calls. One that the scripts do not define stays empty, and calling
-// it gives an empty result.
+// The scripts' functions that the client calls. One that the scripts do not define stays empty, and
+// returns an empty result.
 class HostCallLuaFunctions : public Object {
  public:
   using ScriptObject = std::shared_ptr<ScriptTable>;

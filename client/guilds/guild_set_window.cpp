@@ -190,8 +190,8 @@ void GuildSetWindow::showModify() {
   selectIcon({guild.icon});
 }
 
-// Otherwise closing would revert another officer's changes. The player's duty may change, too: settings
-// without the right to save show the guild's state.
+// Shows others' changes, so that closing keeps them. The player's duty may change, too: settings without
+// the right to save show the guild's state.
 void GuildSetWindow::FollowOthers() {
   guildRightCfg = GuildManager::RightsOf(GuildManager::Instance().Duty);
   const bool mayWrite = guildRightCfg->notice, mayOpen = guildRightCfg->nochecked;

@@ -114,7 +114,7 @@ void ModifyGuildWindow::OnOpen(Args pars) {
   selectIcon({guild.icon});
 }
 
-// Otherwise OK would revert another officer's changes.
+// Shows others' changes, so that OK keeps them.
 void ModifyGuildWindow::FollowOthers() {
   GetChild(Info(kFlag))->SetActive(GuildManager::Instance().Duty == Duties::kHead);
   Follow(Input(kName), oldName, Guild().name);

@@ -86,7 +86,7 @@ void CommentPhotoWindow::OnSendCommentRes(const Bytes& stream) {
   SCRIPTED(CommentPhotoWindow, OnSendCommentRes, stream);
   constexpr int kSent = 2315;
   auto answer = Message::Read<CS_PacketEvaluateMediaRes>(stream);
-  if (privateInput && answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) ShowDraft();  // refused text is back
+  if (privateInput && answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) ShowDraft();  // shows refused text
   if (!reViewScrollView || answer->res != ret_error_code::ERROR_NONE || answer->mediaid != mediaId ||
       answer->type != EVALUATE_TYPE::EVALUATE_COMMENT)
     return;

@@ -46,7 +46,7 @@ class MediaLogWindow : public ListWindow {
 // One row, as high as its text.
 class MediaLogWindow::PraiseRecord : public TableView::ElementBase {
  public:
-  using Fill = Callback<void(int, PraiseRecord*)>;  // its list's first parameter
+  using Fill = Callback<void(int, PraiseRecord*)>;  // first list parameter
   void setObject(Node* _o) override;
   void reset() override;
   void update() override;
@@ -58,7 +58,7 @@ class MediaLogWindow::PraiseRecord : public TableView::ElementBase {
 
 class MediaLogWindow::HotRecord : public PraiseRecord {};
 
-// Its list's second parameter deletes it.
+// Second list parameter: deletes a row.
 class MediaLogWindow::ReViewRecord : public PraiseRecord {
  public:
   void setObject(Node* _o) override;
@@ -81,7 +81,7 @@ class MediaLogWindow::CalcHeight : public Object {
 // One list: its pages, and the heights of its rows, each measured once.
 class MediaLogWindow::Log : public TableView::ScrollList {
  public:
-  struct Steps {  // of its window
+  struct Steps {  // callbacks
     OnIntChange request;
     MethodCallback1 atEnd;
     RowHeight height;

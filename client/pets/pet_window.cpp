@@ -211,7 +211,7 @@ void PetWindow::onPetEquipRes(const Bytes& ms) {
   if (Helper::CheckServerErrorCode(Message::Read<CS_PacketPetEquipRes>(ms)->res)) ShowWhoIsAlong();
 }
 
-// Its name
+// Name
 
 void PetWindow::ShowName(const std::string& name) {
   auto label = GetChildComponent<Label>(At("Right/Feed/Information/lab_name"));

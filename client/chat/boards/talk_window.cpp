@@ -152,7 +152,7 @@ void TalkWindow::OnSendMultiSendButtonClick() {
   const std::string words = sendmultiInput->Value();
   sendmultiInput->SetValue("");
   if (!Trim(words).empty()) ChatManager::Instance().SendChatRoomReq(words, ChatMessage::kText);
-  ShowDraft();  // restores returned text
+  ShowDraft();  // restores unsent text
 }
 
 // The chat manager shows bans, an open chat window all errors.

@@ -47,7 +47,7 @@ bool ChatGoods::Offer(const ChatSettingInfo& row, OnBoolChange answer) {
   if (NeedsVip(row)) return TopUI::Instance().ShowTip(Texts::kNeedsVip), false;
   const auto duration =
       row.day ? std::to_string(row.day) + Spans::UnitOfDays(row.day) : Helper::GetLanguage(Texts::kForEver);
-  // The box's label has no pictures.
+  // The box cannot show money icons.
   const auto currency = row.moneytype == MONEYTYPE::GCASH ? Helper::GetLanguage("chat_skins_gold")
                                                           : Helper::GetLanguage("chat_skins_diamonds");
   return Box::Ask(row.name, Format(Helper::GetLanguage(kAskToBuy), row.price, currency, row.name, duration),

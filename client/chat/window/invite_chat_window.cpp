@@ -23,7 +23,7 @@ class InviteChatWindow : public UIWindow {
   Held<TableView::ScrollList> tableScrollView;
 };
 
-// Its one parameter is the window.
+// List parameter: the window.
 class InviteChatWindow::Element : public TableView::ElementBase {
  public:
   void setObject(Node* o) override;

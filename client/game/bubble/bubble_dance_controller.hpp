@@ -192,6 +192,6 @@ class BubbleDanceController : public DanceController {
   static void SetFingerDown(const Ref<Node>& finger, bool down);
 
   Vector2 pointer{0};           // mouse position up to the current event
-  std::set<int> keysDown;       // as fingers
+  std::set<int> keysDown;       // finger ids
   std::map<int, double> moves;  // by finger: real time of the last handled move
 };

@@ -64,7 +64,7 @@ void DanceSongItem::ShowSong(Qm::GAMEMODE mode, bool isRandMode) {
   m_Root->name = Format("{0}_{1:00000}", leads ? "00" : "01", kHeaviestSort - song.Sort());
   mKey = Format("{0}_{1}_{2}", NameOf(mode), id, m_Diff);
   auto danced = MusicManager::Instance().WithoutTeacher(song.ID(), mode);
-  if (!danced) danced = m_Data;  // the note tester's
+  if (!danced) danced = m_Data;  // a test song
   GetChildComponent<Image>("Icon")->SetTexture(SongCover::Of(static_cast<int>(danced->ID())));
   Write("Clip/Name", danced->Name());
   Write("Bpm", Format("BPM {0}", danced->BPM()));

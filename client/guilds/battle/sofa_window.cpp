@@ -114,7 +114,7 @@ void GuildBattleSofaWindow::onUserInfoRes(const Bytes& ms) {
   if (_roledata.size() == _player.size()) setAllRole();
 }
 
-// Its dancers
+// Dancers
 
 void GuildBattleSofaWindow::ClearRoles() {
   TimerManager::Instance().DelTimer({this, &GuildBattleSofaWindow::AddRole});

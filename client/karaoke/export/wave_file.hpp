@@ -45,7 +45,7 @@ struct WaveData : Object {
   std::string Symbol() const { return mSymbol; }
   Bytes Data() const { return mData; }
   int DataLength() const { return static_cast<int>(mData.size()); }
-  int Size() const { return DataLength() + 8; }  // with its symbol and its length
+  int Size() const { return DataLength() + 8; }  // with symbol and length
 
  private:
   static inline const std::string mSymbol = "data";

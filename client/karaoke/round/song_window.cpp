@@ -141,7 +141,7 @@ void SongWindow::SetUpMix() {
     mix.Store();
     mix.Send();
   } else {
-    mix.Heard().Apply();  // until the singer's comes
+    mix.Heard().Apply();  // until the answer arrives
     Client::Send<Qm::CS_PacketSetSongRes>();
   }
 }

@@ -152,7 +152,7 @@ void PlayAudioData::SetAudioData() {
   Run(playAudio());
 }
 
-// Else the looping clip would repeat it.
+// Silences played sound: the clip loops.
 void PlayAudioData::ClearPlayed() {
   Write(std::max(cleared, played - kClip), played, nullptr);
   cleared = played;

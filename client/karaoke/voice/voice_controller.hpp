@@ -19,7 +19,7 @@ class VoiceController : public LuaBehaviour, public Ears {
   static bool IsSound(const Packet& packet);  // checks its values
   int SingerId() const;                       // 0: none
 
-  // On the encoder's thread, and the next two on the socket's.
+  // On the encoder thread; the next two on the socket thread.
   void OnRecordAudio(const Bytes& buff, int length, int pos, int beginTime, int endTime);
   void OnReceiveUdpData(Args pars);
   void ReceiveCheckNet(const Bytes& buffer);
@@ -42,8 +42,8 @@ class VoiceController : public LuaBehaviour, public Ears {
   void StopMicrophone();
   void Feed(const Packet& packet);  // to the receiver
 
-  virtual void Sending(const std::shared_ptr<Packet>&) {}     // on the encoder's thread; may add data
-  virtual void Heard(const Packet& packet) { Feed(packet); }  // on the socket's
+  virtual void Sending(const std::shared_ptr<Packet>&) {}     // encoder thread; may add data
+  virtual void Heard(const Packet& packet) { Feed(packet); }  // socket thread
   virtual void ShowSingersLag(int level) = 0;
   virtual void ShowOwnLag(bool shown) = 0;
 

@@ -84,7 +84,7 @@ void MuseumWindow::OnPauseClick(ElementMuseumBase* cell, int slot) {
   OnBgClick(cell, slot);
 }
 
-// One character less than would fit, for the dots.
+// Cuts `text` one character short, for dots.
 std::string MuseumWindow::LabelLenLimit(Label* label, std::string text, int width) {
   SCRIPTED(MuseumWindow, LabelLenLimit, label, text, width);
   label->SetText(text);

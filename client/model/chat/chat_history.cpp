@@ -27,7 +27,7 @@ std::string ChatManager::GetLogFilePath() {
 void ChatManager::LoadLog() {
   SCRIPTED(ChatManager, LoadLog);
   if (!RoleManager::Instance().SelfData() || logPath == GetLogFilePath()) return;
-  if (!logPath.empty()) Reset();  // another player's
+  if (!logPath.empty()) Reset();  // old player's log
   logPath = GetLogFilePath();
   Drafts::Instance().BelongTo(RoleManager::Instance().SelfData()->ID);
   Qm::ClientChatLog log;

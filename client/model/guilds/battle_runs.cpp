@@ -22,7 +22,7 @@ using namespace Qm;
 namespace {
 
 constexpr int kFalling = 2, kModesInFamily = 100;
-constexpr std::uint64_t kLongestRun = 4 << 20;  // limit of an unpacked download
+constexpr std::uint64_t kLongestRun = 4 << 20;  // bytes, decompressed
 enum Failure { kNotSaved = 1, kNotPacked = 2, kNotSent = 3, kRefused = 5 };
 enum Language { kUploadFailed = 4350, kNoAnswer = 4351 };
 
@@ -87,8 +87,8 @@ void GuildBattleMgr::onBattleFileDownRes(const Bytes& ms) {
 
 Held<RoomInfoRecord> GuildBattleMgr::GetRoomInfo(ByteReader& stream) {
   SCRIPTED(GuildBattleMgr, GetRoomInfo, stream);
-  stream.Get<std::int32_t>();  // the format's version
-  stream.GetText();            // the game's
+  stream.Get<std::int32_t>();  // format version
+  stream.GetText();            // client version
   return GameRecordManager::Instance().GetRoomInfo(stream);
 }
 

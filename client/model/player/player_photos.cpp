@@ -139,7 +139,7 @@ std::shared_ptr<Texture> PlayerPhotos::Head(const std::string& md5) {
   Held<Texture> head;
   try {
     const auto known = PictureHead::Of(*bytes);
-    // Otherwise a full picture, as stored by earlier versions.
+    // Earlier versions stored the full picture, a JPEG.
     if (!known.scans && std::max(known.width, known.height) <= kHeadSide)
       head = Texture::FromBytes(std::move(*bytes));
   } catch (const std::exception& error) {

@@ -51,8 +51,8 @@ Held<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(std::string fileName) {
     auto file = MappedFile::Open(fileName);
     if (!file) throw DamagedRecording("there is no such file");
     ByteReader stream(file->Bytes());
-    stream.Get<std::int32_t>();  // the format's version
-    stream.GetText();            // the game's
+    stream.Get<std::int32_t>();  // format version
+    stream.GetText();            // client version
     return GetRoomInfo(stream);
   } catch (const std::exception& error) {
     throw DamagedRecording(Format("The recording {0} cannot be read: {1}", fileName, error.what()));

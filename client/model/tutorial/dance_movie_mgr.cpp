@@ -179,8 +179,8 @@ void DanceMovieMgr::Start(GameType type, bool isForced) {
 }
 
 Held<Qm::RoomInfoRecord> DanceMovieMgr::GetRoomInfo(ByteReader& stream) {
-  stream.Get<std::int32_t>();  // the format's version
-  stream.GetText();            // the game's
+  stream.Get<std::int32_t>();  // format version
+  stream.GetText();            // client version
   return GameRecordManager::Instance().GetRoomInfo(stream);
 }
 

@@ -59,7 +59,7 @@ void ShopItemInfo::OnBuy() {
   Fly();
 }
 
-// The copy ends its own flight, so that flights may overlap and outlive their cell.
+// Flies a copy into the cart. It deletes itself, so flights may outlive the cell.
 void ShopItemInfo::Fly() {
   constexpr float kSeconds = 0.3f;
   if (!_FlyPanel) return TweenFinish();

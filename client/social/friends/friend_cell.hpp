@@ -1,8 +1,8 @@
 #pragma once
 #include "client/ui/lists/table_view.hpp"
 
-// A row of the couples' lists, one of which is selected. Filled in Lua. The list's first parameter returns a
-// row's record, the second is called on a tap.
+// A selectable row of the couples' lists, filled in Lua. List parameters: callbacks for a row's record, and
+// for taps.
 class BlessCell : public TableView::ElementBase {
  public:
   static inline int selectslot = 0;

@@ -13,7 +13,7 @@ class ChatWindowUpdate {
   virtual void DettachUpdate(MethodCallback2 callback) = 0;
 };
 
-// A host's callbacks, which may change while they run.
+// Update callbacks. They may attach or detach some.
 class UpdateHelp : public Object {
  public:
   void AttachUpdate(MethodCallback2 callback) { changes.push_back({std::move(callback), true}); }

@@ -64,7 +64,7 @@ class ScrollList : public Object {
   Progress GetProgress();
   void SetProgress(Progress progress);
   void reflash();
-  std::vector<std::shared_ptr<ElementBase>> GetAllElement() const { return elementList; }  // that show a row
+  std::vector<std::shared_ptr<ElementBase>> GetAllElement() const { return elementList; }  // rows in use
   void Destroy();                                                                          // leaves the host
 
   int totalcellnum = 0;
@@ -114,7 +114,7 @@ template <class T>
 class TableScrollView : public ScrollList {
  public:
   using ScrollList::ScrollList;
-  std::vector<T*> GetAllElement() const {  // those that show a row
+  std::vector<T*> GetAllElement() const {  // rows in use
     std::vector<T*> cells;
     for (auto& cell : elementList) cells.push_back(static_cast<T*>(cell.get()));
     return cells;

@@ -15,7 +15,7 @@ CLASS(SceneZoom, Component);
 
 namespace {
 
-// With two fingers down, neither can tap.
+// Makes both touches drags, not taps.
 float SpreadOfFingers() {
   std::vector<InterfaceTouch*> fingers;
   for (auto& touch : Input::Touches()) {

@@ -31,7 +31,7 @@ struct SingMix {
   static void ApplyReverb(int type, float amount);
   static void Raise(MsgAction action, Value value);  // one event of the mixers
   static void SetSongVolume(float volume);
-  static void Reset();  // back to normal for other songs and talk
+  static void Reset();  // own volumes, no surround: after a song
 
   // The default of a row of the table VideoSoundSet, as is and as a share of its range.
   static float Default(const char* row);
