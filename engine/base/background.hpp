@@ -1,6 +1,6 @@
 #pragma once
 #include <functional>
 
-// Runs a task on a thread of its own. Tasks own what they use. The program waits a moment for them at its
-// end, so that nothing is taken down under them.
+// Runs a task on its own thread. Tasks must own their data: at exit, the program waits for them, but at most
+// five seconds.
 void RunInBackground(std::function<void()> task);

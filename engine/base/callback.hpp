@@ -11,8 +11,8 @@
 template <class>
 class Callback;
 
-// A callback has an identity: equal when object and method are, or when it is the same script function. A
-// lambda equals only its own copies. When its object is gone it does nothing.
+// Callbacks are equal if object and method are, or if they hold the same script function; a lambda equals
+// only its copies. Does nothing once its object is gone.
 template <class R, class... A>
 class Callback<R(A...)> {
   using Method = R (Object::*)(A...);
@@ -46,7 +46,7 @@ class Callback<R(A...)> {
 
   R operator()(A... a) const {
     if (free) {
-      auto running = free;  // it may remove itself
+      auto running = free;  // may reset `free`
       return (*running)(std::forward<A>(a)...);
     }
     if (Object* object = target.get()) return (object->*method)(std::forward<A>(a)...);
@@ -75,7 +75,7 @@ class CallbackList {
   bool Valid() const {
     return std::any_of(items.begin(), items.end(), [](const Item& item) { return static_cast<bool>(item); });
   }
-  // One that fails ends only itself.
+  // An exception ends only its item.
   void Run(std::string_view place, A... a) const {
     auto running = items;
     for (auto& item : running)

@@ -1,4 +1,4 @@
-// A call by name or from a script: which overload it means, what it must bring, and what it takes back.
+// Calls by name and from scripts: picks the overload, checks and converts arguments, returns results.
 #include <stdexcept>
 
 #include "engine/base/reflect.hpp"
@@ -11,7 +11,7 @@ bool IsNumber(const Type& type) { return type.kind == Kind::Int || type.kind == 
 bool IsDistinct(const Type& type) { return type.isEnum && reflect::IsDistinct(*type.id); }
 bool IsFilledInPlace(const Type& type) { return (type.list || type.map) && !type.target; }
 
-// How far a value is from a parameter's type. It tells overloads apart: Load(file) and Load(bytes).
+// How badly a value fits a parameter's type, to pick an overload: Load(file) or Load(bytes).
 enum Distance { Exact = 0, Converts = 1, Serves = 2, Wrong = 1000 };
 
 Distance NumberDistance(const Type& type, const Type& given) {
@@ -68,8 +68,8 @@ bool DifferByEnumeration(const Method& a, const Method& b) {
   return false;
 }
 
-// True if the replaced form takes these arguments. A replacement gets enumerations as numbers and hands them
-// on as such, but `Gender(1)` asks for a form with a Gender.
+// True if the replaced overload takes these arguments. Replacements get and pass enumerations as numbers, but
+// `Gender(1)` asks for an overload with a Gender.
 bool Takes(const ReplacedCall& call, const Value* arguments, std::size_t count) {
   const Method& method = *call.method;
   if (count < method.count) return false;
@@ -91,7 +91,7 @@ std::string ParameterName(const Method& method, std::size_t parameter) {
   return "`" + std::string(Trim(Split(method.parameters, ',').at(parameter))) + "`";
 }
 
-// Constructs an argument there. Errors name the parameter.
+// Constructs an argument at `place`. Errors name it.
 void MakeArgument(void* place, const Method& method, std::size_t parameter, const Value& value) {
   static const Value noText = std::string();  // for a script's nil
   const Type& type = *method.types[parameter + 1];
@@ -106,7 +106,7 @@ void MakeArgument(void* place, const Method& method, std::size_t parameter, cons
   }
 }
 
-// Gives the caller's list or map what the method has made of its copy.
+// Copies a list or map that the method has changed back to the caller.
 void FillInPlace(const Type& type, const void* filled, const Value& theirs) {
   ScriptTable* table = ToTable(theirs);
   if (!table) return type.assign(theirs.Place(), type.load(filled));
@@ -117,7 +117,7 @@ void FillInPlace(const Type& type, const void* filled, const Value& theirs) {
     for (const Value& key : type.map->keys(filled)) table->Set(key, type.map->at(filled, key));
 }
 
-// Parameters are shared by all who hold them. A script's table is not, so it is told what they have written.
+// Args are shared by their copies, script tables are not: writes changed values back into the table.
 struct LentTable {
   ScriptTable* table;
   Args shared;
@@ -132,7 +132,7 @@ struct LentTable {
   }
 };
 
-struct Frame {  // holds the arguments, and ends those that were made when a later one fails
+struct Frame {  // storage for the arguments; destroys them, also after an exception
   alignas(16) std::byte bytes[1024];
   void* places[20];
   const Type* const* types;

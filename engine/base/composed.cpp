@@ -10,11 +10,11 @@
 
 namespace {
 
-constexpr int kComposed = 1;  // the library's name for this form
+constexpr int kComposed = 1;  // NFC
 const constinit LazyFunction<char*(const char*, std::ptrdiff_t, int)> normalize("libglib-2.0.so.0",
                                                                                 "g_utf8_normalize");
 
-bool JoinsOthers(char32_t c) {  // accents, the parts of Korean syllables, and the marks of kana
+bool JoinsOthers(char32_t c) {  // accents, parts of Korean syllables, kana marks
   return (c >= 0x300 && c < 0x370) || (c >= 0x1100 && c < 0x1200) || c == 0x3099 || c == 0x309A;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 #include <string>
 
-// Some keyboards write "é" as a plain letter and an accent behind it. Both become the one sign that fonts
-// draw, names may hold and searches find.
+// Joins letters with the accents after them (Unicode NFC): some keyboards write "é" as two characters, but
+// fonts, names and searches need one.
 std::string Composed(const std::string& text);

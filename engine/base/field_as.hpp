@@ -1,5 +1,5 @@
 #pragma once
-// A field that scripts know by another name, or on another class, than C++ does.
+// Exposes a field to scripts under another name, or on another class.
 #include "engine/base/reflect.hpp"
 
 #define FIELD_AS(C, name, member)                              \

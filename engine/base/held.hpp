@@ -3,8 +3,8 @@
 
 #include "engine/base/value.hpp"
 
-// What a window, a cell or a component keeps of records: to them what Ref is to objects. False when there is
-// none, and using it then throws. Scripts call any method at any time, also before there is a record.
+// Holds a window's, cell's or component's record, as Ref holds objects. False when empty, and then using it
+// throws, since scripts may call anything at any time.
 template <class T>
 class Held : public std::shared_ptr<T> {
  public:
@@ -26,7 +26,7 @@ template <class T>
 Held(std::shared_ptr<T>) -> Held<T>;
 
 template <class T>
-struct reflect::TypeOf<Held<T>> : reflect::TypeOf<std::shared_ptr<T>> {  // so scripts may empty it
+struct reflect::TypeOf<Held<T>> : reflect::TypeOf<std::shared_ptr<T>> {  // scripts may assign nil
   static constexpr Type type = [] {
     Type type = TypeOf<std::shared_ptr<T>>::type;
     type.isOptional = true;

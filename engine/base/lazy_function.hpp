@@ -1,10 +1,10 @@
 #pragma once
 #include <atomic>
 
-// A function of a library that comes with the first call, so that no start waits for it: the libraries for
-// sound and pictures bring a hundred others along. Throws when the library is not installed.
+// A library function, loaded on the first call to start faster: the libraries for sound and pictures load a
+// hundred others. Throws when the library is not installed.
 //
-//   LateFunction<decltype(::swr_init)> init{"libswresample.so.4", "swr_init"};
+//   LazyFunction<decltype(::swr_init)> init{"libswresample.so.4", "swr_init"};
 //   init(resampler);
 void* FindInLibrary(const char* library, const char* function);
 
@@ -19,5 +19,5 @@ class LazyFunction {
 
  private:
   const char *library, *name;
-  mutable std::atomic<Function*> found = nullptr;  // whoever finds it first finds the same
+  mutable std::atomic<Function*> found = nullptr;  // all threads find the same address
 };

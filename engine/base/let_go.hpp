@@ -3,8 +3,8 @@
 
 #include "engine/base/object.hpp"
 
-// Empties what an owner keeps: a smart pointer, or a list of such. What was in it ends when destroyed
-// nodes do: it may be the one that asked for this, since a script may close a window in any call.
+// Empties a smart pointer, or a list of them. Returns the contents, which live until FinishDestroyed, since
+// they may be the caller: a script may close a window in any call.
 template <class T>
 T& LetGo(T& kept) {
   struct Last : Object {

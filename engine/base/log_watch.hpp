@@ -1,4 +1,4 @@
 #pragma once
 #include "engine/base/log.hpp"
 
-void WatchLog(LogSink watcher);  // sees every line beside the sink, on the writer's thread: for tests
+void WatchLog(LogSink watcher);  // for tests: gets every line, too, on the writer's thread

@@ -11,14 +11,14 @@ namespace {
 struct Range {
   char32_t first, last, plain;
 };
-// Wide letters, narrow ones, and those in a ring.
+// Full-width, half-width and circled letters.
 constexpr Range kDressed[] = {{0xff01, 0xff5e, '!'},    {0xffa1, 0xffbe, 0x3131}, {0xffc2, 0xffc7, 0x314f},
                               {0xffca, 0xffcf, 0x3155}, {0xffd2, 0xffd7, 0x315b}, {0xffda, 0xffdc, 0x3161},
                               {0x24d0, 0x24e9, 'a'}};
 
-// What the game's fonts draw alike. The first of a word stands for the others: small letters which look like
-// it, or whose capitals do. A capital stands here when it looks like another letter than its small one,
-// and a number where an editor would write the same sign twice.
+// Characters that look alike in the game's fonts. The first of each word replaces the others: small letters
+// that look like it, or whose capitals do. Capitals are listed if they resemble another letter, and escapes
+// are used where an editor would normalise the character.
 constexpr std::u32string_view kAlike =
     U" aαаɑ bвΒьƅʙℬ cсϲℂℭ dԁⅆ eеΕҽℯⅇ℮ gɡɢԍℊ hнһΗʜℋℌℍℎ iіιɩɪ\u1fbeͺℹⅈⅰ jјϳⅉ kкκϰĸ lӏʟℓℐℑℒ mмμµϻʍℳ nΝɴℕ"
     U" oоοℴ pрρϱℙ qԛℚ rгΓʀℛℜℝ sѕ tтτ uυʋ vνѵⅴ wԝѡ xхχ×ⅹ yуүΥγɣʏϒℽỿ zζℤℨ àὰ áά\u1f71 âȃ ãᾶ āᾱ ăǎӑᾰ äӓ ąᾳ"
@@ -28,7 +28,7 @@ constexpr std::u32string_view kAlike =
     U" '‘’‛′‵`´ʹʻʼʽʾˈˊˋ\u0374΄᾽᾿\u1fef\u1ffd῾ \"“”‟″‶ʺ˝ˮ˶〃 .․ ,‚¸ :ː˸⁚ ;\u037e !ǃ /⁁⁄╱〳 ~˜῀⁓〜"
     U" ·•‧・･\u0387 ニ二 ハ八 カ力 ロ口囗 タ夕 エ工 ト卜 ヘへ ベべ ペぺ ノ丿 イ亻";
 
-// Chinese letters that have a second number, from U+F900 on: each by its first.
+// CJK compatibility ideographs, from U+F900 on: the regular form of each.
 constexpr char32_t kFirstTwice = 0xf900;
 constexpr std::u32string_view kOnce =
     U"豈更車賈滑串句龜龜契金喇奈懶癩羅蘿螺裸邏樂洛烙珞落酪駱亂卵欄爛蘭鸞嵐濫藍襤拉臘蠟廊朗浪狼郎來冷勞擄櫓爐"
@@ -67,6 +67,6 @@ std::string SmallLetters(std::string_view text) {
 std::string LookOf(std::string_view name) {
   auto look = Decode(name);
   std::ranges::transform(look, look.begin(), Plain);
-  // A capital i looks like a small L, so both stand as one sign, which no name in small letters has.
+  // A capital i looks like a small L, so both become I, which is no small letter.
   return Replace(Replace(Encode(look), "i", "I"), "l", "I");
 }

@@ -2,8 +2,8 @@
 #include <string>
 #include <string_view>
 
-// For finding what somebody typed: the letters of every alphabet are small ones.
+// Converts to lower case in every alphabet, for searches.
 std::string SmallLetters(std::string_view text);
 
-// The same for names that look alike, whatever their case or alphabet. It is for comparing only.
+// Equal for names that look alike, in any case or alphabet. Only for comparisons.
 std::string LookOf(std::string_view name);

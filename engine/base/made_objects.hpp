@@ -5,8 +5,8 @@ class Object;
 
 namespace reflect {
 
-// The share of an object that a script has made, for a client that holds such objects by shares. None for the
-// client's own, and while no scripts run.
+// Returns the shared_ptr of an object that a script has made. None for the client's own objects, and while no
+// scripts run.
 inline std::shared_ptr<Object> (*ShareOfMade)(Object*) = nullptr;
 
 }  // namespace reflect

@@ -45,7 +45,7 @@ Vector3 ToEuler(const Quaternion& q) {
   if (std::abs(sinX) < 0.99999f) {
     r.y = std::atan2(m[2][0], m[2][2]);
     r.z = std::atan2(m[0][1], m[1][1]);
-  } else {  // straight up or down: turning and rolling are the same
+  } else {  // gimbal lock: yaw and roll are the same
     r.y = std::atan2(-m[0][2], m[0][0]);
     r.z = 0;
   }

@@ -1,5 +1,5 @@
 #pragma once
-// Left-handed axes: x right, y up, z forward. Angles that people write are degrees.
+// Left-handed axes: x right, y up, z forward. Angles are in degrees.
 #define GLM_FORCE_LEFT_HANDED
 #define GLM_FORCE_DEPTH_ZERO_TO_ONE_OFF
 #define GLM_ENABLE_EXPERIMENTAL
@@ -34,7 +34,7 @@ struct Rect {  // from its lower left corner
   Vector2 Center() const { return {x + width / 2, y + height / 2}; }
 };
 
-// A value over seconds, through points with straight or smooth connections.
+// A value over seconds, interpolated linearly or smoothly between points.
 struct Curve {
   struct Point {
     float time, value;
@@ -47,8 +47,8 @@ struct Curve {
   bool operator==(const Curve&) const = default;
 };
 
-// The nearest int to a sum or product of numbers that others have sent, which may be absurd: it is reckoned
-// in std::int64_t{one} + other, or as a fraction.
+// Clamps to int, for sums and products of received numbers, which may be huge: calculate them as std::int64_t
+// or floating point.
 template <class Number>
 constexpr int NearestInt(Number number) {
   if (number != number) return 0;
@@ -68,14 +68,14 @@ inline Vector3 Lerp(const Vector3& from, const Vector3& to, float t) {
 Color Lerp(const Color& from, const Color& to, float t);
 bool Near(const Vector3& a, const Vector3& b);    // equal but for rounding
 float Angle(const Vector2& a, const Vector2& b);  // 0 to 180 degrees
-Vector3 Normalized(const Vector3& v);             // the zero vector stays what it is
+Vector3 Normalized(const Vector3& v);             // zero stays zero
 
-// Turns about z first, then x, then y: the nose goes up and down before the head turns.
+// Rotates about z, then x, then y.
 Quaternion FromEuler(const Vector3& degrees);
 Vector3 ToEuler(const Quaternion& rotation);  // each 0 to 360
 Quaternion LookRotation(const Vector3& forward, const Vector3& up = {0, 1, 0});
 
-// Text as templates write it: "1 2 3", "#ffbf2f", "0 1 0.5 0.2" for curves. False for anything else.
+// Parses template text: "1 2 3", "#ffbf2f", "0 1 0.5 0.2" for curves. False for anything else.
 bool ReadText(std::string_view text, Vector2& value);
 bool ReadText(std::string_view text, Vector3& value);
 bool ReadText(std::string_view text, Vector4& value);

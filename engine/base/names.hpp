@@ -1,5 +1,5 @@
 #pragma once
-// Enumerations whose members can be found by name and named by value.
+// Converts members of enumerations to names and back.
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -22,9 +22,9 @@ struct EnumNames {
   const std::type_info* id = nullptr;
   const Member* Find(std::int64_t value) const;
   const Member* Find(std::string_view name) const;         // exact
-  const Member* FindAnyCase(std::string_view name) const;  // or a number written as text
+  const Member* FindAnyCase(std::string_view name) const;  // also a number as text
 };
-// Reads the members as they stand in the source: "A, B = 5, C".
+// Parses the members from their source: "A, B = 5, C".
 const EnumNames& DefineEnum(const std::type_info& type, std::string_view members);
 const std::vector<const EnumNames*>& AllEnums();
 std::string ScriptName(const std::type_info& type);  // "Qm.UIManager"

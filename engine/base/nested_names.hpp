@@ -1,5 +1,5 @@
 #pragma once
-// Names for scripts of an enumeration that lies within a class, where ENUM cannot stand. In the source:
+// Script names of an enumeration inside a class, where ENUM cannot be used. In the .cpp file:
 //   NAMES_OF(RecordPermission::AuthType, OK, NO, UNKnown);
 //   ALSO_KNOWN_AS(UITag, "LoversTreeMgr.UITag");  // where that class says `using UITag`
 #include "engine/base/reflect.hpp"

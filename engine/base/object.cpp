@@ -16,14 +16,14 @@ struct Slot {
   bool isWatched = false;
 };
 
-// Pages never move, so that other threads can look objects up while new ones are made.
+// Pages never move, so other threads can look up objects without a lock.
 constexpr std::size_t kPageSize = 4096;
 std::array<std::atomic<Slot*>, 1024> pages{};
 std::mutex mutex;
-std::uint32_t used = 1, lastId = 0;  // slot 0 stays empty: it is the place of a default Ref
+std::uint32_t used = 1, lastId = 0;  // slot 0 is reserved for empty Refs
 
 std::vector<std::uint32_t>& FreeSlots() {
-  static auto* slots = new std::vector<std::uint32_t>;  // objects of static life end after this file's
+  static auto* slots = new std::vector<std::uint32_t>;  // static objects may outlive this file's
   return *slots;
 }
 
@@ -55,7 +55,7 @@ std::vector<std::function<void(Object*)>>& Stops() {
   return stops;
 }
 
-std::vector<int>& WatchedEnds() {  // ids, until they are told
+std::vector<int>& WatchedEnds() {  // ids to report
   static auto* ids = new std::vector<int>;
   return *ids;
 }
@@ -90,15 +90,14 @@ void Destroy(Object* object) {
 void DestroyNow(Object* object) {
   if (!object || !Handle::Find(object->handle)) return;
   object->End();
-  if (!Handle::Find(object->handle)) return;  // its own last words ended it
+  if (!Handle::Find(object->handle)) return;  // End() has destroyed it
   for (auto& stop : Stops()) stop(object);
   At(object->handle.slot).id = 0;
   ended.emplace_back(object);
 }
 
 void FinishDestroyed() {
-  for (std::size_t i = 0; i < ending.size(); ++i)
-    DestroyNow(Handle::Find(ending[i]));  // what an end destroys ends too
+  for (std::size_t i = 0; i < ending.size(); ++i) DestroyNow(Handle::Find(ending[i]));  // End() may add more
   ending.clear();
   std::exchange(ended, {}).clear();
   std::vector<int> gone;

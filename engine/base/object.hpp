@@ -7,15 +7,15 @@
 
 class Object;
 
-// The place of an object in the table of living objects. Ids are never used again.
+// An object's slot in the table of living objects. Ids are never reused.
 struct Handle {
   std::uint32_t slot = 0, id = 0;
   bool operator==(const Handle&) const = default;
   explicit operator bool() const { return id != 0; }
-  static Object* Find(Handle handle);  // none once the object has ended; callable from any thread
+  static Object* Find(Handle handle);  // null once the object is destroyed; thread-safe
 };
 
-// Whatever a script, a callback or a Ref can point at.
+// Base of what scripts, callbacks and Refs point to.
 class Object {
  public:
   Object();
@@ -24,7 +24,7 @@ class Object {
   virtual ~Object();
 
   virtual void OnDestroy() {}
-  virtual void End() { OnDestroy(); }  // what ends with the object; nodes and components do more
+  virtual void End() { OnDestroy(); }  // runs on destruction; nodes and components override it
   int Id() const { return static_cast<int>(handle.id); }
 
   const Handle handle;
@@ -35,7 +35,7 @@ struct DeadReference : std::runtime_error {
 };
 [[noreturn]] void ThereIsNo(const std::type_info& type);  // throws a DeadReference that names it
 
-// What a look-up gives that may find nothing: a plain pointer to whoever asks, and going on from none throws.
+// The result of a look-up that may fail: converts to a plain pointer, and throws if used when null.
 template <class T>
 class Maybe {
  public:
@@ -53,7 +53,7 @@ class Maybe {
   T* object;
 };
 
-// Eight bytes, copied like a number: false once the object has ended, and using it then throws.
+// A weak reference of eight bytes: false once the object is destroyed; then using it throws.
 template <class T>
 class Ref {
  public:
@@ -82,20 +82,20 @@ class Ref {
   Handle place;
 };
 
-// Ends an object before the next picture, so that the step in which it asks for its own end runs through.
+// Destroys an object before the next frame is drawn, so that objects can destroy themselves.
 void Destroy(Object* object);
 template <class T>
 void Destroy(const Ref<T>& object) {
   Destroy(static_cast<Object*>(object.get()));
 }
-// Ends an object at once. Its memory stays until FinishDestroyed.
+// Destroys an object at once. FinishDestroyed frees its memory.
 void DestroyNow(Object* object);
-// Ends what asked for it and frees what has ended.
+// Runs pending Destroy calls and frees the memory.
 void FinishDestroyed();
-// Called for each object that is destroyed: routines and delayed calls stop with their owner.
+// Adds a listener for destroyed objects: routines and delayed calls stop with their owner.
 void WhenDestroyed(std::function<void(Object*)> stop);
-// A record is not destroyed: it ends with its last holder, on any thread. FinishDestroyed tells of each
-// watched object that has ended.
+// Records are not destroyed but end with their last shared_ptr, on any thread. FinishDestroyed reports
+// watched ones that have ended.
 void WatchEnd(const Object* object);
 void WhenWatchedEnds(std::function<void(int id)> forget);
 

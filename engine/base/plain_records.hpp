@@ -1,13 +1,13 @@
 #pragma once
-// What FIELDS leaves out of records that are no objects. Only their own sources include this.
+// Methods and comparison for records that are no Objects. Include in .cpp files only.
 //
-//   RECORD_METHODS(OsuNote, Line, EndLine);  // a script says note:Line(), as it would of an object
-//   COMPARED(GiftEffectData);                // two are equal by their operator==, also when they are shared
+//   RECORD_METHODS(OsuNote, Line, EndLine);  // scripts can call note:Line()
+//   COMPARED(GiftEffectData);                // scripts compare by operator==, even if shared
 #include "engine/base/reflect.hpp"
 
 namespace reflect {
 
-constexpr const char* kEqual = "==";  // its name among the methods
+constexpr const char* kEqual = "==";  // key in the method table
 
 template <class C>
 bool AreEqual(std::shared_ptr<C> one, std::shared_ptr<C> other) {
@@ -34,7 +34,7 @@ constexpr Method MethodOf(const std::type_info& record, const char* name) {
 }  // namespace reflect
 
 #define COMPARED(C) OFFERED(C, ::reflect::kEqual, &::reflect::AreEqual<C>)
-// A function that scripts find among the record's methods, by another name.
+// Adds a function to the record's methods, under `name`.
 #define OFFERED(C, name, function) REFLECT_OFFERED(C, name, function, REFLECT_JOIN(offered_, __COUNTER__))
 #define REFLECT_OFFERED(C, name, function, id)                                                              \
   static constinit ::reflect::Method id = ::reflect::MethodOf<::reflect::Bound<function>>(typeid(C), name); \

@@ -1,6 +1,6 @@
 #pragma once
-// Fields that scripts also know by the names of their properties: PROPERTIES(DataManager, _sceneDatas) stands
-// for FIELDS, and gives `sceneDatas` besides; `mMount` gives `Mount`. Only their own sources include this.
+// Fields that scripts can also use without their prefix: PROPERTIES(DataManager, _sceneDatas) replaces FIELDS
+// and adds `sceneDatas`; `mMount` adds `Mount`. Include in .cpp files only.
 #include <array>
 
 #include "engine/base/reflect.hpp"

@@ -10,7 +10,7 @@ namespace {
 std::atomic<unsigned> sown = std::random_device{}();
 std::atomic<int> sowings = 1;
 
-// A test has the game on its own thread and the server on another one.
+// One per thread, since tests run the server on a thread of its own.
 std::mt19937& Generator() {
   thread_local std::mt19937 generator;
   thread_local int known = 0;

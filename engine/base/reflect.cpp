@@ -6,7 +6,7 @@
 #include <stdexcept>
 #include <typeindex>
 
-extern "C" {  // the linker marks where its sections begin and end
+extern "C" {  // section bounds, set by the linker
 [[gnu::weak]] extern reflect::Method* const __start_scripted_methods[];
 [[gnu::weak]] extern reflect::Method* const __stop_scripted_methods[];
 [[gnu::weak]] extern const reflect::ClassEntry* const __start_scripted_classes[];
@@ -19,8 +19,8 @@ namespace reflect {
 
 namespace {
 
-// The place of a parameter, by its name or as a number from 1; beyond the last when there is none such.
-// Before the first one, by the number 0, is the result.
+// Index of a parameter, by its name or its number from 1; `count` or more if unknown. The number 0 is the
+// result, with index -1.
 std::size_t PlaceOfParameter(const Method& method, std::string_view name) {
   if (auto number = ToNumber<int>(name)) return static_cast<std::size_t>(*number - 1);
   std::size_t place = 0;
@@ -57,7 +57,7 @@ struct Table {
   std::vector<ClassInfo*> all;
   std::vector<const std::type_info*> distinct;
   std::vector<const Field*> mayBeNone;
-  // Of a class and a name, where it inherits some of them.
+  // Overloads by class and name, if some are inherited.
   std::map<std::pair<const ClassInfo*, std::string_view>, std::vector<Method*>> allForms;
 
   ClassInfo& At(const std::type_info& id) {
@@ -66,7 +66,7 @@ struct Table {
     return entry->second;
   }
 
-  // A class that declares a name anew overrides one form of it. Scripts find the others all the same.
+  // Adds inherited overloads that the class does not override: unlike C++, scripts can call them.
   void FindInheritedForms(const ClassInfo& info) {
     for (auto& [name, own] : info.methods) {
       if (name == kConstructor) continue;
@@ -85,7 +85,7 @@ struct Table {
     auto field = std::ranges::find(info.fields, std::string_view(remark.name), &Field::name);
     if (field == info.fields.end())
       return LogError(Format("MAY_BE_NONE: {0} has no field {1}", info.name, remark.name));
-    std::ranges::copy_if(info.fields, std::back_inserter(mayBeNone), [&](auto* each) {  // also its property
+    std::ranges::copy_if(info.fields, std::back_inserter(mayBeNone), [&](auto* each) {  // with its aliases
       return each->offset == (*field)->offset && each->shared == (*field)->shared;
     });
   }
@@ -118,7 +118,7 @@ struct Table {
       all.push_back(&info);
       byName[info.name] = &info;
     }
-    for (auto& [id, info] : byType)  // a short name serves where no class has it whole
+    for (auto& [id, info] : byType)  // also without the namespace, unless taken
       if (auto dot = info.name.rfind('.'); dot != std::string::npos)
         byName.try_emplace(std::string_view(info.name).substr(dot + 1), &info);
   }
@@ -134,7 +134,7 @@ Table& TheTable() {
 ClassInfo* ClassInfo::Find(const std::type_info& id) {
   auto& table = TheTable().byType;
   if (auto found = table.find(id); found != table.end()) return &found->second;
-  // One without an entry, such as a template's instance, is known by its nearest base.
+  // A class without an entry, such as a template instance, uses its nearest base.
   auto* derived = dynamic_cast<const abi::__si_class_type_info*>(&id);
   return derived ? Find(*derived->__base_type) : nullptr;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// One name table for each class. Scripts call methods, read fields and replace methods while the game runs;
-// templates and component copies fill fields; delayed calls, routines and animation events start methods by
+// A table of names per class. Scripts call methods, read fields and replace methods while the game runs;
+// templates and component copies fill fields; delayed calls, routines and animation events call methods by
 // name; windows and components are made by class name.
 //
 //   CLASS(RoomWindow, UIWindow);                       // can be created by name
@@ -10,12 +10,12 @@
 //     SCRIPTED(RoomWindow, Invite, usersn, quiet);     // callable by name; a script's replacement runs
 //     ...
 //
-// SCRIPTED stands first and names all arguments. A replacement holds for the class and all overloads of the
-// name. Static methods take SCRIPTED_STATIC, step routines SCRIPTED_ROUTINE.
+// SCRIPTED comes first and names all arguments. A replacement applies to the class and all overloads. Static
+// methods use SCRIPTED_STATIC, routines SCRIPTED_ROUTINE.
 //
-// The engine's own classes are called by scripts but not replaced: METHODS(Label, SetText, Size) names such
-// methods, which have no overloads. When a script writes a field `text` and there is a method `SetText`, that
-// is called. The rules of calls from scripts stand in content/scripts/README.md.
+// Scripts can call, but not replace, the engine's own methods: METHODS(Label, SetText, Size) lists them; they
+// have no overloads. Writing a field `text` calls the method `SetText`, if there is one. Rules for calls from
+// scripts: content/scripts/README.md.
 #include <cstddef>
 #include <new>
 #include <span>
@@ -28,11 +28,11 @@
 
 namespace reflect {
 
-// What a replacement stands for, and may hand on to the body and back.
+// A call that a replacement handles, and which of its values are nil.
 struct ReplacedCall {
-  static constexpr auto kResult = static_cast<std::size_t>(-1);  // its place: before the first argument
+  static constexpr auto kResult = static_cast<std::size_t>(-1);  // its index, before the first argument
   const struct Method* method;
-  std::uint32_t nones = 0;  // a bit for each place
+  std::uint32_t nones = 0;  // a bit per index
   void NoteNone(std::size_t place) { nones |= 1u << place % 32; }
   bool HasNone(std::size_t place) const { return nones >> place % 32 & 1; }
 };
@@ -40,23 +40,22 @@ struct ReplacedCall {
 struct Method {
   const std::type_info* owner;
   const char* name;
-  const Type* const* types;                                    // the result's, then the arguments'
-  void (*body)(Object* self, void** arguments, void* result);  // this class's own, without dispatch
+  const Type* const* types;                                    // of the result, then the arguments
+  void (*body)(Object* self, void** arguments, void* result);  // not virtual for SCRIPTED methods
   std::uint8_t count;
   bool isStatic;
   bool replaced = false;
-  bool fixed = false;           // the engine's own: scripts call it, but do not replace it
-  const char* parameters = "";  // "usersn, quiet"; METHODS does not know them
+  bool fixed = false;           // scripts can call, but not replace it
+  const char* parameters = "";  // "usersn, quiet"; empty for METHODS
   std::uint32_t mayBeNone = 0;  // a bit for each parameter, from MAY_BE_NONE
 
-  bool Needs(std::size_t parameter) const;  // an object or record, and none will not do
-  // Lists and maps that it fills are changed in place; its other results by reference are added to `results`.
-  // A replacement that calls its method's body names the call that it replaces: what is none there may be
-  // here.
+  bool Needs(std::size_t parameter) const;  // an object or record that must not be nil
+  // Changes lists and maps passed by reference in place; appends other arguments by reference to `results`. A
+  // replacement that calls the body passes its own call as `from`: what was nil there may be nil here.
   Value Call(Object* self, const Value* arguments, std::size_t given, std::vector<Value>* results = nullptr,
              const ReplacedCall* from = nullptr) const;
   void RunBody(Object* self, void** arguments, void* result) const;  // not the replacement
-  bool TakesReplacement() const;                                     // false once: for RunBody
+  bool TakesReplacement() const;                                     // false in RunBody's call
   void RunReplacement(const void* self, const void* const* arguments, void* result);
 };
 
@@ -67,16 +66,16 @@ struct Field {
   void* shared = nullptr;  // a static member
   bool constant = false;
   void* In(void* object) const { return shared ? shared : static_cast<char*>(object) + offset; }
-  bool Needs() const;  // an object or record: what holds one is not emptied
+  bool Needs() const;  // an object or record that must not become nil
 };
 
-// What CLASS and FIELDS leave in the program. Records with more to say about a member put their own structure
-// behind the field and give its size as `stride`.
+// Registered by CLASS and FIELDS. Records with extra data per member put it into a struct that begins with
+// Field, and set its size as `stride`.
 struct ClassEntry {
   const std::type_info* id;
   const std::type_info* base = nullptr;
   Value (*create)() = nullptr;
-  Object* (*instance)() = nullptr;  // of a class that has one object
+  Object* (*instance)() = nullptr;  // of a singleton
   bool isObject = false;
   const Field* fields = nullptr;
   std::size_t count = 0, stride = sizeof(Field);
@@ -84,7 +83,7 @@ struct ClassEntry {
   std::size_t methodCount = 0;
 };
 
-// What MAY_BE_NONE, DISTINCT and KNOWN_AS leave in the program.
+// Registered by MAY_BE_NONE, DISTINCT and KNOWN_AS.
 struct Remark {
   enum { MayBeNone, Distinct, KnownAs } kind;
   const std::type_info* id;
@@ -92,7 +91,7 @@ struct Remark {
 };
 bool IsDistinct(const std::type_info& enumeration);
 
-// What is known of a class while the program runs.
+// Runtime information about a class.
 struct ClassInfo {
   const std::type_info* id = nullptr;
   std::string name;  // "Qm.UIManager"
@@ -103,8 +102,8 @@ struct ClassInfo {
   std::vector<const Field*> fields;                                    // its own
   std::unordered_map<std::string_view, std::vector<Method*>> methods;  // its own, with overloads
 
-  const Field* FindField(std::string_view name) const;                  // also of its bases
-  const std::vector<Method*>* FindMethod(std::string_view name) const;  // also of its bases
+  const Field* FindField(std::string_view name) const;                  // also inherited
+  const std::vector<Method*>* FindMethod(std::string_view name) const;  // also inherited
   template <class F>
   void EachField(F visit) const {
     for (auto* info = this; info; info = info->base)
@@ -114,20 +113,20 @@ struct ClassInfo {
 
   static ClassInfo* Find(const std::type_info& id);
   static ClassInfo* Find(std::string_view name);  // with or without its namespace
-  static ClassInfo& Of(Object* object);           // of the nearest class that has an entry
+  static ClassInfo& Of(Object* object);           // of the nearest class with an entry
   static const std::vector<ClassInfo*>& All();
 };
 
-// The one that fits best. A replacement means the form that it replaces, if that takes the arguments. Throws
-// when two fit equally well and only an enumeration tells them apart.
+// Returns the best match; for a call from a replacement, the overload it replaces, if that takes the
+// arguments. Throws if only an enumeration tells two equal matches apart.
 Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count,
                      const ReplacedCall* from = nullptr);
-void SetText(std::exception& error, const std::string& text);  // its type stays
-// A method by name, with the script's replacement when there is one. Throws when nobody knows the name.
+void SetText(std::exception& error, const std::string& text);  // keeps its type
+// Calls a method by name, or its replacement by a script. Throws for an unknown name.
 Value Call(Object* object, std::string_view method, const std::vector<Value>& arguments = {});
 bool Has(Object* object, std::string_view method);
 
-Value Create(std::string_view className);  // none when the name is unknown
+Value Create(std::string_view className);  // none for an unknown name
 template <class T>
 T* CreateObject(std::string_view className) {
   auto* info = ClassInfo::Find(className);
@@ -174,7 +173,7 @@ struct Bound<function> : BoundTypes<R, void, A...> {
   static void Call(Object*, void** a, void* result) { Bound::Run(function, a, result); }
 };
 
-struct Into {  // `call, Into{place}` keeps the result when the call has one
+struct Into {  // `call, Into{place}` stores the result, if any
   void* place;
 };
 template <class T>
@@ -182,8 +181,8 @@ void operator,(T&& value, Into into) {
   if (into.place) new (into.place) std::remove_cvref_t<T>(std::forward<T>(value));
 }
 
-// How an argument reaches a replacement. Numbers go by value: their address must not escape, or every call of
-// the method would first store them.
+// How arguments are passed to a replacement. Scalars go by value: if their address escaped, every call of the
+// method would store them first.
 template <class A>
 using Handed = std::conditional_t<std::is_scalar_v<A>, A, std::remove_reference_t<A>&>;
 
@@ -215,9 +214,9 @@ template <class C, class... A>
 std::shared_ptr<C> Construct(A... arguments) {
   return std::make_shared<C>(std::move(arguments)...);
 }
-constexpr const char* kConstructor = "new";  // its name among the methods
+constexpr const char* kConstructor = "new";  // key in the method table
 
-// `Instance()` or `Ins()` gives the one object of a class, or a pointer when there may be none yet.
+// `Instance()` or `Ins()` returns a singleton, by pointer if it may not exist yet.
 template <class T>
 constexpr Object* (*InstanceOf())() {
   if constexpr (!std::is_base_of_v<Object, T>)
@@ -234,11 +233,11 @@ constexpr Object* (*InstanceOf())() {
     return nullptr;
 }
 
-Routine ScriptRoutine(std::shared_ptr<ScriptFunction> steps);  // its function says `wait(seconds)`
+Routine ScriptRoutine(std::shared_ptr<ScriptFunction> steps);  // `steps` may call `wait(seconds)`
 
 }  // namespace reflect
 
-// A routine travels once, unstarted.
+// Moves an unstarted routine, once.
 template <>
 struct reflect::TypeOf<Routine> {
   static Value Load(const void* p) {
@@ -322,11 +321,11 @@ struct reflect::TypeOf<Routine> {
   static constinit const ::reflect::ClassEntry id{&typeid(C), &typeid(Base), ::reflect::Creator<C, Base>(),  \
                                                   ::reflect::InstanceOf<C>(), std::is_base_of_v<Object, C>}; \
   REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id
-// A record without a base: FIELDS alone is enough unless scripts create it. With scripted methods it derives
-// from Object, and is shared all the same.
+// A record without a base: FIELDS is enough unless scripts create it. With SCRIPTED methods it derives from
+// Object, but is still held by shared_ptr.
 #define RECORD(C) CLASS(C, void)
 
-// CONSTRUCTOR(ServerItem, int, std::string) lets scripts say ServerItem(1, 'Harbour'). It makes a shared
+// CONSTRUCTOR(ServerItem, int, std::string) lets scripts call ServerItem(1, 'Harbour'). Returns a shared
 // record.
 #define CONSTRUCTOR(C, ...) REFLECT_CONSTRUCTOR(C, REFLECT_JOIN(constructor_, __COUNTER__), __VA_ARGS__)
 #define REFLECT_CONSTRUCTOR(C, id, ...)                                                                   \
@@ -341,14 +340,13 @@ struct reflect::TypeOf<Routine> {
                                         true};                                                            \
   REFLECT_KEEP("scripted_methods")::reflect::Method* const REFLECT_JOIN(id, _entry) = &id
 
-// A call by name or from a script is refused when an object or record is missing, unless the method says that
-// it copes: MAY_BE_NONE(PrefabManager, Load, parent). Parameters of METHODS go by their number, from 1. A
-// field that scripts may empty has none to name: MAY_BE_NONE(Role, mMount).
+// Calls by name and from scripts throw if an object or record is nil, unless the parameter is listed:
+// MAY_BE_NONE(PrefabManager, Load, parent). Parameters of METHODS are numbered from 1, the result is 0. For
+// fields that scripts may set to nil: MAY_BE_NONE(Role, mMount).
 #define MAY_BE_NONE(C, Name, ...) REFLECT_REMARK(MayBeNone, C, #Name, #__VA_ARGS__)
-// The members of this enumeration are no mere numbers to scripts: overloads and lists of values can tell
-// them.
+// Makes an enumeration a type of its own in scripts, not a number, so that overloads can tell it apart.
 #define DISTINCT(E) REFLECT_REMARK(Distinct, E, "", "")
-// The name under which scripts know a class, where it is not its own.
+// The name of a class in scripts, if it is not the C++ name.
 #define KNOWN_AS(C, name) REFLECT_REMARK(KnownAs, C, name, "")
 #define REFLECT_REMARK(...) REFLECT_REMARK_(REFLECT_JOIN(remark_, __COUNTER__), __VA_ARGS__)
 #define REFLECT_REMARK_(id, kind, C, name, parameters)                                                \

@@ -46,7 +46,7 @@ RoutineHandle Routines::Start(Object* owner, Routine routine, std::string_view n
 void Routines::Stop(const RoutineHandle& routine) {
   if (!routine || routine->stopped) return;
   routine->stopped = true;
-  if (!routine->running) Finish(*routine);  // else the step runs to its next wait first
+  if (!routine->running) Finish(*routine);  // else after the current step
 }
 
 void Routines::Stop(Object* owner, std::string_view name) {
@@ -106,16 +106,16 @@ void Routines::Finish(RunningRoutine& run) {
 }
 
 void Routines::Step(const RoutineHandle& handle) {
-  RoutineHandle run = handle;  // the lists that hold it may change while it runs
+  RoutineHandle run = handle;  // keeps it alive: the lists may change
   if (run->stopped || !run->outermost) return;
   RoutineHandle before = std::exchange(current, run);
   run->running = true;
-  for (;;) {  // a loop, not a chain of calls: nested routines need no stack
+  for (;;) {  // a loop, not recursion, to save stack
     auto frame = Routine::Frame::from_address(run->innermost.address());
     frame.resume();
     if (run->stopped) break;
-    if (run->innermost != frame) continue;  // it waits for another routine, whose first step runs now
-    if (!frame.done()) break;               // it waits for the world
+    if (run->innermost != frame) continue;  // awaits another routine: runs its first step
+    if (!frame.done()) break;               // awaits a frame or time
     if (auto parent = frame.promise().parent) {
       run->innermost = parent;
       continue;

@@ -1,7 +1,7 @@
 #pragma once
-// Step routines are coroutines that wait for the world: `co_await NextFrame()`, `Seconds(0.5)`,
-// `EndOfFrame()`, `FixedStep()`, `Until(test)`, or another routine. The first step runs inside the call that
-// starts it; a routine ends with its owner.
+// Routines are coroutines that wait between steps: `co_await NextFrame()`, `Seconds(0.5)`, `EndOfFrame()`,
+// `FixedStep()`, `Until(test)`, or another routine. The first step runs inside the call that starts it; a
+// routine ends with its owner.
 #include <coroutine>
 #include <exception>
 #include <functional>
@@ -16,10 +16,10 @@
 
 #include "engine/base/object.hpp"
 
-// The replaced method whose own body is called, until that begins.
+// The replaced method whose own body is about to be called.
 inline constinit thread_local const void* calledBody = nullptr;
 
-// A started routine together with those that it waits for.
+// A started routine and the nested ones that it awaits.
 class RunningRoutine {
  public:
   bool IsDone() const { return !outermost; }
@@ -41,7 +41,7 @@ class [[nodiscard]] Routine {
     RunningRoutine* run = nullptr;
     std::coroutine_handle<> parent;
     std::exception_ptr error;
-    const void* bodyOf = std::exchange(calledBody, nullptr);  // the method that takes no replacement here
+    const void* bodyOf = std::exchange(calledBody, nullptr);  // method whose own body runs, if replaced
     Routine get_return_object() { return Routine(std::coroutine_handle<promise_type>::from_promise(*this)); }
     std::suspend_always initial_suspend() noexcept { return {}; }
     std::suspend_always final_suspend() noexcept { return {}; }
@@ -50,7 +50,7 @@ class [[nodiscard]] Routine {
   };
   using Frame = std::coroutine_handle<promise_type>;
 
-  Routine() = default;  // does nothing: what a method without a body gives
+  Routine() = default;  // does nothing
   Routine(Routine&& other) noexcept : frame(std::exchange(other.frame, {})) {}
   Routine& operator=(Routine&& other) noexcept {
     std::swap(frame, other.frame);
@@ -72,14 +72,14 @@ class [[nodiscard]] Routine {
   Frame frame;
 };
 
-// Arguments outlive the call, so they are values, and objects come as Ref. A lambda would leave its captures
-// behind.
+// Routines outlive their call, so arguments must be values, and objects Refs. A lambda's captures would
+// dangle.
 namespace routine_rules {
 template <class T>
 constexpr bool isValue = !std::is_reference_v<T> && !std::is_same_v<T, std::string_view> &&
                          !(std::is_pointer_v<T> && std::is_class_v<std::remove_pointer_t<T>>);
 template <class T>
-constexpr bool isHost = false;  // a lambda is not complete here, so it is none
+constexpr bool isHost = false;  // also for lambdas, which are incomplete here
 template <class T>
   requires requires { sizeof(T); }
 constexpr bool isHost<T&> = std::is_base_of_v<Object, T>;
@@ -103,13 +103,13 @@ class Routines {
 
   static RoutineHandle Start(Object* owner, Routine routine, std::string_view name = {});
   static void Stop(const RoutineHandle& routine);
-  static void Stop(Object* owner, std::string_view name = {});  // all of the name; without one, all
+  static void Stop(Object* owner, std::string_view name = {});  // only those called `name`, if set
   static bool IsRunning(Object* owner, std::string_view name);
-  static bool IsBodyOf(const void* method);  // the step that runs belongs to a call of its own body
+  static bool IsBodyOf(const void* method);  // true if the running routine is its own body
 
-  static void Resume(Wait wait);  // those that wait for it; with Frame also those whose seconds are over
+  static void Resume(Wait wait);  // Frame also resumes those whose seconds are over
 
-  // For awaitables: the routine whose step runs now, to be woken later.
+  // The running routine. Awaitables pass it to Wake.
   static const RoutineHandle& Current();
   static void Wake(RoutineHandle routine, Wait wait);
   static void Wake(RoutineHandle routine, double seconds);  // of game time
@@ -130,7 +130,7 @@ struct For {
 
 using NextFrame = routine_waits::For<Routines::Wait::Frame>;
 using FixedStep = routine_waits::For<Routines::Wait::FixedStep>;
-using EndOfFrame = routine_waits::For<Routines::Wait::EndOfFrame>;  // after the picture is drawn
+using EndOfFrame = routine_waits::For<Routines::Wait::EndOfFrame>;  // after drawing
 
 struct Seconds {  // of game time; 0 or less is the next frame
   explicit Seconds(double seconds) : seconds(seconds) {}

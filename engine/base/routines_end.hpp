@@ -1,4 +1,4 @@
 #pragma once
 
-// For the end of the game: a routine that holds its own owner, as a download's does, ends with no object.
+// For shutdown: a routine that holds its own owner, such as a download, would never end.
 void StopAllRoutines();

@@ -8,15 +8,15 @@ constexpr char32_t kJoiner = 0x200D;
 
 bool IsFlagLetter(char32_t c) { return c >= 0x1F1E6 && c <= 0x1F1FF; }
 
-bool BelongsToLast(char32_t c) {  // marks, the keycap's frame, variations, skins
+bool BelongsToLast(char32_t c) {  // accents, keycaps, variations, skins, tags
   return (c >= 0x300 && c < 0x370) || (c >= 0x20D0 && c < 0x2100) || (c >= 0xFE00 && c < 0xFE10) ||
          (c >= 0x1F3FB && c <= 0x1F3FF) || IsTag(c);
 }
 
 using Range = std::pair<char32_t, char32_t>;
 
-// What the game's fonts draw, but brackets of markup, other blanks than the plain one, marks that stand on
-// letters, and pictures.
+// Characters that the game's fonts draw, except markup brackets, special spaces, combining marks and
+// pictures.
 constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},       {'|', '|'},
                               {'~', '~'},       {0xa1, 0x2ff},    {0x370, 0x3e1},   {0x3f0, 0x482},
                               {0x48a, 0x52f},   {0x1e00, 0x1fff}, {0x2010, 0x2027}, {0x2030, 0x205e},
@@ -28,8 +28,8 @@ constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},   
 constexpr Range kOrnaments[] = {{0x25b2, 0x25b3}, {0x25bc, 0x25bd}, {0x25c6, 0x25c7}, {0x25cb, 0x25cb},
                                 {0x25ce, 0x25cf}, {0x2605, 0x2606}, {0x2660, 0x266f}};
 
-// Brackets, blanks, what stands on a letter, what joins two, and what chooses the shape of the one before;
-// rarer letters, small and framed numbers.
+// Brackets, special spaces, combining marks, joiners and variation selectors; rarer letters, small and
+// enclosed numbers.
 constexpr Range kInLines[] = {{'[', ']'},         {'{', '}'},         {0xa0, 0xa0},      {0x300, 0x36f},
                               {0x483, 0x489},     {0x1d00, 0x1df9},   {0x2000, 0x200a},  {0x200c, 0x200d},
                               {0x202f, 0x202f},   {0x2070, 0x2071},   {0x2074, 0x208e},  {0x2090, 0x209c},
@@ -38,7 +38,7 @@ constexpr Range kInLines[] = {{'[', ']'},         {'{', '}'},         {0xa0, 0xa
                               {0xa640, 0xa69f},   {0xa720, 0xa7bf},   {0xfb00, 0xfb06},  {0xfe00, 0xfe0f},
                               {0xfe30, 0xfe52},   {0xfe54, 0xfe66},   {0xfe68, 0xfe6b},  {0x1f170, 0x1f1ac},
                               {0x1f200, 0x1f202}, {0x1f210, 0x1f23b}, {0x1f250, 0x1f251}};
-// Of arrows, sums and small pictures the fonts have only some. Many a face is made of them: (≧▽≦)
+// The arrows, mathematical signs and symbols that the fonts have. Emoticons use them: (≧▽≦)
 constexpr std::u32string_view kSigns =
     U"↔↕↖↗↘↙⇄⇅⇆⇋⇌⇐⇒⇔⇦⇧⇨⇩⇵∀∂∃∅∆∇∈∉∊∋∏∑−∓∕√∝∞∟∠∣∥∦∧∨∩∪∫∬∭∮∴∵∶∷∽≃≅≈≌≠≡≢≤≥≦≧≪≫≮≯≲≳≶≷⊂⊃⊄⊅⊆⊇⊊⊋⊕⊖⊗⊘⊙⊠⊥⊿⋚⋛⋯⌒⌘⏎"
     U"▢▣▤▥▦▧▨▩▪▫▱▶▷◀◁◉◊◌◐◑◒◓◢◣◤◥◦◯☀☁☂☃☉☎☏☖☗☜☝☞☟☯♀♁♂♲♳♴♵♶♷♸♹♺♻♼♽⚠⚽⚾✂✓✚✽✿❀❖➡⤴⤵⬅⬆⬇⮕";
@@ -80,7 +80,7 @@ bool CanBeRead(std::string_view text) {
 std::size_t GraphemeEnd(std::u32string_view text, std::size_t begin) {
   std::size_t end = begin + 1;
   if (text[begin] <= ' ') return end;
-  const bool joins = IsPicture(text[begin]) || text[begin] == kJoiner;  // a letter takes no rocket along
+  const bool joins = IsPicture(text[begin]) || text[begin] == kJoiner;  // letters join no pictures
   if (end < text.size() && IsFlagLetter(text[begin]) && IsFlagLetter(text[end])) ++end;
   for (; end < text.size(); ++end) {
     const bool isJoined = joins && text[end - 1] == kJoiner && IsPicture(text[end]);

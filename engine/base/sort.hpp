@@ -3,10 +3,9 @@
 #include <iterator>
 #include <vector>
 
-// Some comparisons of the game contradict themselves, and scripts replace others, by chance even: std::sort
-// and std::stable_sort would leave the list's bounds. `compare` answers below zero when the first one comes
-// first, as the game's scripts do. Equal entries keep their order; when a comparison fails, or has made the
-// list longer or shorter, the list stays as it then is.
+// A stable sort that is safe with inconsistent comparisons, even random ones from scripts, where std::sort
+// and std::stable_sort would leave the list's bounds. `compare` returns below zero if the first entry comes
+// first. If it throws, or changes the list's length, the list stays as it then is.
 template <class List, class Compare>
 void Sort(List& list, Compare compare) {
   using Entry = typename List::value_type;

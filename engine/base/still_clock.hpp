@@ -1,7 +1,6 @@
 #pragma once
 
-// While one lives, Time stands still for its thread: who looks at the clock again sees the same. One within
-// another changes nothing.
+// While a StillClock exists, Time::Real and Time::Utc stand still on its thread. Nested ones have no effect.
 class StillClock {
  public:
   StillClock();

@@ -1,5 +1,5 @@
 #pragma once
-// Small binary files of the engine's own: plain values, texts and lists, one after the other, little-endian.
+// The engine's small binary files: plain values, texts and lists in sequence, little-endian.
 #include <cstdint>
 #include <cstring>
 #include <stdexcept>
@@ -28,7 +28,7 @@ class ByteWriter {
   std::string bytes;
 };
 
-// Throws where the data ends too early; a length from the file never reserves more than the file holds.
+// Throws if the data ends too early. Lengths are checked before memory is reserved.
 class ByteReader {
  public:
   explicit ByteReader(std::string_view bytes) : rest(bytes) {}

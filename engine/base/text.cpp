@@ -12,7 +12,7 @@ constexpr char32_t kDamaged = 0xFFFD;
 bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 char Small(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 
-// Takes one character off the front; a byte that starts none counts as one damaged character.
+// Removes and returns the first character; an invalid byte becomes U+FFFD.
 char32_t Next(std::string_view& text) {
   auto first = static_cast<unsigned char>(text[0]);
   int length = first < 0x80                    ? 1
@@ -44,7 +44,7 @@ std::string Grouped(std::string digits) {
 std::string Fixed(double value, int decimals) {
   char buffer[400];
   double scale = std::pow(10.0, decimals);
-  double rounded = std::round(value * scale) / scale;  // a half goes away from zero
+  double rounded = std::round(value * scale) / scale;  // rounds half away from zero
   if (!std::isfinite(rounded)) rounded = value;
   std::snprintf(buffer, sizeof buffer, "%.*f", decimals, rounded == 0 ? 0.0 : rounded);
   return buffer;
@@ -156,7 +156,7 @@ std::string Repaired(std::string_view text) {
 }
 
 std::string FromGb2312(std::string_view bytes) {
-  // Holds GB2312 and reads the files of newer editors too.
+  // A superset of GB2312, which newer editors write.
   iconv_t converter = iconv_open("UTF-8", "GB18030");
   std::string text;
   while (!bytes.empty()) {
@@ -184,8 +184,7 @@ std::string Argument::ToText(double value, int digits) {
 }
 
 std::string Argument::In(std::string_view form) const {
-  if (const auto bar = form.find('|');
-      bar != form.npos)  // the word that goes with a number: "{0} {0:day|days}"
+  if (const auto bar = form.find('|'); bar != form.npos)  // singular or plural: "{0} {0:day|days}"
     return std::string(text == "1" ? form.substr(0, bar) : form.substr(bar + 1));
   if (form.empty() || plain) return text;
   if (form[0] == 'D' || form[0] == 'd') {

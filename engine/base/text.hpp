@@ -1,5 +1,5 @@
 #pragma once
-// Texts are UTF-8. Where the game counts characters it counts UTF-16 units, as its files and its server do.
+// Texts are UTF-8. Characters are counted in UTF-16 units, as in the game's files and on its server.
 #include <charconv>
 #include <cstdint>
 #include <optional>
@@ -7,14 +7,14 @@
 #include <string_view>
 #include <vector>
 
-std::vector<std::string_view> Words(std::string_view text);           // parted by blanks
+std::vector<std::string_view> Words(std::string_view text);           // at whitespace
 std::vector<std::string_view> Split(std::string_view text, char at);  // empty parts stay
-std::string_view Trim(std::string_view text);                         // blanks, tabs and line ends
+std::string_view Trim(std::string_view text);                         // whitespace at both ends
 std::string Lower(std::string_view text);                             // ASCII letters
-bool SameText(std::string_view a, std::string_view b);                // whatever the letters' case
+bool SameText(std::string_view a, std::string_view b);                // ignores ASCII case
 std::string Replace(std::string text, std::string_view from, std::string_view to);
 
-// The whole text as a number, with a decimal point in every locale; nothing when anything else stands there.
+// Parses the whole text as a number, with a decimal point in every locale; nullopt for anything else.
 template <class T>
 std::optional<T> ToNumber(std::string_view text, int base = 10) {
   text = Trim(text);
@@ -30,15 +30,15 @@ std::optional<T> ToNumber(std::string_view text, int base = 10) {
 }
 
 std::size_t Units(std::string_view text);  // its length in UTF-16 units
-// A part of the text, by UTF-16 units; a character outside the first plane is never split.
+// A substring, in UTF-16 units; never splits a surrogate pair.
 std::string Cut(std::string_view text, std::size_t from, std::size_t count = std::string_view::npos);
-std::u32string Decode(std::string_view text);  // a damaged byte reads as U+FFFD
+std::u32string Decode(std::string_view text);  // damaged bytes become U+FFFD
 void Append(std::string& text, char32_t character);
 std::string Encode(std::u32string_view characters);
-std::string Repaired(std::string_view text);  // the same text with its damaged bytes replaced
+std::string Repaired(std::string_view text);  // replaces damaged bytes by U+FFFD
 std::string FromGb2312(std::string_view bytes);
 
-// One value for a place in a text.
+// A value for Format.
 class Argument {
  public:
   template <class T>
@@ -64,8 +64,8 @@ class Argument {
   double number = 0;
 };
 
-// "{0}" and, with a form, "{1:D2}", "{0:0.0}", "{0:00}", "{0:N0}". Places without an argument stay as they
-// are, and what an argument brings is never read as a place.
+// "{0}" and, with a format, "{1:D2}", "{0:0.0}", "{0:00}", "{0:N0}". Placeholders without an argument stay,
+// and those inside an argument are ignored.
 std::string FormatList(std::string_view text, const std::vector<Argument>& arguments);
 template <class... T>
 std::string Format(std::string_view text, T&&... arguments) {

@@ -14,12 +14,12 @@ METHODS(Time, Real, Utc, Frame, Game);
 namespace {
 
 std::atomic<bool> byHand = false, isSet = false;
-std::atomic<double> turned = 0, ahead = 0;  // of the system's clock, once it has been turned
+std::atomic<double> turned = 0, ahead = 0;  // `ahead` is relative to the system clock
 std::atomic<std::int64_t> utcAtStart = 0;
 
 double Steady() {
   timespec now;
-  clock_gettime(CLOCK_BOOTTIME, &now);  // goes on while the device sleeps
+  clock_gettime(CLOCK_BOOTTIME, &now);  // counts while the device sleeps
   static const std::time_t first = now.tv_sec;
   return static_cast<double>(now.tv_sec - first) + static_cast<double>(now.tv_nsec) * 1e-9;
 }
@@ -69,7 +69,7 @@ void Time::SetUtc(std::int64_t milliseconds) {
   utcAtStart = milliseconds - static_cast<std::int64_t>(turned * 1000);
 }
 
-// It goes on from where it stands: what was kept of an earlier time must not lie in the future.
+// Continues from the current time, so that stored times never lie in the future.
 void Time::Release() {
   if (byHand.exchange(false)) ahead = turned - Steady();
 }

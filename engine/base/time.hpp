@@ -1,12 +1,12 @@
 #pragma once
 #include <cstdint>
 
-// All time comes from here. Tests take the clock over and turn it by hand.
+// The only source of time. Tests stop the clock and set it by hand.
 class Time {
  public:
-  // Seconds since the start: steady, untouched by clock changes, counting pause and sleep. Any thread.
+  // Seconds since the start: monotonic, including pauses and sleep. Thread-safe.
   static double Real();
-  // The wall clock: milliseconds since 1970, UTC. Any thread.
+  // Wall clock: milliseconds since 1970, UTC. Thread-safe.
   static std::int64_t Utc();
 
   static float Frame() { return frame; }  // seconds of this frame, scaled; 0 after a pause
@@ -16,9 +16,9 @@ class Time {
   static inline float scale = 1;
   static constexpr float kFixedStep = 0.02f;
 
-  static void Turn(double seconds);  // from the first call on, only these calls move the clock
+  static void Turn(double seconds);  // advances time; the system clock no longer does
   static void SetUtc(std::int64_t milliseconds);
-  static void Release();  // the system's clock again
+  static void Release();  // back to the system clock
 
  private:
   friend class World;

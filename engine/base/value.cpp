@@ -61,7 +61,7 @@ std::int64_t ToInt(const Value& v, std::size_t bytes) {
     integer = static_cast<std::int64_t>(std::clamp(v.real, -9.2e18, 9.2e18));
   else if (v.type->kind != Kind::Int && v.type->kind != Kind::Bool)
     WrongType(v, typeid(int));
-  // Scripts may give the unsigned form of a checksum, or -1 for a mask of all bits.
+  // Accepts both the unsigned form of a checksum, and -1 for a mask of all bits.
   const std::int64_t beyond = std::int64_t{1} << (bytes < sizeof integer ? bytes * 8 : 0);
   if (beyond > 1 && (integer >= beyond || integer < -beyond / 2))
     throw std::runtime_error("the number is too large: " + v.Text());
@@ -90,7 +90,7 @@ Object* ToObject(const Value& v) {
 
 const std::shared_ptr<void>& ToBox(const Value& v, const std::type_info& wanted) {
   if (!v.type || *v.type->id != wanted) {
-    // A copied list or record also serves where the shared one is read, and the other way round.
+    // Copied and shared lists or records can replace each other.
     if (!v.type || !v.type->target || *v.type->target != wanted) WrongType(v, wanted);
   }
   v.Place();

@@ -1,6 +1,6 @@
 #pragma once
-// One thing of any kind: what events, windows and timers carry, what scripts see, what templates fill.
-// How a C++ type takes part is said once, in its TypeOf.
+// A value of any type, for events, windows, timers, scripts and templates. TypeOf defines how a C++ type is
+// converted.
 #include <atomic>
 #include <cstdint>
 #include <map>
@@ -20,7 +20,7 @@
 
 class Value;
 
-struct Bytes : std::string {  // raw bytes: to scripts and overloads another thing than a text
+struct Bytes : std::string {  // raw bytes: a type of its own for scripts and overloads
   using std::string::string;
   explicit Bytes(std::string data) : std::string(std::move(data)) {}
 };
@@ -46,12 +46,12 @@ enum class Kind : std::uint8_t {
 struct Type;
 struct ListOps {
   std::size_t (*size)(const void*);
-  Value (*at)(const void*, std::size_t);  // throws for a place that is not there
+  Value (*at)(const void*, std::size_t);  // throws if out of range
   void (*set)(void*, std::size_t, const Value&);
   void (*add)(void*, const Value&);
   void (*remove)(void*, std::size_t);
   const Type* item = nullptr;
-  void (*removeItem)(void*, const Value&) = nullptr;  // of lists whose entries have no numbers
+  void (*removeItem)(void*, const Value&) = nullptr;  // of lists without indices
 };
 
 struct MapOps {
@@ -64,22 +64,22 @@ struct MapOps {
 
 struct Type {
   Kind kind = Kind::None;
-  bool out = false;  // an argument that is passed by reference and may be changed
+  bool out = false;  // a non-const reference argument
   std::uint32_t size = 0;
   const std::type_info* id = nullptr;
   Value (*load)(const void* place) = nullptr;
-  void (*make)(void* place, const Value&) = nullptr;  // constructs there
+  void (*make)(void* place, const Value&) = nullptr;  // placement new
   void (*destroy)(void* place) = nullptr;
   void (*assign)(void* place, const Value&) = nullptr;
   bool (*read)(void* place, std::string_view text) = nullptr;  // from a template's text
-  const std::type_info* target = nullptr;                      // what a reference or shared record points at
-  Object* (*cast)(Object*) = nullptr;                          // the object, when this type may refer to it
+  const std::type_info* target = nullptr;                      // pointee of a reference or shared record
+  Object* (*cast)(Object*) = nullptr;                          // the object if it has this type, else null
   const ListOps* list = nullptr;
   const MapOps* map = nullptr;
   Value (*call)(const void* callback, const Value* arguments, std::size_t count) = nullptr;
   bool isEnum = false;
-  bool isOptional = false;  // none is one of its values; all else that is said here is true of the others
-  constexpr bool PointsAtOther() const {  // an object or record, or a script's function or table
+  bool isOptional = false;                // may be nil; all else here describes its other values
+  constexpr bool PointsAtOther() const {  // an object, record, script function or table
     return !isOptional && (target || kind == Kind::Table || (kind == Kind::Function && !call));
   }
 };
@@ -99,9 +99,9 @@ class Value {
   template <class T>
   bool Is() const;  // exactly this type; for objects, this class or a derived one
   template <class T>
-  T To() const;  // numbers convert, all else must be of the type, or an error is thrown
+  T To() const;  // converts numbers; throws for any other type
   template <class T>
-  T& As() const;             // the shared thing itself, to be changed in place
+  T& As() const;             // the shared value itself, to be changed in place
   std::string Text() const;  // for logs
 
   const reflect::Type* type = nullptr;
@@ -110,11 +110,11 @@ class Value {
     double real;
   };
   std::shared_ptr<void> box;  // texts, records, lists, copies
-  Handle owner;               // the object itself, or the one whose live member this is
-  void* Place() const;        // of a boxed thing; throws when its owner is gone
+  Handle owner;               // the object, or the owner of the member in `box`
+  void* Place() const;        // address in `box`; throws if `owner` is gone
 };
 
-// Parameters, shared by all who hold them: a listener may write its answer into them.
+// Parameters, shared by all copies, so that listeners can write answers into them.
 class Args {
  public:
   Args() : values(std::make_shared<std::vector<Value>>()) {}
@@ -124,9 +124,9 @@ class Args {
 
   explicit operator bool() const { return values != nullptr; }
   std::size_t size() const { return values ? values->size() : 0; }
-  Value& operator[](std::size_t i) const;  // throws for a place that is not there
+  Value& operator[](std::size_t i) const;  // throws if out of range
   template <class T>
-  T Get(std::size_t i) const {  // who can do without an object or record asks with `otherwise`
+  T Get(std::size_t i) const {  // throws for a nil object or record, unlike with `otherwise`
     const Value& value = (*this)[i];
     if (value.IsNone() && reflect::TypeOf<T>::type.PointsAtOther())
       throw std::runtime_error("parameter " + std::to_string(i + 1) + " is nil");
@@ -147,7 +147,7 @@ class Args {
   friend struct reflect::TypeOf<Args>;
 };
 
-// Things of the scripts that the client keeps.
+// Script values that the client holds.
 class ScriptFunction {
  public:
   virtual ~ScriptFunction() = default;
@@ -171,12 +171,12 @@ class ScriptTable {
 namespace reflect {
 
 [[noreturn]] void WrongType(const Value& value, const std::type_info& wanted);
-std::int64_t ToInt(const Value&, std::size_t bytes = sizeof(std::int64_t));  // throws if it needs more
+std::int64_t ToInt(const Value&, std::size_t bytes = sizeof(std::int64_t));  // throws if too large
 double ToReal(const Value&);
 const std::string& ToText(const Value&);
-Object* ToObject(const Value&);  // none for none; throws when it is gone
+Object* ToObject(const Value&);  // null for nil; throws if destroyed
 const std::shared_ptr<void>& ToBox(const Value&, const std::type_info&);
-// The record, list or map itself. The record of a derived class serves where its base is wanted.
+// The record, list or map itself. Accepts records of derived classes.
 std::shared_ptr<void> ToShared(const Value&, const std::type_info& target);
 std::shared_ptr<ScriptFunction> ToFunction(const Value&);
 ScriptTable* ToTable(const Value&);
@@ -219,7 +219,7 @@ constexpr Kind KindOf() {
 }
 
 template <class Item>
-Item ToEntry(const Value& v) {  // whoever walks a list of records counts on each of them
+Item ToEntry(const Value& v) {  // lists of records never hold nil
   if (is<Item, std::shared_ptr> && v.IsNone()) throw std::runtime_error("a list of records takes no nil");
   return v.To<Item>();
 }
@@ -315,7 +315,7 @@ bool ReadInto(void* place, std::string_view text) {
   return true;
 }
 
-// Numbers, texts, lists, maps and plain structures, which travel as copies.
+// Numbers, texts, lists, maps and plain structs, passed by copy.
 template <class T>
 struct TypeOf {
   static Value Load(const void* p) {
@@ -378,7 +378,7 @@ struct TypeOf {
                              std::is_enum_v<T>};
 };
 
-// References to objects: T* as an argument, Ref<T> wherever it is kept.
+// References to objects: T* as an argument, Ref<T> when stored.
 template <class T, class Target>
 struct ObjectType {
   static Object* Cast(Object* object) { return dynamic_cast<Target*>(object); }
@@ -407,7 +407,7 @@ struct TypeOf<Ref<T>> : ObjectType<Ref<T>, T> {};
 template <class T>
 struct TypeOf<Maybe<T>> : ObjectType<Maybe<T>, T> {};
 
-// Shared things: records, assets, lists that several hold.
+// Shared records, assets and lists.
 template <class T>
 struct TypeOf<std::shared_ptr<T>> {
   using P = std::shared_ptr<T>;
@@ -442,7 +442,7 @@ struct TypeOf<std::shared_ptr<T>> {
 };
 std::shared_ptr<void> UpcastRecord(const Value& v, const std::type_info& base);
 
-// What may be missing: nil to scripts.
+// Optional values: nil in scripts.
 template <class T>
 struct TypeOf<std::optional<T>> {
   using P = std::optional<T>;
@@ -522,7 +522,7 @@ struct TypeOf<Args> {
 
 template <class T>
 struct TypeOf<T&> {
-  static void Make(void* p, const Value& v) {  // whoever only wants the result leaves the argument out
+  static void Make(void* p, const Value& v) {  // nil makes a default value, for mere outputs
     if constexpr (std::is_default_constructible_v<T>)
       if (v.IsNone()) return static_cast<void>(new (p) T());
     TypeOf<T>::Make(p, v);
@@ -541,7 +541,7 @@ struct TypeOf<const T> : TypeOf<T> {};
 template <class T>
 struct TypeOf<const T&> : TypeOf<T> {};
 template <>
-struct TypeOf<std::string_view> {  // results and arguments for the call at hand
+struct TypeOf<std::string_view> {  // valid only during the call
   static Value Load(const void* p) { return Value(std::string(*static_cast<const std::string_view*>(p))); }
   static std::string_view Get(const Value& v) { return ToText(v); }
   static void Make(void* p, const Value& v) { new (p) std::string_view(Get(v)); }
@@ -591,7 +591,7 @@ Value::Value(T&& value) {
   if constexpr (std::is_same_v<Plain, char*>)
     *this = Value(std::string(value));
   else {
-    const Plain& place = value;  // an array of characters becomes a pointer here
+    const Plain& place = value;  // char arrays become pointers here
     *this = reflect::TypeOf<Plain>::Load(&place);
   }
 }

@@ -1,4 +1,4 @@
-// Parts of the engine that are no objects in C++, in the shape in which scripts call them.
+// Script interfaces for parts of the engine that are no Objects in C++.
 #include "engine/animation/tween.hpp"
 #include "engine/animation/tween_components.hpp"
 #include "engine/device/files.hpp"
@@ -73,7 +73,7 @@ struct ScriptFiles {
 KNOWN_AS(ScriptFiles, "Files");
 METHODS(ScriptFiles, Read, Write);
 
-// Each gives a RayHit or nil, CastAll a list. Distance and mask may be left out.
+// Return a RayHit or nil, CastAll a list. Distance and mask are optional.
 struct ScriptPhysics {
   static constexpr float kFar = 1000;
   static constexpr int kAllLayers = -1;

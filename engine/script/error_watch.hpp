@@ -1,6 +1,6 @@
 #pragma once
 #include <functional>
 
-// Tells of each error that leaves a script, whoever catches it afterwards. On the scripts' thread; none ends
+// Calls `tell` for each error that leaves a script, even if caught later. On the scripts' thread; null stops
 // it.
 void WatchScriptErrors(std::function<void()> tell);

@@ -1,5 +1,5 @@
 #pragma once
-// What the sources of this folder share: they are the only ones that know Lua.
+// Shared by the sources of this folder, the only ones that use Lua.
 #ifdef LUA_HAS_CPP_NAMES
 #include <lauxlib.h>
 #include <lualib.h>
@@ -15,19 +15,19 @@
 namespace lua {
 
 inline lua_State* L = nullptr;
-inline int generation = 0;  // grows with each environment: what is kept of an old one is dead
-inline int objects = 0;     // one value for each living object, so that scripts can compare and index by them
-inline int members = 0;     // likewise for each member of a distinct enumeration
-inline int extras = 0;      // what scripts keep with an object
+inline int generation = 0;  // counts environments: references to old ones are dead
+inline int objects = 0;     // weak table: one value per living object, so that scripts can compare them
+inline int members = 0;     // the same for members of distinct enumerations
+inline int extras = 0;      // fields that scripts add
 inline std::function<void(const std::string& className, const std::string& name)> tellOwnName;
 
 struct Replacement {
-  const reflect::ClassInfo* of;  // the method's own class, or one that inherits it
+  const reflect::ClassInfo* of;  // the method's class, or a derived one
   std::shared_ptr<ScriptFunction> function;
 };
 inline std::unordered_map<const reflect::Method*, std::vector<Replacement>> replacements;
 
-// Scripts run where they were started. What other threads want of them waits for the next frame.
+// The scripts' thread. Calls from other threads are posted to the next frame.
 inline std::thread::id home;
 inline bool IsHome() { return std::this_thread::get_id() == home; }
 
@@ -35,7 +35,7 @@ struct ScriptError : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-class Reference {  // keeps a thing of the scripts alive
+class Reference {  // keeps a Lua value alive
  public:
   Reference(lua_State* l, int at) : born(generation) {
     lua_pushvalue(l, at);
@@ -65,7 +65,7 @@ class Reference {  // keeps a thing of the scripts alive
   int key, born;
 };
 
-// Leaves the stack as it was, whatever happens.
+// Restores the size of the Lua stack.
 struct StackGuard {
   explicit StackGuard(lua_State* l) : l(l), top(lua_gettop(l)) {}
   ~StackGuard() { lua_settop(l, top); }
@@ -73,7 +73,7 @@ struct StackGuard {
   int top;
 };
 
-// A replacement while it runs, and the steps of its routines.
+// A running replacement, or a step of its routines.
 struct Replacing : reflect::ReplacedCall {
   explicit Replacing(const ReplacedCall& call) : ReplacedCall(call) { latest = this; }
   Replacing(const Replacing&) = delete;
@@ -82,13 +82,13 @@ struct Replacing : reflect::ReplacedCall {
   static inline Replacing* latest = nullptr;
 };
 Replacing* ReplacingOneOf(const std::vector<reflect::Method*>& forms);  // none outside of replacements
-// By replaced method, a bit for each argument that has been none. The body takes none there, also when a
-// callback calls it after the replacement has returned.
+// By replaced method, a bit for each argument that was ever nil. The body accepts nil there, even when called
+// after the replacement has returned.
 inline std::unordered_map<const reflect::Method*, std::uint32_t> nonesGiven;
 
 void Call(lua_State* l, int arguments, int results);  // throws as Throw does
-// Throws the error on the stack: an exception of the client that no script has caught arrives as itself, all
-// else as a ScriptError.
+// Throws the error on the stack: a client exception that no script has caught as itself, all else as a
+// ScriptError.
 [[noreturn]] void Throw(lua_State* l);
 
 class LuaFunction : public ScriptFunction, public std::enable_shared_from_this<LuaFunction> {
@@ -105,25 +105,24 @@ class LuaFunction : public ScriptFunction, public std::enable_shared_from_this<L
 // Values
 void Push(lua_State* l, const Value& v);
 Value Get(lua_State* l, int at);
-// `table[key]` and `table[key] = value`, taken off the stack. A metamethod's error would else end the
-// program.
+// `table[key]` and `table[key] = value`, from the stack. Protected, or a metamethod's error would abort.
 void ReadEntry(lua_State* l);
 void WriteEntry(lua_State* l);
 bool IsAlive(const ScriptTable& table);
 void ForgetFunctions();
 void PushMember(lua_State* l, const std::type_info& enumeration, std::int64_t value);
-// The same, but never as a mere number.
+// Never pushes a plain number.
 void PushTypedMember(lua_State* l, const std::type_info& enumeration, std::int64_t value);
 
 constexpr const char* kValue = "client value";
 
-struct Boxed {  // what a script holds of the client
+struct Boxed {  // userdata that holds a Value
   explicit Boxed(const Value& value);
-  reflect::ClassInfo* Info();  // none for a list, say
+  reflect::ClassInfo* Info();  // null for a list
   Value value;
 
  private:
-  const std::type_info* type = nullptr;  // of the object; another one while its base is constructed
+  const std::type_info* type = nullptr;  // of the object; changes during construction
   reflect::ClassInfo* info;
 };
 
@@ -131,12 +130,12 @@ inline Boxed& ToBoxed(lua_State* l, int at) { return *static_cast<Boxed*>(luaL_c
 
 inline std::function<void()> tellError;
 
-inline int calling = 0;             // how many calls from scripts are under way
-constexpr int kDeepestCalls = 100;  // Lua's own limit does not count through routines that start routines
+inline int calling = 0;             // depth of calls from scripts
+constexpr int kDeepestCalls = 100;  // Lua's own limit misses nested routines
 
-void PushError(lua_State* l, std::exception& error);  // with the place in the script
+void PushError(lua_State* l, std::exception& error);  // prefixed with file and line
 
-// No exception of the client crosses the frames of Lua: it becomes an error of the script.
+// Turns exceptions into script errors, since they must not pass through Lua's frames.
 template <int (*function)(lua_State*)>
 int Safe(lua_State* l) {
   try {
@@ -144,7 +143,7 @@ int Safe(lua_State* l) {
       Counted() { ++calling; }
       ~Counted() { --calling; }
     } counted;
-    if (!L) throw ScriptError("the scripts have ended");  // a finalizer's last call
+    if (!L) throw ScriptError("the scripts have ended");  // from a finalizer
     if (calling > kDeepestCalls) throw ScriptError("the calls nest too deep");
     return function(l);
   } catch (std::exception& error) {
@@ -153,7 +152,7 @@ int Safe(lua_State* l) {
   return lua_error(l);
 }
 
-// The classes of the client and what scripts do with its values; `body` and `destroy`.
+// Defines the client's classes, the operations on its values, `body` and `destroy`.
 void DefineMembers();
 void ForgetMembers();
 

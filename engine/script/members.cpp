@@ -1,4 +1,4 @@
-// Methods, fields and classes of the client, as scripts call, read, write and replace them.
+// Lets scripts call, read, write and replace the client's methods and fields.
 #include <unordered_map>
 
 #include "engine/base/let_go.hpp"
@@ -27,11 +27,10 @@ namespace lua {
 namespace {
 
 struct ClassCache {
-  int readers = LUA_NOREF, writers = LUA_NOREF;  // tables from a member's name to what serves it
+  int readers = LUA_NOREF, writers = LUA_NOREF;  // Lua tables: member name -> field or method
 };
 std::unordered_map<const ClassInfo*, ClassCache> caches;
-// Objects that scripts have made, by their ids, with the scripts' own share of those that the client holds
-// too.
+// Objects made by scripts, by id; with a shared_ptr once the client holds one, too.
 std::unordered_map<int, std::shared_ptr<Object>> madeByScripts;
 
 std::shared_ptr<Object> ShareOf(Object* object) {
@@ -43,16 +42,16 @@ std::shared_ptr<Object> ShareOf(Object* object) {
       if (L)
         DestroyNow(last);
       else
-        delete last;  // its holder may outlive all frames
+        delete last;  // no frame may follow to free it
     });
   return made->second;
 }
 
-// All that scripts have put in a method's place, for one class: the last one runs.
+// All replacements of a method in one class; the last one runs.
 using Replacements = std::vector<std::shared_ptr<ScriptFunction>>;
 std::map<std::pair<const ClassInfo*, std::string_view>, Replacements> history;
 
-struct Arguments {  // of a call from a script, without a heap for the usual ones
+struct Arguments {  // of a call from a script; up to 8 without allocation
   Value few[8];
   std::vector<Value> many;
   const Value* data;
@@ -63,7 +62,7 @@ struct Arguments {  // of a call from a script, without a heap for the usual one
     data = place;
     for (std::size_t i = 0; i < count; ++i) place[i] = Get(l, from + static_cast<int>(i));
   }
-  void FillUpTo(std::size_t wanted) {  // what a script leaves out is none
+  void FillUpTo(std::size_t wanted) {  // missing arguments are nil
     if (wanted <= count) return;
     if (wanted > std::size(few)) {
       if (many.empty()) many.assign(few, few + count);
@@ -83,13 +82,13 @@ Object* SelfOf(lua_State* l, const Method& method) {
   throw std::runtime_error(std::string(method.name) + " needs its object: call it with a colon");
 }
 
-bool IsOneOf(lua_State* l, const std::type_info& owner) {  // what stands before the colon
+bool IsOneOf(lua_State* l, const std::type_info& owner) {  // tests the first argument
   auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
   const auto* info = boxed ? boxed->Info() : nullptr;
   return info && info->Is(ClassInfo::Find(owner));
 }
 
-// `X.Instance:Open()` reaches a static method too: the object before the colon is then no argument.
+// `X.Instance:Open()` may call a static method: then the object is not an argument.
 bool HasNeedlessSelf(lua_State* l, const std::vector<Method*>& overloads) {
   if (!IsOneOf(l, *overloads.front()->owner)) return false;
   return std::none_of(overloads.begin(), overloads.end(),
@@ -117,7 +116,7 @@ int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, in
 int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
   bool isStatic = overloads.front()->isStatic;
   if (isStatic && overloads.size() > 1 && IsOneOf(l, *overloads.front()->owner))
-    isStatic = std::ranges::all_of(overloads, &Method::isStatic);  // others of the name may be its object's
+    isStatic = std::ranges::all_of(overloads, &Method::isStatic);  // some overloads may need an object
   Object* self = isStatic ? nullptr : SelfOf(l, *overloads.front());
   return Invoke(l, overloads, self, isStatic && !HasNeedlessSelf(l, overloads) ? 1 : 2, ownBody);
 }
@@ -126,7 +125,7 @@ const std::vector<Method*>& Overloads(lua_State* l) {
   return *static_cast<const std::vector<Method*>*>(lua_touserdata(l, lua_upvalueindex(1)));
 }
 int CallMethod(lua_State* l) { return CallWith(l, Overloads(l), false); }  // found in the object's own class
-int CallOfClass(lua_State* l) {  // UIWindow.OnOpen(window): overrides are reached all the same
+int CallOfClass(lua_State* l) {  // UIWindow.OnOpen(window) also calls overrides
   auto& overloads = Overloads(l);
   if (overloads.front()->isStatic) return CallWith(l, overloads, false);
   auto* own = ClassInfo::Of(SelfOf(l, *overloads.front())).FindMethod(overloads.front()->name);
@@ -162,7 +161,7 @@ void* PlaceOf(const Boxed& boxed) {
 void PushField(lua_State* l, const Value& owner, void* object, const Field& field) {
   void* place = field.In(object);
   bool isLive = (field.type->kind == Kind::List || field.type->kind == Kind::Map) && !field.constant;
-  if (!isLive || field.type->target) return Push(l, field.type->load(place));  // a shared list is itself
+  if (!isLive || field.type->target) return Push(l, field.type->load(place));  // a shared list as it is
   Value list = reflect::FromBox(field.type, std::shared_ptr<void>(owner.box, place));
   list.owner = owner.owner;
   Push(l, list);
@@ -181,7 +180,7 @@ void Assign(const Field& field, void* object, const Value& value) {
   } catch (const std::exception& error) {
     throw std::runtime_error("`" + std::string(field.name) + "`: " + error.what());
   }
-  if (before.box.use_count() == 1) LetGo(before);  // a method of it may have called the script
+  if (before.box.use_count() == 1) LetGo(before);  // one of its methods may be running
 }
 
 void NoteOwnName(const ClassInfo& info, const std::string& name) {
@@ -189,8 +188,8 @@ void NoteOwnName(const ClassInfo& info, const std::string& name) {
   for (auto* each = &info; each; each = each->base) tellOwnName(each->name, name);
 }
 
-// Properties: `component.node` asks GetNode, and `label.text = 'Hello'` calls SetText. What can be written
-// can be read: without a GetVolume, `source.volume` asks Volume or gives the field `_volume`.
+// Properties: `component.node` calls GetNode, `label.text = 'Hello'` calls SetText. With a setter but no
+// GetVolume, `source.volume` calls Volume or IsVolume, or reads the field `_volume`.
 
 std::string Capital(std::string name) {
   if (name[0] >= 'a' && name[0] <= 'z') name[0] -= 32;
@@ -202,7 +201,7 @@ bool AreAlike(const reflect::Type& one, const reflect::Type& other) {
   return one.kind == other.kind || (isNumber(one.kind) && isNumber(other.kind));
 }
 
-// A SetTouched(on) is no way to write the list `touched`.
+// Ignores SetTouched(on) for a list `touched`.
 const std::vector<Method*>* FindSetter(const ClassInfo& info, const std::string& name) {
   const auto* field = info.FindField(name);
   for (auto& setter : {"Set" + Capital(name), "Set" + name})
@@ -256,7 +255,7 @@ int Index(lua_State* l) {
     return 1;
   }
   void* object = PlaceOf(boxed);
-  if (lua_type(l, 2) == LUA_TNUMBER) {  // `songs[20021]` asks At
+  if (lua_type(l, 2) == LUA_TNUMBER) {  // `songs[2]` calls At
     auto* at = info->FindMethod("At");
     if (!at) throw std::runtime_error(info->name + " has no numbered entries");
     return CallWith(l, *at, false);
@@ -304,11 +303,11 @@ int Index(lua_State* l) {
   return 1;
 }
 
-// A field that has a setter is written through it, so that a label, say, lays out its new text.
+// Writes fields through their setters, if any, so that a label lays out its new text.
 void PushWriter(lua_State* l, const ClassInfo& info, const std::string& name) {
   if (auto* methods = FindSetter(info, name)) return PushMethod(l, methods, Safe<CallMethod>);
   if (auto* field = info.FindField(name)) return lua_pushlightuserdata(l, const_cast<Field*>(field));
-  if (info.FindMethod(name) || FindGetter(info, name))  // reading would not give back what was written
+  if (info.FindMethod(name) || FindGetter(info, name))  // reads would ignore the new value
     throw std::runtime_error(info.name + "." + name + " is the client's and cannot be written");
   NoteOwnName(info, name);
   lua_pushboolean(l, false);
@@ -379,11 +378,10 @@ const ClassInfo* RecordClass(const Value& v) {  // also of a copy
   return ClassInfo::Find(v.type->target ? *v.type->target : *v.type->id);
 }
 
-// Objects and what is shared are one value each. What travels as a copy, or is COMPARED, is equal by what it
-// holds.
+// Compares objects and shared values by identity, copies and COMPARED records by content.
 bool AreSame(const Value& a, const Value& b) {
   if (!a.type || !b.type) return a.type == b.type;
-  // What is first in something lies where that begins.
+  // A first member has its owner's address.
   const bool isOneKind = a.type->kind == b.type->kind;
   if (isOneKind && (a.box || a.owner) && a.box == b.box && a.owner == b.owner) return true;
   if (const auto* info = RecordClass(a)) {
@@ -403,7 +401,7 @@ bool AreSame(const Value& a, const Value& b) {
   if (a.type->kind == Kind::Float) return a.real == b.real;
   if (a.type->kind == Kind::Text || a.type->kind == Kind::Bytes)
     return reflect::ToText(a) == reflect::ToText(b);
-  if (a.owner || b.owner) return false;  // an object, or its own list
+  if (a.owner || b.owner) return false;  // objects, or their lists
   if (a.type->kind != Kind::List) return !a.box && a.integer == b.integer;
   const std::size_t size = a.type->list->size(a.Place());
   bool same = size == b.type->list->size(b.Place());
@@ -424,7 +422,7 @@ int ToText(lua_State* l) {
   return 1;
 }
 
-int Pairs(lua_State* l) {  // over the keys that are there now
+int Pairs(lua_State* l) {  // over a copy of the keys
   const Value v = ToBoxed(l, 1).value;
   lua_newtable(l);
   if (v.type->map) {
@@ -464,7 +462,7 @@ int CallValue(lua_State* l) {  // a callback of the client
 }
 
 template <int operation>
-int Reckon(lua_State* l) {  // members of distinct enumerations count as their numbers
+int Reckon(lua_State* l) {  // uses the numbers of distinct enumeration members
   for (int at : {1, 2}) {
     if (lua_isuserdata(l, at))
       lua_pushinteger(l, reflect::ToInt(Get(l, at)));
@@ -493,7 +491,7 @@ int RemoveFromList(lua_State* l) {
 
 const ClassInfo& ToClass(lua_State* l, int at) {
   lua_getfield(l, at, "class");
-  // Scripts can put an object there, but no other pointer.
+  // Scripts can write the field, but no light userdata.
   auto* info = lua_islightuserdata(l, -1) ? static_cast<const ClassInfo*>(lua_touserdata(l, -1)) : nullptr;
   lua_pop(l, 1);
   if (!info) throw std::runtime_error("a class is wanted here");
@@ -515,13 +513,12 @@ bool IsLifeStep(const Method& method) {
   return *method.owner == typeid(Component) && LifeStepNamed(method.name);
 }
 
-// Which of these replacements asks, itself or from a function inside it. All of them, when another script
-// does.
+// Index of the replacement that calls, itself or from a function inside it; `all.size()` for other scripts.
 std::size_t PlaceOfCaller(lua_State* l, const Replacements& all) {
   lua_Debug caller, one;
   for (int level = 1; lua_getstack(l, level, &caller); ++level) {
     lua_getinfo(l, "S", &caller);
-    if (*caller.what != 'L') continue;  // not a function of a script
+    if (*caller.what != 'L') continue;  // not a Lua function
     for (std::size_t place = 0; place < all.size(); ++place) {
       static_cast<LuaFunction&>(*all[place]).reference.PushTo(l);
       lua_getinfo(l, ">S", &one);
@@ -533,8 +530,7 @@ std::size_t PlaceOfCaller(lua_State* l, const Replacements& all) {
   return all.size();
 }
 
-// What scripts had put in this method's place before: for the class, or for one that it inherits the method
-// from.
+// The previous replacement of a method, in the class or one that it inherits from.
 ScriptFunction* ReplacedBefore(lua_State* l, const ClassInfo& info, const Method& method) {
   for (auto* of = &info; of; of = IsLifeStep(method) || *of->id == *method.owner ? nullptr : of->base)
     if (auto found = history.find({of, method.name}); found != history.end()) {
@@ -568,7 +564,7 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
   function = all.empty() ? nullptr : all.back();
   if (IsLifeStep(first)) return Component::ReplaceStep(info, *LifeStepNamed(name), function), 0;
   for (Method* method : *methods) {
-    if (*method->owner != *first.owner) continue;  // a form that only the base declares
+    if (*method->owner != *first.owner) continue;  // an overload of the base only
     auto& current = replacements[method];
     std::erase_if(current, [&](auto& old) { return old.of == &info; });
     if (function) current.push_back({&info, function});
@@ -577,7 +573,7 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
   return 0;
 }
 
-// The heir of a record is a record too: the client takes it as a shared one.
+// Classes derived from a record are shared records, too.
 Value Create(const ClassInfo& info) {
   Value created = info.create ? info.create() : Value();
   if (!created.type || created.type->kind != Kind::Object) return created;
@@ -643,12 +639,12 @@ int EndObject(lua_State* l) {  // destroy(object)
   if (!made && !value.Is<Node*>() && !value.Is<Component*>())
     throw std::runtime_error(value.Text() + " is the client's and cannot be destroyed");
   if (!made || !made.mapped()) return DestroyNow(object), 0;
-  ToBoxed(l, 1).value = reflect::FromObject(object);  // it ends with the client's last share, not with ours
+  ToBoxed(l, 1).value = reflect::FromObject(object);  // the client's last shared_ptr destroys it
   return 0;
 }
 
-// A script's replacement of a routine may return the steps as a function. `wait` would take that for a
-// condition, so callers get the routine, as from the client's own body.
+// A replaced routine may return its steps as a function. Converts it to a routine, since `wait` would take a
+// function for a condition.
 int CallScriptedRoutine(lua_State* l) {
   lua_pushvalue(l, lua_upvalueindex(1));
   lua_insert(l, 1);
@@ -657,7 +653,7 @@ int CallScriptedRoutine(lua_State* l) {
   return 1;
 }
 
-int Body(lua_State* l) {  // body(Class, "Method"): what stood there before
+int Body(lua_State* l) {  // body(Class, "Method"): the replaced function
   auto& info = ToClass(l, 1);
   auto* methods = info.FindMethod(luaL_checkstring(l, 2));
   if (!methods) throw std::runtime_error(info.name + " has no method " + luaL_checkstring(l, 2));
@@ -669,14 +665,14 @@ int Body(lua_State* l) {  // body(Class, "Method"): what stood there before
   return 1;
 }
 
-// Gender(1) is no mere number to overloads: it means the form that takes a Gender.
+// Gender(1) is typed, so that it selects the overload with a Gender.
 int MemberOf(lua_State* l) {
   auto& enumeration = *static_cast<const std::type_info*>(lua_touserdata(l, lua_upvalueindex(1)));
   return PushTypedMember(l, enumeration, reflect::ToInt(Get(l, 2))), 1;
 }
 
-// The tables on the way to "Qm.UIManager" are made when missing.
-void SetByPath(const std::string& path) {  // the value is on the top of the stack
+// Creates missing tables on the path, as in "Qm.UIManager".
+void SetByPath(const std::string& path) {  // pops the value from the stack
   lua_pushglobaltable(L);
   auto parts = Split(path, '.');
   for (std::size_t i = 0; i + 1 < parts.size(); ++i) {
@@ -691,7 +687,7 @@ void SetByPath(const std::string& path) {  // the value is on the top of the sta
     }
     lua_remove(L, -2);
   }
-  lua_pushstring(L, std::string(parts.back()).c_str());  // raw: a class may hold others
+  lua_pushstring(L, std::string(parts.back()).c_str());  // raw: classes may nest
   lua_pushvalue(L, -3);
   lua_rawset(L, -3);
   lua_pop(L, 2);
@@ -752,11 +748,11 @@ void DefineMembers() {
                 {"__sub", Safe<Reckon<LUA_OPSUB>>},
                 {"__gc", [](lua_State* l) {
                    static_cast<Boxed*>(lua_touserdata(l, 1))->~Boxed();
-                   lua_pushnil(l);  // a script's own finalizer may still hold it
+                   lua_pushnil(l);  // scripts' finalizers may still use it
                    lua_setmetatable(l, 1);
                    return 0;
                  }}});
-  lua_newtable(L);  // all that scripts see of it
+  lua_newtable(L);  // returned by getmetatable
   SetFunctions({{"Add", Safe<AddToList>}, {"Remove", Safe<RemoveFromList>}});
   lua_setfield(L, -2, "__metatable");
   lua_pop(L, 1);

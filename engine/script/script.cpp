@@ -40,8 +40,8 @@ void KeepOnly(const char* name, std::initializer_list<std::string_view> kept) {
   lua_pop(L, 1);
 }
 
-// Scripts may come from a friend's server, so they get no library that runs programs, opens files or reaches
-// into other functions. Files are read and written by `Files`.
+// Scripts may come from other servers, so they get no functions that run programs, open files or reach into
+// other functions. They use `Files` instead.
 void OpenLibraries() {
   constexpr luaL_Reg kLibraries[] = {
       {LUA_GNAME, luaopen_base},       {LUA_LOADLIBNAME, luaopen_package}, {LUA_COLIBNAME, luaopen_coroutine},
@@ -79,7 +79,7 @@ void Script::Start(Loader source) {
   lua_newtable(L);
   members = luaL_ref(L, LUA_REGISTRYINDEX);
 
-  lua_getglobal(L, "package");  // modules come from the game's archive, and from nowhere else
+  lua_getglobal(L, "package");  // modules come only from `loader`
   lua_newtable(L);
   lua_pushcfunction(L, Safe<FindModule>);
   lua_rawseti(L, -2, 1);
@@ -154,7 +154,7 @@ void Script::SetGlobal(std::string_view name, const Value& value) {
 
 namespace {
 
-// That of the object's nearest class; none when only other heirs of the method have one.
+// The replacement in the object's nearest class; none if only other classes have one.
 ScriptFunction* ReplacementFor(const Method& method, Object* self) {
   auto& all = replacements.at(&method);
   if (all.size() == 1 && all[0].of->id == method.owner) return all[0].function.get();
@@ -165,8 +165,8 @@ ScriptFunction* ReplacementFor(const Method& method, Object* self) {
   return nullptr;
 }
 
-// The client goes on from what a `T*` or a `std::shared_ptr` gives. A look-up that may find nothing gives
-// another type, or says MAY_BE_NONE(Class, Method, 0). What the body gives may be given back.
+// True if the replacement must not return nil: for results of type `T*` or `std::shared_ptr`, unless the
+// method has MAY_BE_NONE(Class, Method, 0) or its body returned nil, too.
 bool OwesResult(const ReplacedCall& call) {
   const reflect::Type& type = *call.method->types[0];
   return call.method->Needs(call.kResult) && !call.HasNone(call.kResult) &&
@@ -203,7 +203,7 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
     return type.kind == Kind::List || type.kind == Kind::Map;
   };
   Replacing call({.method = this});
-  std::optional<Object> lender;  // of the caller's lists: a script that keeps one finds it gone
+  std::optional<Object> lender;  // owns the caller's lists: invalid if a script keeps them
   for (int i = 0; i < count; ++i) {
     const reflect::Type& type = *types[i + 1];
     void* place = const_cast<void*>(arguments[i]);
@@ -242,7 +242,7 @@ DISTINCT(Moment);
 
 namespace {
 
-struct Thread {  // the steps of a script that runs as a routine
+struct Thread {  // a script function that runs as a routine
   explicit Thread(const LuaFunction& steps) {
     state = lua_newthread(L);
     reference.emplace(L, -1);
@@ -250,7 +250,7 @@ struct Thread {  // the steps of a script that runs as a routine
     steps.reference.PushTo(state);
     if (Replacing::latest) replaced = *Replacing::latest;
   }
-  // What it waits for; nothing when it has ended.
+  // Returns what it awaits; nullopt at the end.
   std::optional<Value> Resume() {
     std::optional<Replacing> replacing;
     if (replaced) replacing.emplace(*replaced);
@@ -264,7 +264,7 @@ struct Thread {  // the steps of a script that runs as a routine
   }
   lua_State* state;
   std::optional<Reference> reference;
-  std::optional<ReplacedCall> replaced;  // the method whose replacement has made these steps
+  std::optional<ReplacedCall> replaced;  // the call whose replacement made `steps`
 };
 
 bool IsTrue(const Value& v) {

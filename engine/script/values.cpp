@@ -1,4 +1,4 @@
-// Values of the client as scripts see them, and the other way round.
+// Converts values between the client and Lua.
 #include "engine/script/lua.hpp"
 
 using reflect::ClassInfo;
@@ -9,7 +9,7 @@ namespace lua {
 
 namespace {
 
-// So that equal functions are equal callbacks.
+// Makes equal functions equal callbacks.
 std::unordered_map<const void*, std::weak_ptr<ScriptFunction>> knownFunctions;
 
 class LuaTable : public ScriptTable {
@@ -44,7 +44,7 @@ class LuaTable : public ScriptTable {
   Reference reference;
 };
 
-// The last exception that became an error of a script, and its text there.
+// The last exception that became a script error, and its text.
 struct {
   std::string text;
   std::exception_ptr exception;
@@ -53,7 +53,7 @@ struct {
 std::string PlaceInScript(lua_State* l) {
   lua_Debug caller;
   for (int level = 1; lua_getstack(l, level, &caller); ++level)
-    if (lua_getinfo(l, "Sl", &caller); caller.currentline > 0)  // no function of ours
+    if (lua_getinfo(l, "Sl", &caller); caller.currentline > 0)  // skips C functions
       return Format("{0}:{1}: ", caller.short_src, caller.currentline);
   return "";
 }
@@ -63,7 +63,7 @@ void PushBoxed(lua_State* l, const Value& v) {
   luaL_setmetatable(l, kValue);
 }
 
-// A shared record and the same object by its pointer (`self`, say) are one value, which holds the share.
+// Pushes one value per object, by shared_ptr or pointer (`self`, say); it keeps the shared_ptr.
 void PushObject(lua_State* l, const Value& v, Handle handle) {
   lua_rawgeti(l, LUA_REGISTRYINDEX, objects);
   if (lua_rawgeti(l, -1, handle.id) == LUA_TNIL) {
@@ -87,7 +87,7 @@ Boxed::Boxed(const Value& v)
   Info();
 }
 
-// The latest one: a function of the script's may be called in between.
+// Returns the innermost running replacement of `forms`.
 Replacing* ReplacingOneOf(const std::vector<Method*>& forms) {
   for (auto* each = Replacing::latest; each; each = each->outer)
     if (std::ranges::find(forms, each->method) != forms.end()) return each;
@@ -235,7 +235,7 @@ Value Get(lua_State* l, int at) {
       const char* text = lua_tolstring(l, at, &size);
       return Value(std::string(text, size));
     }
-    case LUA_TUSERDATA:  // without an error of Lua's: here may be nobody above who catches one
+    case LUA_TUSERDATA:  // not luaL_checkudata: its error might not be caught
       if (auto* boxed = static_cast<Boxed*>(luaL_testudata(l, at, kValue))) return boxed->value;
       throw ScriptError("a value of Lua's own, such as a file, is nothing to the client");
     case LUA_TTABLE:
