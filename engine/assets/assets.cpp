@@ -41,11 +41,11 @@ void Assets::AddSource(std::string name, Source source) {
 
 void Assets::RemoveSource(std::string_view name) {
   std::erase_if(sources, [&](const NamedSource& source) { return source.name == name; });
-  loaded.clear();  // who shows what it gave keeps that; nobody else gets it any more
+  loaded.clear();  // assets in use stay; later requests load anew
 }
 
 Assets::Source Assets::Folder(std::string folder) {
-  // File names keep their letters; the game asks in any case.
+  // Indexes the files in lower case: look-ups ignore case.
   std::map<std::string, std::string> files;
   for (auto& entry : std::filesystem::recursive_directory_iterator(folder))
     if (entry.is_regular_file())

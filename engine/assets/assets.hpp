@@ -8,24 +8,24 @@
 
 #include "engine/base/value.hpp"
 
-// What is loaded once and shown by many: textures, atlases, templates, clips, fonts. Whoever shows an asset
-// owns it; an asset that nobody owns is gone.
+// Resources that are loaded once and shared: textures, atlases, templates, clips, fonts. An asset is freed
+// with its last user.
 class Asset {
  public:
   virtual ~Asset() = default;
   std::string path;
 };
 
-// Finds assets by their path, whatever its letters' case. Sources give bytes (a folder, the bundles of the
-// game); readers make assets of them. Main thread only.
+// Finds assets by path, ignoring case. Sources return bytes (from a folder or the game's bundles); readers
+// turn them into assets. Main thread only.
 class Assets {
  public:
   using Source = std::function<std::optional<std::string>(std::string_view path)>;
   using Reader = std::function<std::shared_ptr<Asset>(const std::string& path, std::string bytes)>;
 
-  static void AddSource(std::string name, Source source);  // asked before those that were there
+  static void AddSource(std::string name, Source source);  // searched before the older ones
   static void RemoveSource(std::string_view name);
-  static Source Folder(std::string folder);  // a folder of files
+  static Source Folder(std::string folder);
 
   template <class T>
   static bool AddReader(std::function<std::shared_ptr<T>(const std::string& path, std::string bytes)> read) {
@@ -34,13 +34,13 @@ class Assets {
     return true;
   }
 
-  // One that is missing is an error in the log, and none. Damaged data throws an error that names the file.
+  // Logs an error and returns none for a missing asset. Damaged data throws an error that names the file.
   template <class T>
   static std::shared_ptr<T> Load(std::string_view path) {
     return std::static_pointer_cast<T>(Load(path, typeid(T)));
   }
   static std::shared_ptr<Asset> Load(std::string_view path, const std::type_info& type);
-  // The same for who knows what to do without it: no error.
+  // The same, but a missing asset is no error.
   template <class T>
   static std::shared_ptr<T> Find(std::string_view path) {
     return std::static_pointer_cast<T>(Find(path, typeid(T)));
@@ -48,10 +48,9 @@ class Assets {
   static std::shared_ptr<Asset> Find(std::string_view path, const std::type_info& type);
   static std::optional<std::string> Bytes(std::string_view path);
   static void WhenLoaded(
-      std::function<void(const std::shared_ptr<Asset>&)> tell);  // of each asset that is made
+      std::function<void(const std::shared_ptr<Asset>&)> tell);  // called for each new asset
   static bool HasReader(const std::type_info& type);
-  static const std::type_info* FindType(
-      std::string_view name);  // "Texture": a kind that a reader makes, or none
+  static const std::type_info* FindType(std::string_view name);  // "Texture"; none without such a reader
 
  private:
   friend struct reflect::TypeOf<std::shared_ptr<Asset>>;
@@ -59,7 +58,7 @@ class Assets {
   static void SetReader(const std::type_info& type, Reader reader, ToValue toValue);
 };
 
-// An asset as a value is of its own class, whatever pointer it came by.
+// As a Value, an asset has its own class, whatever the pointer's type.
 template <>
 struct reflect::TypeOf<std::shared_ptr<Asset>> {
   using P = std::shared_ptr<Asset>;

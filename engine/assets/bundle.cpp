@@ -94,7 +94,7 @@ std::optional<std::string> Bundle::Read(std::string_view name) const {
   return std::nullopt;
 }
 
-// The cipher runs through the whole file. It goes on from the last place that is known.
+// One cipher stream covers the file: continues from the last known state.
 void Bundle::Decipher(std::string& bytes, std::uint64_t from) const {
   const std::scoped_lock lock(reading);
   if (ciphers.empty()) return;

@@ -12,15 +12,15 @@
 #include "engine/data/mapped_file.hpp"
 #include "engine/data/rc4.hpp"
 
-// A file of named assets. Names are found whatever their letters' case.
+// A file of named assets. Look-ups ignore case.
 //
-// Format, little-endian: "TBN1", the number of assets; for each the length of its name, the name, the place
-// and the length of its bytes (4, n, 8 and 8 bytes); then the bytes. Places count from the beginning of the
-// file.
+// Format, little-endian: "TBN1", the number of assets; for each the length of its name, the name, the offset
+// and the length of its bytes (4, n, 8 and 8 bytes); then the bytes. Offsets count from the bundle's
+// beginning.
 class Bundle {
  public:
-  // In place. Damaged data is an error, as is a part that the file does not have. What the key has ciphered
-  // is read piece by piece, so that none of it stays in memory.
+  // Reads the mapped file in place. Throws for damaged data, or a range outside of the file. With a key, each
+  // asset is deciphered when read, so none stays in memory.
   static std::shared_ptr<Bundle> Open(std::shared_ptr<const MappedFile> file, std::uint64_t from,
                                       std::uint64_t size, std::string_view key = {});
   static std::shared_ptr<Bundle> FromMemory(std::string bytes);
@@ -39,7 +39,7 @@ class Bundle {
   std::shared_ptr<const void> owner;  // of the bytes
   std::string_view all;
   std::vector<Asset> assets;
-  // As they stand at places that have been read; none: it lies in the clear.
+  // Cipher states by offset, where data was read; empty without a key.
   mutable std::map<std::uint64_t, Rc4Stream> ciphers;
   mutable std::mutex reading;
 };

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/assets/assets.hpp"
 
-// Any file as it is, and as a text whose damaged bytes read as U+FFFD.
+// A file's bytes, and its text with damaged bytes as U+FFFD.
 class TextAsset : public Asset {
  public:
   std::string text;

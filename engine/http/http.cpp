@@ -17,12 +17,12 @@
 
 namespace {
 
-// The network waits in real time, whatever a test does to the game's clock.
+// Timeouts use real time, even when tests set the game's clock.
 using Clock = std::chrono::steady_clock;
 
 const std::string kLocal = "file:///";
-constexpr long kTrickle = 100;  // bytes a second; less than that is as good as silence
-// A fast line fills up to a hundred of them in one step, all before anybody reads.
+constexpr long kTrickle = 100;  // bytes a second; anything slower counts as a stall
+// A fast connection may fill a hundred of these per step, before they are read.
 constexpr long kLibraryBuffer = 64 * 1024;
 
 void StartLibrary() {
@@ -66,12 +66,12 @@ struct HttpStream::State {
   curl_mime* form = nullptr;
   char why[CURL_ERROR_SIZE] = "";
 
-  char* target = nullptr;  // where the reader wants the bytes
+  char* target = nullptr;  // the reader's buffer
   std::size_t room = 0;
   std::string waiting;  // what did not fit
   std::size_t taken = 0;
   bool answered = false, ended = false;
-  std::string answer;  // its first line and headers
+  std::string answer;  // status line and headers
   std::string failure;
   Clock::time_point quietSince = Clock::now();
   bool started = false;
@@ -97,7 +97,7 @@ struct HttpStream::State {
   void Step();
   void WaitForAnswer() {
     while (!answered && !ended) Step();
-    if (!answered || Status() >= 400) Check();  // a line that breaks later is told to who reads on
+    if (!answered || Status() >= 400) Check();  // later errors are thrown by Read
   }
   void Check() const {
     if (!failure.empty()) throw HttpError(failure);
@@ -129,7 +129,7 @@ std::size_t HttpStream::State::TakeBody(char* data, std::size_t, std::size_t siz
 std::size_t HttpStream::State::TakeHeader(char* data, std::size_t, std::size_t size, void* self) {
   auto& state = *static_cast<State*>(self);
   std::string_view line = Trim({data, size});
-  if (line.starts_with("HTTP/")) state.answer.clear();  // the one before was a redirection
+  if (line.starts_with("HTTP/")) state.answer.clear();  // drops a redirection's headers
   (state.answer += line) += '\n';
   long status = state.Status();
   if (line.empty() && status >= 200 && (status < 300 || status >= 400 || status == 304))
@@ -144,11 +144,11 @@ void HttpStream::State::Prepare() {
   if (!easy || !multi) throw HttpError("the HTTP library did not start");
   const bool isLocal = request.localFiles && request.url.starts_with(kLocal);
   std::string url = request.url;
-  if (isLocal)  // a folder's name may have blanks and other signs that no address has
+  if (isLocal)  // folder names may need URL encoding
     url = kLocal + UrlEncode(FileLimit::ToRead(url.substr(kLocal.size() - 1)).substr(1));
   Set(CURLOPT_URL, url.c_str());
   Set(CURLOPT_PROTOCOLS_STR, isLocal ? "file" : "http,https");
-  // Who asked over https is not led on to a place that anybody could pose as.
+  // Never redirects from https to http, where a server could be faked.
   Set(CURLOPT_REDIR_PROTOCOLS_STR, request.url.starts_with("https:") ? "https" : "http,https");
   Set(CURLOPT_FOLLOWLOCATION, 1L);
   Set(CURLOPT_MAXREDIRS, 10L);
@@ -181,7 +181,7 @@ void HttpStream::State::Prepare() {
 }
 
 void HttpStream::State::PreparePost() {
-  headers = curl_slist_append(headers, "Expect:");  // small servers don't know this question
+  headers = curl_slist_append(headers, "Expect:");  // small servers do not support it
   if (request.file || request.multipart) {
     form = curl_mime_init(easy);
     for (auto& [name, value] : request.fields) {
@@ -205,7 +205,7 @@ void HttpStream::State::PreparePost() {
   Set(CURLOPT_POSTFIELDS, request.body.c_str());
 }
 
-// Lets the transfer go on, and first waits for the network when there is nothing to do.
+// Continues the transfer, then waits up to a second for the network if nothing happened.
 void HttpStream::State::Step() {
   if (!started) started = true, quietSince = Clock::now();
   if (aborted) return Fail("the transfer was aborted");

@@ -23,7 +23,7 @@ class HttpLine {
   void* multi;
 };
 
-// What is asked for. Certificates are always checked, redirections followed, and no proxy is used.
+// Certificates are always checked, redirections followed, and no proxy is used.
 struct HttpRequest {
   enum class Method { Get, Head, Post };
   struct File {
@@ -32,21 +32,21 @@ struct HttpRequest {
 
   std::string url;
   Method method = Method::Get;
-  std::optional<std::pair<std::int64_t, std::int64_t>> range;  // the first byte, and the one behind the last
+  std::optional<std::pair<std::int64_t, std::int64_t>> range;  // first byte, and the one after the last
   std::vector<std::pair<std::string, std::string>> headers;
 
-  // Of a POST: either a body of its own, or fields in their order. They travel URL-encoded, with a file or on
-  // request as multipart/form-data; then values may hold any byte.
+  // Of a POST: either `body`, or `fields` in order. Fields are URL-encoded, or sent as
+  // multipart/form-data with a file or if `multipart` is set.
   std::string body, type;
   std::vector<std::pair<std::string, std::string>> fields;
   std::optional<File> file;
   bool multipart = false;
 
-  std::shared_ptr<HttpLine> line;  // none: a connection of its own, closed afterwards
-  double responseSeconds = 10;     // without any progress until the answer begins
-  double readSeconds = 30;         // without any data after that
-  double wholeSeconds = 0;         // for all of it; 0: as long as more than a trickle comes
-  bool localFiles = false;         // also "file:///..."; never for addresses that come from outside
+  std::shared_ptr<HttpLine> line;  // none: a new connection, closed afterwards
+  double responseSeconds = 10;     // longest pause before the answer begins
+  double readSeconds = 30;         // longest pause after that
+  double wholeSeconds = 0;         // limit for all of it; 0: none while data flows
+  bool localFiles = false;         // allows "file:///..."; never set it for received addresses
 
   static HttpRequest Get(std::string url) { return {.url = std::move(url)}; }
   static HttpRequest Head(std::string url) {
@@ -61,44 +61,44 @@ struct HttpError : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// A transfer on the caller's own thread, which waits in each call. Every failure is an HttpError, an answer
-// with a status from 400 too.
+// A transfer on the caller's thread; its calls block. Every failure throws an HttpError, including a status
+// of 400 or more.
 class HttpStream {
  public:
-  explicit HttpStream(HttpRequest request);  // does not wait yet
+  explicit HttpStream(HttpRequest request);  // does not block
   ~HttpStream();
 
-  int Status();           // waits for the answer
-  std::int64_t Length();  // of the bytes that follow, -1 when the server does not say
-  std::int64_t From();    // where they begin in the file: a server may ignore the range that was asked for
-  std::string Header(std::string_view name);  // "" when it is not there
+  int Status();                               // waits for the answer
+  std::int64_t Length();                      // of the body, -1 if unknown
+  std::int64_t From();                        // offset of the body: servers may ignore the requested range
+  std::string Header(std::string_view name);  // "" if missing
 
   std::size_t Read(char* buffer, std::size_t size);  // waits for at least one byte; 0 at the end
   std::string ReadAll(std::size_t limit = std::size_t{1} << 30);
 
-  void Abort();                  // from any thread: whoever waits gets an error
-  float UploadProgress() const;  // from any thread
+  void Abort();                  // thread-safe; blocked calls throw
+  float UploadProgress() const;  // thread-safe
 
  private:
   struct State;
   std::unique_ptr<State> state;
 };
 
-// A transfer that runs by itself. Look at it once per frame, or `co_await call->Wait()` in a routine;
-// releasing it aborts it.
+// A transfer in the background. Poll it once per frame, or `co_await call->Wait()` in a routine; releasing it
+// aborts it.
 class HttpCall {
  public:
   using Finished = std::function<void(HttpCall&)>;
 
-  // The answer goes to memory or, with a path, into that file; a failed transfer leaves no file behind.
-  // `finished` runs on the transfer's own thread, not after the call was released, and may release it.
+  // The answer goes to memory or into the file `saveTo`, which is deleted on failure. `finished` runs on the
+  // transfer's thread, never after the call was released, and may release it.
   static std::shared_ptr<HttpCall> Start(HttpRequest request, std::string saveTo = {},
                                          Finished finished = {});
   ~HttpCall();
 
   bool IsDone() const;
   Routine Wait() const;
-  void Cancel();  // it is then done, with an error, as soon as it has noticed
+  void Cancel();  // IsDone soon turns true, with an error
 
   std::int64_t Received() const;
   std::int64_t Total() const;  // -1 when unknown
@@ -109,7 +109,7 @@ class HttpCall {
   const std::string& Error() const;  // empty after a success
   int Status() const;
   const std::string& Bytes() const;
-  std::string Text() const;  // a damaged byte reads as U+FFFD
+  std::string Text() const;  // damaged bytes become U+FFFD
 
  private:
   struct Job;

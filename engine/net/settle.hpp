@@ -1,9 +1,9 @@
 #pragma once
 
-// For tests that turn the clock by hand: returns when all that this process has sent to itself has arrived
-// and been answered, so that no result depends on how busy the machine is.
+// For tests that set the clock: waits until all that this process has sent to itself has arrived and been
+// answered, so that results do not depend on the machine's load.
 void SettleSockets();
 
-// The same at no cost when this process has sent itself nothing since the last time. It overlooks what has
-// come from another process.
+// The same, but returns at once if this process has sent itself nothing since the last call. Ignores data
+// from other processes.
 void SettleOwnSockets();

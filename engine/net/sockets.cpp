@@ -23,12 +23,12 @@ using Tcp = asio::ip::tcp;
 using Udp = asio::ip::udp;
 using Error = std::error_code;
 
-constexpr std::size_t kMostWaiting = 4 << 20;  // bytes that the other end has not taken yet
+constexpr std::size_t kMostWaiting = 4 << 20;  // unsent bytes per connection
 constexpr auto kFullPause = std::chrono::milliseconds(100);
 
-std::atomic<int> moves = 0;     // of all sockets, counted afterwards: what was sent, has come, or has ended
+std::atomic<int> moves = 0;     // events of all sockets, counted afterwards: sent, received or closed
 std::atomic<int> unended = 0;   // jobs of all loops, posted or running
-std::atomic<int> settled = -1;  // the moves when all was last quiet
+std::atomic<int> settled = -1;  // `moves` when all was last quiet
 
 struct Unended {
   Unended() { ++unended; }
@@ -45,14 +45,14 @@ void After(asio::io_context& context, std::chrono::steady_clock::duration time, 
   });
 }
 
-// Sockets may end with their loop, which takes no more jobs then.
+// Drops the job if the loop has stopped: sockets may end with it.
 template <class F>
 void PostTo(asio::io_context& context, F job) {
   ++moves;
   if (!context.stopped()) asio::post(context, std::move(job));
 }
 
-// A line that is dead without a word, as after a long sleep or in a tunnel, ends within half a minute.
+// Detects silently lost connections, as after sleep or in a tunnel, within half a minute.
 void WatchForSilence(int handle) {
   auto set = [&](int level, int option, int value) {
     setsockopt(handle, level, option, &value, sizeof(value));
@@ -64,14 +64,14 @@ void WatchForSilence(int handle) {
   set(IPPROTO_TCP, TCP_USER_TIMEOUT, 30'000);
 }
 
-// A browser that the game opens would have a part in the line, and hold it when the game has fallen.
+// Else a browser started by the game would inherit the socket, and keep it open after a crash.
 void KeepFromOtherPrograms(int handle) { fcntl(handle, F_SETFD, FD_CLOEXEC); }
 
 std::string TextOf(const Tcp::endpoint& place) {
   return place.address().to_string() + ":" + std::to_string(place.port());
 }
 
-// Lets the owner end all events from another thread: an event runs under the lock.
+// Lets the owner stop all events from another thread: events run under its lock.
 class Gate {
  public:
   template <class F>
@@ -108,7 +108,7 @@ struct AllLoops {
   std::set<SocketLoop*> loops;
 };
 AllLoops& Loops() {
-  static AllLoops& all = *new AllLoops;  // some loops end with the program
+  static AllLoops& all = *new AllLoops;  // static loops may end later
   return all;
 }
 }  // namespace
@@ -142,7 +142,7 @@ void SocketLoop::After(double seconds, std::function<void()> job) {
 
 void SettleSockets() {
   std::scoped_lock lock(Loops().mutex);
-  // A loop looks at its sockets between two jobs, so it takes two rounds to know that nothing has come.
+  // Loops check their sockets between jobs, so only two quiet rounds prove that nothing has come.
   int before = 0;
   for (int quiet = 0; quiet < 2; ++quiet) {
     before = moves;
@@ -227,7 +227,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     });
   }
 
-  // What the loop's own thread sends in one turn leaves together, when the first of it would have left alone.
+  // Joins what the loop's thread sends in one turn into one write, no later than the first would be sent.
   void Add(std::string bytes) {
     waiting.push_back(std::move(bytes));
     if (std::exchange(willWrite, true)) return;
@@ -244,7 +244,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
       return;
     }
     writing = true;
-    // One call for all that waits: many small messages leave together.
+    // Sends all waiting messages in one call.
     sending.clear();
     for (auto& bytes : waiting) sending += bytes;
     waiting.clear();
@@ -269,8 +269,8 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
       if (events->closed) events->closed(reason);
     });
     gate.Close();
-    // They may hold what holds this, and one of them may be running: they go with the next job, or with the
-    // loop if that ends first.
+    // Frees the events in a later job, or with the loop: they may own this connection, and one may be
+    // running.
     PostTo(context, [old = std::exchange(events, std::make_shared<Events>())] {});
   }
 
@@ -327,7 +327,7 @@ void TcpConnection::Close() {
   core->gate.Close();
   if (core->context.stopped()) return;
   ++moves;
-  asio::dispatch(core->context, [core = core] { core->End({}); });  // at once on the loop's own thread
+  asio::dispatch(core->context, [core = core] { core->End({}); });  // immediate on the loop's thread
 }
 
 void TcpConnection::CloseWhenSent() {
@@ -349,7 +349,7 @@ struct TcpListener::Core : std::enable_shared_from_this<Core> {
     auto connection = std::make_shared<TcpConnection>(loop);
     acceptor.async_accept(connection->core->socket, [self = shared_from_this(), connection](Error error) {
       if (!self->acceptor.is_open()) return;
-      // Out of handles, the next try would fail at once too.
+      // Retries later: there may be no free handles.
       if (error) return ::After(self->loop.core->context, kFullPause, [self] { self->Accept(); });
       self->LetIn(connection);
       self->LetOthersIn();
@@ -357,7 +357,7 @@ struct TcpListener::Core : std::enable_shared_from_this<Core> {
     });
   }
 
-  // Who stands behind him: one at a time, a rush of callers would keep the last ones waiting for long.
+  // Accepts further waiting connections at once: one per turn would be slow in a rush.
   void LetOthersIn() {
     constexpr int kMostAtOnce = 100;
     Error error;
@@ -409,8 +409,8 @@ struct UdpSocket::Core : std::enable_shared_from_this<Core> {
     socket.set_option(asio::socket_base::send_buffer_size(kBuffer));
     socket.set_option(asio::socket_base::receive_buffer_size(kBuffer));
     KeepFromOtherPrograms(socket.native_handle());
-    socket.connect(target);  // from now on the system drops what others send
-    // Or the first receiving would do it, on the loop, while somebody sends.
+    socket.connect(target);  // the system now drops packets from others
+    // Else the first receive would set it, on the loop, during a send.
     socket.native_non_blocking(true);
   }
 
@@ -490,8 +490,8 @@ struct UdpListener::Core : std::enable_shared_from_this<Core> {
     sendmsg(socket.native_handle(), &datagram.head, MSG_DONTWAIT | MSG_NOSIGNAL);
   }
 
-  // A datagram with the addresses of both ends. A machine may have several addresses, and a client accepts
-  // answers only from the one that it wrote to.
+  // A datagram with both addresses: clients accept answers only from the address they wrote to, and a machine
+  // may have several.
   struct Datagram {
     Datagram(Udp::endpoint& peer, char* bytes, std::size_t size) : part{bytes, size} {
       head.msg_name = peer.data(), head.msg_namelen = static_cast<socklen_t>(peer.capacity());

@@ -1,13 +1,13 @@
 #pragma once
-// TCP and UDP sockets. Every call returns at once and may come from any thread; events come on the thread of
-// the loop that serves the socket.
+// TCP and UDP sockets. Their calls do not wait for the network and are thread-safe; events run on the thread
+// of the socket's loop.
 #include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 
-// A thread that serves sockets. It outlives them, and none of its own events ends it.
+// A thread that serves sockets. Destroy it after them, and never in its events.
 class SocketLoop {
  public:
   SocketLoop();
@@ -25,7 +25,7 @@ class TcpConnection {
  public:
   struct Events {
     std::function<void()> opened;
-    // Gives how many of the bytes it took. The others come again, with what followed, 100 ms later.
+    // Returns the number of bytes taken. The rest comes again, with later data, after 100 ms.
     std::function<std::size_t(std::string_view bytes)> received;
     // The connection ended, or could not be opened. Not after Close.
     std::function<void(const std::string& reason)> closed;
@@ -37,11 +37,11 @@ class TcpConnection {
   void Open(const std::string& host, int port, double timeout, Events events);
   void Listen(Events events);  // for a connection that TcpListener accepted
   bool IsOpen() const;
-  bool Send(std::string bytes);  // false when it is not open, or the other end has stopped reading
-  void Close();  // no event starts after it, and one that runs has ended, unless it is the caller
+  bool Send(std::string bytes);  // false if not open, or if too much is unsent
+  void Close();                  // no events after it; waits for a running one, unless called by it
   void CloseWhenSent();
   std::string Peer() const;   // "127.0.0.1:4000", once it is open
-  std::string Local() const;  // this machine's address, as the peer knows it; of accepted ones
+  std::string Local() const;  // own address as the peer sees it; only if accepted
 
   struct Core;
 
@@ -52,7 +52,7 @@ class TcpConnection {
 
 class TcpListener {
  public:
-  // Port 0 takes a free one. Throws when the address is taken or is none of this machine.
+  // Port 0 takes a free one. Throws if the address is in use or not of this machine.
   TcpListener(SocketLoop& loop, const std::string& address, int port,
               std::function<void(std::shared_ptr<TcpConnection>)> accepted);
   ~TcpListener();
@@ -69,14 +69,14 @@ class UdpSocket {
  public:
   struct Events {
     std::function<void(std::string_view bytes)> received;
-    std::function<void(const std::string& reason)> failed;  // to receive; it goes on receiving
+    std::function<void(const std::string& reason)> failed;  // on receive errors; continues
   };
 
-  // Throws when the address is not a number or no socket can be had.
+  // Throws if the address is not numeric, or without a free socket.
   UdpSocket(SocketLoop& loop, const std::string& address, int port, Events events);
   ~UdpSocket();
   void Close();                              // as TcpConnection::Close
-  std::size_t Send(std::string_view bytes);  // gives what was sent; throws the system's error
+  std::size_t Send(std::string_view bytes);  // returns the bytes sent; throws system errors
 
   struct Core;
 
@@ -84,21 +84,21 @@ class UdpSocket {
   std::shared_ptr<Core> core;
 };
 
-// Datagrams of anybody.
+// Serves all peers.
 class UdpListener {
  public:
   struct Peer {
     std::string address;
     int port = 0;
-    std::string local;  // this machine's address that the peer writes to, and expects answers from
+    std::string local;  // own address that the peer writes to; answers must come from it
     auto operator<=>(const Peer&) const = default;
   };
-  // Port 0 takes a free one. Throws when the address is taken or is none of this machine.
+  // Port 0 takes a free one. Throws if the address is in use or not of this machine.
   UdpListener(SocketLoop& loop, const std::string& address, int port,
               std::function<void(const Peer& from, std::string_view bytes)> received);
   ~UdpListener();
   int Port() const;
-  void Send(const Peer& to, std::string_view bytes);  // what gets lost is lost
+  void Send(const Peer& to, std::string_view bytes);  // errors are ignored
 
   struct Core;
 
@@ -106,8 +106,8 @@ class UdpListener {
   std::shared_ptr<Core> core;
 };
 
-// The first address of a host, or an empty text. Asks the network unless the host is an address already.
+// Returns the first address of a host, or "". Blocks for a DNS query unless `host` is an address.
 std::string ResolveHost(const std::string& host);
 bool IsAddress(const std::string& text);
 bool IsAddress6(const std::string& text);
-bool IsHost(const std::string& text);  // an IPv4 address, or what may be the name of a machine
+bool IsHost(const std::string& text);  // an IPv4 address, or a possible host name

@@ -18,7 +18,7 @@ std::vector<Collider*>& Colliders() {
 }
 
 std::optional<RayHit> Meet(const Collider& collider, const Ray& ray, float distance) {
-  // In the collider's own space, where shares of the ray stay what they are.
+  // In the collider's space, fractions of the ray stay the same.
   Matrix toLocal = glm::inverse(collider.node->World());
   Vector3 from(toLocal * Vector4(ray.origin, 1)), direction(toLocal * Vector4(ray.direction * distance, 0)),
       normal(0);

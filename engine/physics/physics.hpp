@@ -13,8 +13,7 @@ struct RayHit {
   float distance = 0;
 };
 
-// Ray casts against the active colliders. Picking in a 3D scene is Physics::Pick: the nearest collider below
-// a point of the screen.
+// Ray casts against the active colliders. Pick returns the nearest collider at a point of the screen.
 class Physics {
  public:
   static std::optional<RayHit> Cast(const Ray& ray, float distance = 1000, int layerMask = -1);
@@ -25,16 +24,16 @@ class Physics {
   static inline Vector3 gravity{0, -9.81f, 0};
 };
 
-// Something that rays hit and bodies bump into. A trigger lets all through and reports the bodies that enter
-// and leave: OnTriggerEnter and OnTriggerExit on the components of both nodes. Flat boxes (widgets) are for
-// rays only.
+// A shape that rays hit and bodies collide with. Triggers do not collide, but report bodies that enter and
+// leave: OnTriggerEnter and OnTriggerExit on the components of both nodes. Only rays hit flat boxes
+// (widgets).
 class Collider : public Component {
  public:
   bool isTrigger = false;
   Vector3 center{0};
-  RigidBody* Body() const;  // that carries it
+  RigidBody* Body() const;  // that moves it
 
-  // Where a ray in its own space first meets it, as a share of the direction; the normal comes along.
+  // Where a ray in local space first hits, as a fraction of `direction`; also sets `normal`.
   virtual std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const = 0;
 
   void OnEnable() override;
@@ -58,15 +57,15 @@ class SphereCollider : public Collider {
   std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const override;
 };
 
-// Every triangle of a mesh, for what stands still.
+// All triangles of a mesh, for static objects.
 class MeshCollider : public Collider {
  public:
   std::shared_ptr<Mesh> mesh;
   std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const override;
 };
 
-// Moved by gravity and collisions together with the colliders on and below its node. Whoever sets the node's
-// position puts the body there.
+// Moved by gravity and collisions, with the colliders on and below its node. Setting the node's position
+// moves the body there.
 class RigidBody : public Component {
  public:
   float mass = 1, drag = 0, angularDrag = 0.05f;
@@ -78,15 +77,15 @@ class RigidBody : public Component {
   void OnDisable() override;
 };
 
-// A capsule that walks: it slides along what stands in its way, climbs small steps, and falls unless told
-// otherwise.
+// A walking capsule: slides along obstacles, climbs small steps, and falls in SimpleMove if `useGravity` is
+// set.
 class CharacterController : public Component {
  public:
   Vector3 center{0, 0.5f, 0};
   float radius = 0.2f, height = 1, stepHeight = 0.2f;
   bool useGravity = true;
   void Move(Vector3 distance);               // as far as it can go
-  void SimpleMove(Vector3 metresPerSecond);  // for this frame, and falling
+  void SimpleMove(Vector3 metresPerSecond);  // for this frame; also falls
   bool IsGrounded() const { return grounded; }
 
  private:

@@ -1,4 +1,4 @@
-// Bodies and characters. The only source that knows Bullet.
+// Bodies and characters. Hides the physics library.
 #include <BulletCollision/CollisionDispatch/btGhostObject.h>
 #include <btBulletDynamicsCommon.h>
 
@@ -21,7 +21,7 @@ btTransform PoseOf(const Node& node) {
   return btTransform(btQuaternion(q.x, q.y, q.z, q.w), ToBullet(node.Position()));
 }
 
-// One thing of the simulation: a body with all its colliders, or a collider that stands alone.
+// A simulated object: a body with all its colliders, or a collider without a body.
 class Thing : public btMotionState {
  public:
   Ref<Node> node;
@@ -34,7 +34,7 @@ class Thing : public btMotionState {
   std::size_t stamp = 0;
   std::uint32_t id = 0, moves = 0;
   bool dynamic = false, seen = true;
-  btTransform before, now;  // of what the game moves: as the last frame left it, and in the present step
+  btTransform before, now;  // of objects moved by the game: after the last frame, and in this step
 
   void GoOn(float share) {
     const btTransform there = PoseOf(*node);
@@ -60,15 +60,15 @@ class Simulation {
     return simulation;
   }
 
-  // The game moves things once a frame. They go there in as many steps as the bodies fall meanwhile, since
-  // one that jumps after a late frame would let go of what it carries.
+  // The game moves objects once a frame. Interpolates them over the physics steps of that frame, since a jump
+  // after a slow frame would drop what they carry.
   void Step() {
     const int steps = std::exchange(due, 0);
     hasRested |= bodies.empty();
     if (bodies.empty() || !steps) return;
     Refresh();
     if (std::exchange(hasRested, false))
-      for (auto& [id, thing] : things) thing->GoOn(1);  // where nothing falls, things move at once
+      for (auto& [id, thing] : things) thing->GoOn(1);  // after a rest, objects jump
     world.setGravity(ToBullet(Physics::gravity));
     for (int step = 1; step <= steps; ++step) {
       for (auto& [id, thing] : things)
@@ -83,7 +83,7 @@ class Simulation {
     return found == things.end() ? nullptr : found->second.get();
   }
 
-  // Makes and moves what the colliders ask for.
+  // Updates the objects from the colliders.
   void Refresh() {
     for (auto& [id, thing] : things) thing->seen = false;
     std::unordered_map<std::uint32_t, std::vector<Collider*>> groups;
@@ -142,7 +142,7 @@ class Simulation {
     for (auto& [id, thing] : things) End(*thing);
   }
 
-  // What a thing's shape depends on.
+  // Hash of an object's settings.
   static std::size_t Stamp(const RigidBody* body, const std::vector<Collider*>& colliders) {
     std::size_t stamp = 1;
     auto add = [&](float value) { stamp = stamp * 1000003 + std::hash<float>()(value); };
@@ -163,7 +163,7 @@ class Simulation {
     btVector3 velocity(0, 0, 0);
     if (place) {
       velocity = place->object->getLinearVelocity();
-      world.removeRigidBody(place->object.get());  // what it lies in, it has not left
+      world.removeRigidBody(place->object.get());  // keeps its pairs in `inside`
     }
     place = std::make_unique<Thing>();
     Thing& thing = *place;
@@ -185,7 +185,7 @@ class Simulation {
     if (mass > 0) thing.whole.calculateLocalInertia(mass, inertia);
     btRigidBody::btRigidBodyConstructionInfo info(mass, &thing, &thing.whole, inertia);
     info.m_friction = 0.6f;
-    if (body) {  // damping is the share that is lost in a second
+    if (body) {  // damping is the fraction lost per second
       info.m_linearDamping = 1 - std::exp(-body->drag);
       info.m_angularDamping = 1 - std::exp(-body->angularDrag);
     }
@@ -193,7 +193,7 @@ class Simulation {
     thing.object->setUserPointer(&thing);
     if (thing.dynamic) {
       thing.object->setLinearVelocity(velocity);
-      thing.object->setActivationState(DISABLE_DEACTIVATION);  // what carries it may leave
+      thing.object->setActivationState(DISABLE_DEACTIVATION);  // its support may move away
     } else {
       thing.object->setCollisionFlags(thing.object->getCollisionFlags() |
                                       btCollisionObject::CF_KINEMATIC_OBJECT);
@@ -228,7 +228,7 @@ class Simulation {
         triangles->addTriangle(corner(i), corner(i + 1), corner(i + 2));
       shape = std::make_unique<btBvhTriangleMeshShape>(triangles.get(), true);
     }
-    shape->setMargin(std::min(0.04f, smallest * 0.1f));  // toys are small
+    shape->setMargin(std::min(0.04f, smallest * 0.1f));  // for small toys
     return shape;
   }
 
@@ -260,7 +260,7 @@ class Simulation {
       if (a->colliders[0]->isTrigger) now.emplace(a->id, b->id);
     }
     auto before = std::exchange(inside, now);
-    auto alive = [&](const Pairs::value_type& pair) {  // a handler may end things
+    auto alive = [&](const Pairs::value_type& pair) {  // handlers may remove some
       return things.contains(pair.first) && things.contains(pair.second);
     };
     auto report = [&](const Pairs& these, const Pairs& those, bool entered) {
@@ -278,7 +278,7 @@ class Simulation {
   std::unordered_map<std::uint32_t, std::unique_ptr<Thing>> things;  // by the body's or the collider's id
   Pairs inside;
   int due = 0;             // steps of this frame
-  bool hasRested = false;  // nothing was there to fall
+  bool hasRested = false;  // there were no bodies
 };
 
 }  // namespace
@@ -303,7 +303,7 @@ void CharacterController::Move(Vector3 distance) {
   btTransform from = btTransform::getIdentity(), to = from;
   constexpr float kSkin = 0.01f;
 
-  // Goes as far as it can and gives the normal of what it met.
+  // Ignores triggers and the character's own colliders.
   struct Sweep : btCollisionWorld::ClosestConvexResultCallback {
     Sweep(const btVector3& a, const btVector3& b) : ClosestConvexResultCallback(a, b) {}
     const Node* self = nullptr;
@@ -343,7 +343,7 @@ void CharacterController::Move(Vector3 distance) {
     level *= 1 - share;
     normal.y = 0;
     normal = Normalized(normal);
-    level -= normal * std::min(glm::dot(level, normal), 0.0f);  // on along the wall
+    level -= normal * std::min(glm::dot(level, normal), 0.0f);  // along the wall
   }
   float down = distance.y - lifted;
   if (down != 0) {
