@@ -64,7 +64,7 @@ bool IsIn(const std::vector<std::string>& folders, const std::string& path) {
   return std::ranges::any_of(folders, [&](auto& folder) { return IsIn(folder, path); });
 }
 
-// True if there is no file yet, and for temporary files: "beach.jpg.new".
+// True for new and temporary files ("a.jpg.new"), and folders to write.
 bool IsNew(const fs::path& place, FileLimit::Use use) {
   std::error_code error;
   const auto kind = fs::symlink_status(place, error).type();

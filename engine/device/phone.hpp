@@ -57,7 +57,7 @@ class DesktopPhone : public Phone {
   std::string sdk, platform,
       platformSource;             // the edition; until it has a platform, "getplatform" is only echoed
   std::string account, password;  // for signing in; empty: this device's own
-  std::string loginType;          // "2": with Facebook, "3": with Google, where that can be chosen
+  std::string loginType;          // "2", "3": other accounts, where these can be chosen
   // Simulated store. It answers with `rechargeResult` after three seconds; if that is empty, it calls
   // `showOrder`, and Settle answers.
   static constexpr const char *kPaid = "0", *kFailed = "1", *kCancelled = "2", *kSilent = "silent";

@@ -52,7 +52,7 @@ void CountDrawCall();
 bool HasCard();    // false if the CPU draws the window
 void BindFrame();  // the screen's framebuffer
 
-// A hash of the things, to detect when data made of them must be rebuilt.
+// Adds values to a hash, to detect when data made of them is outdated.
 template <class... Things>
 std::size_t Stamped(std::size_t stamp, const Things&... things) {
   ((stamp = stamp * 1000003 + std::hash<Things>()(things)), ...);

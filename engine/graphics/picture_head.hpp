@@ -6,13 +6,13 @@
 // minutes to decode.
 struct PictureHead {
   std::int64_t width = 0, height = 0;
-  int scans = 0;        // of a JPEG: each goes over the whole picture
+  int scans = 0;        // passes over a JPEG's whole picture
   int orientation = 1;  // Exif orientation of a JPEG; 1: upright
 
   static PictureHead Of(std::string_view bytes);  // throws for anything else
 };
 
-constexpr int kMostPictureScans = 100;  // programs write ten
+constexpr int kMostPictureScans = 100;  // usual: about 10
 constexpr std::int64_t kMostPicturePixels = 25'000'000;
 
 void RequirePictureSize(std::int64_t width, std::int64_t height,

@@ -400,7 +400,7 @@ Picture Screen::Portrait(const Camera& camera) {
   BindFrame();
   glDisable(GL_SCISSOR_TEST);
   Resolve();
-  state.painted = false;  // it was drawn over the last frame
+  state.painted = false;  // the last frame is overwritten
   state.stamp.reset();
   Picture picture = Read(left, bottom, width, height);
   for (std::size_t i = 0; i < picture.pixels.size(); i += 4) {  // undo premultiplied alpha

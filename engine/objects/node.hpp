@@ -29,7 +29,7 @@ class Node final : public Object {
   void SetSiblingIndex(int index);
   Maybe<Node> Find(std::string_view path) const;  // "a/b": exact, hidden ones too
   Node* Need(std::string_view path) const;        // throws an error with the path if missing
-  bool IsBelow(const Node* other) const;          // or the same
+  bool IsBelow(const Node* other) const;          // also itself
   std::string Path() const;
 
   bool Active() const { return active; }  // its own flag

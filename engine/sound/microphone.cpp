@@ -8,7 +8,7 @@
 #include "engine/sound/sound.hpp"
 #include "engine/sound/sound_card.hpp"
 
-// A device writes into its clip on a thread of its own, a stand-in with each block of sound.
+// A device writes into its clip on its own thread, a simulated one with each block of sound.
 
 namespace {
 
@@ -20,7 +20,7 @@ struct Recording {
   bool hasBegun = false, isFull = false;
   SDL_AudioDeviceID card = 0;
   int lostBefore = SoundCardsLost();
-  double heard = 0;  // position in the stand-in's clip
+  double heard = 0;  // position in the simulated clip
 };
 
 std::mutex mutex;

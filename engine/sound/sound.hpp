@@ -23,7 +23,7 @@ class Sound {
     return Render(static_cast<int>(seconds * kRate + 0.5));
   }
 
-  // Registers a function to call before each block, on the rendering thread, such as a stand-in microphone's.
+  // Adds a function to call before each block, on the rendering thread, such as a simulated microphone's.
   static void WithEachBlock(void (*step)(int frames));
 };
 

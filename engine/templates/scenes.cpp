@@ -4,7 +4,7 @@
 
 namespace {
 int loading = 0;
-int games = 0;  // that have ended in this process
+int games = 0;  // games ended in this process
 
 struct Counted {
   Counted() { ++loading; }

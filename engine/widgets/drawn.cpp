@@ -5,7 +5,7 @@
 namespace {
 
 constexpr float kSeen = 0.1f;   // minimum alpha
-constexpr float kOutline = 16;  // layout units that text may exceed its widget
+constexpr float kOutline = 16;  // layout units that outlines may add
 
 // In screen pixels; empty if `low` > `high`.
 struct Area {

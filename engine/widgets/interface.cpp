@@ -25,11 +25,11 @@ namespace {
 std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Finger : InterfaceTouch {
   Ref<Node> list;               // scrolled by drags, or a view around it
-  bool isEarly = false;         // aimed at what was there before; does not click
-  bool meansNeighbour = false;  // possibly: the list just slid
+  bool isEarly = false;         // aimed at earlier content; does not click
+  bool meansNeighbour = false;  // maybe, as the list just slid
   bool isFelt = false;          // OnPress was sent
   double began = 0, shown = 0;  // `shown`: time of the frame that handled it
-  double aimed = 0;             // it hits what was there then, even if a list slid
+  double aimed = 0;             // time of the content that it is aimed at
 };
 std::map<int, Finger> touches;
 

@@ -130,7 +130,7 @@ void Unseen::Look(double now, double past) {
   for (auto& [label, text] : words) {
     if (!label || !text.before) continue;
     const bool isPrice = IsPrice(*label), isOther = IsOther(*text.before, label->Text(), isPrice);
-    const bool stoodThere = !text.before->empty();  // else a page fills in loaded data
+    const bool stoodThere = !text.before->empty();  // false when loaded data fills in
     text.before.reset();
     if (!isOther) continue;
     const bool isHersAsBefore = std::exchange(text.wasByPlayer, text.byPlayer) == text.byPlayer;

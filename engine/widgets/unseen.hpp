@@ -20,6 +20,6 @@ class Unseen {
   static void Wrote(Label* label, std::string before);
   static void Renew(Node* part);                // treats `part` as new, whatever it looks like
   static void Slide(Node* list, Vector3 step);  // automatic, as a chat to its newest line; world space
-  // Distance the target's list slid, in slides ended after one time and begun after another.
+  // How far the target's list slid, in slides that began and ended after the given times.
   static Vector3 Slid(const Node* target, double endedAfter, double begunAfter = 0);
 };
