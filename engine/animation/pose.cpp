@@ -134,11 +134,14 @@ void Pose::AddKept() {
 // Rotates the shorter way. Beyond 90 degrees it keeps the axis, so that the direction never flips, even after
 // a full turn.
 void Pose::Blend(Slot& slot, const Vector4& to, float weight) {
-  if (slot.kind != Kind::Rotation) {
-    slot.value += (to - slot.value) * weight;
+  constexpr float kNothing = 1e-5f, kKeepsAxis = glm::quarter_pi<float>();
+  const bool isSmallTurn = std::abs(slot.halfAngle) < kKeepsAxis &&
+                           std::abs(glm::dot(slot.value, to)) > glm::one_over_root_two<float>();
+  if (slot.kind != Kind::Rotation || isSmallTurn) {  // most of them, and far cheaper
+    slot.value = Between(slot.value, to, weight, slot.kind);
+    slot.halfAngle = 0;
     return;
   }
-  constexpr float kNothing = 1e-5f, kKeepsAxis = glm::quarter_pi<float>();
   const Quaternion from = ToQuaternion(slot.value), turn = glm::conjugate(from) * ToQuaternion(to);
   const Vector3 axis(turn.x, turn.y, turn.z);
   if (std::abs(slot.halfAngle) < kKeepsAxis) {
