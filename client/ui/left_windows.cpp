@@ -17,7 +17,7 @@ struct LeftWindows::Standing {
     ReadingPlace place;
   };
   std::vector<Tab> tabs;
-  std::vector<std::pair<std::string, Args>> more;  // of HasStanding parts
+  std::vector<std::pair<std::string, Args>> more;  // state of each HasStanding part, by path
   std::vector<List> lists;
 
   explicit Standing(const Node& root) {

@@ -52,7 +52,7 @@ class AudioClip : public Asset {
   State state = State::Loading;
   int frames = 0, channels = 1, rate = 44100;
   // One of these holds the samples:
-  std::vector<std::int16_t> decoded;    // of short files; 16 bits halve the memory
-  std::shared_ptr<SoundReader> packed;  // of long files, decoded as they play
+  std::vector<std::int16_t> decoded;    // short files; 16 bits halve the memory
+  std::shared_ptr<SoundReader> packed;  // long files, decoded as they play
   std::vector<float> written;
 };

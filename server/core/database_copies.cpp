@@ -25,7 +25,7 @@ std::string Todays(const std::string& database) {
   return database + "." + kWeekdays.at(date.tm_wday);
 }
 
-// After a power cut, a renamed file may otherwise be empty.
+// Waits until the file is on the disk. Otherwise a power cut could leave the renamed copy empty.
 void WaitForDisk(const std::string& file) {
   const int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
   const bool isWritten = handle >= 0 && fsync(handle) == 0;
@@ -33,7 +33,7 @@ void WaitForDisk(const std::string& file) {
   if (!isWritten) throw std::runtime_error(file + " cannot be written");
 }
 
-// By the time of change, also if the clock was ahead at an earlier copy.
+// Gives `file` the latest modification time, even if the clock was ahead at an earlier copy.
 void MakeNewest(const std::string& file, const std::string& database) {
   const std::string before = DatabaseCopies::Newest(database);
   if (!before.empty())

@@ -102,7 +102,7 @@ class Session : public std::enable_shared_from_this<Session> {
   Store& Records();
   void Deliver(std::string body, bool isNews = false);
   void SendGathered(bool hasNews);
-  void TellThatNothingIsKept();  // of this job, which it requested
+  void TellThatNothingIsKept();  // after a failed commit
   std::size_t Received(std::string_view bytes);
   void Serve();
   void ServeLater();

@@ -17,7 +17,7 @@ struct Asked {  // for features with their own ranking
 };
 void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // the best counts
 void Add(GameServer& server, Qm::RANK_TYPE type, int usersn, int points);    // to the total
-bool IsSung(const Room& room);                                               // its rounds are songs
+bool IsSung(const Room& room);                                               // true for karaoke rooms
 }  // namespace Rankings
 
 }  // namespace Server

@@ -119,7 +119,7 @@ class World {
     gestures = NamesIn(build.output / "assets/models/figure/male.controller", "state");  // same as female
   }
 
-  // What is missing, or "".
+  // Returns what is missing, or "".
   std::string Missing(const std::string& kind, const std::string& entry) const {
     if (kind == "thing" || kind == "keepsake" || kind == "clothes") {
       const auto thing = things.find(entry);

@@ -38,7 +38,7 @@ class ChatBubble : public Object {
  private:
   float Fill();  // fills in text; returns width
   bool HasRoom(float width, bool right) const, IsOverAnother(float width, bool right) const;
-  float Beside(bool right) const;  // its start's distance from the middle, on that side
+  float Beside(bool right) const;  // from the middle to the start of a line on that side
   std::optional<Vector2> PlaceOf(Vector3 fromBone, const Node& space) const;
   Ref<Widget> cover;             // sized like the skin; names avoid it
   std::optional<Vector2> way;    // from beside the head to a free place
