@@ -135,7 +135,7 @@ void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_Packe
   Babies::UnpackWornClothes(player, baby);
   Babies::TellPartner(player, answer);
   Babies::WriteToPartner(player, MessageType::MessageType_BabyAdopt);
-  Babies::TellOfChange(server, number);  // the clothes
+  Babies::TellOfChange(server, number);  // the clothes have changed
 }
 
 void TakeOut(Session& player, const CS_PacketBabyOutReq& request, CS_PacketBabyOutRes& answer) {
@@ -147,7 +147,7 @@ void TakeOut(Session& player, const CS_PacketBabyOutReq& request, CS_PacketBabyO
   if (request.out) {
     Babies::RequireAtHome(player, baby);
     for (auto& other : Babies::Of(server, baby.coupleid))
-      if (other->usersn == player.usersn) other->usersn = 0;  // one at a time
+      if (other->usersn == player.usersn) other->usersn = 0;  // a player carries one baby at a time
     baby.usersn = player.usersn;
     Babies::Show(server, player.usersn);
   } else {

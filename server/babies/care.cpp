@@ -82,7 +82,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   Require(baby.level >= OfStage(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);
   Require(Couples::Get(server, baby.coupleid).level >= OfStage(server, baby.evol, "CLOSENESS"),
           ERROR_BABY_EVOL_CLOSELEVEL);
-  std::vector<std::pair<int, int>> charms;  // and counts
+  std::vector<std::pair<int, int>> charms;  // item codes with counts
   for (int kind = 1; kind <= server.catalogue.Value("BABY_CHARMS"); ++kind)
     charms.emplace_back(server.catalogue.Value(Format("BABY_CHARM_{0}", kind)),
                         OfStage(server, baby.evol, Format("CHARM_{0}", kind).c_str()));
@@ -99,7 +99,7 @@ const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};
 
 }  // namespace
 
-// At the stage's highest level, the bar only fills up.
+// At the stage's highest level, points only fill the bar.
 void Babies::Learn(GameServer& server, BabyInfo& baby, int points) {
   Climb(baby.level, baby.exp, points, OfStage(server, baby.evol, "LEVELS"),
         [&](int level) { return level * server.catalogue.Value("BABY_LEVEL_EXP"); });

@@ -99,7 +99,7 @@ void Babies::UnpackWornClothes(Session& player, BabyInfo& baby) {
   auto clothes = std::exchange(server.store.Get<Kept::Baby>(baby.id).clothes, {});
   for (int code : baby.avatarid) {
     if (std::ranges::count(clothes, code, &BabyAvatar::itemcode)) continue;
-    auto& garment = *clothes.emplace_back(std::make_shared<BabyAvatar>());  // not saved by old versions
+    auto& garment = *clothes.emplace_back(std::make_shared<BabyAvatar>());  // old versions stored none
     garment.buyersn = player.usersn;
     garment.itemcode = code;
     garment.sec = Bag::kForEver;

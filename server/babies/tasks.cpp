@@ -110,7 +110,7 @@ void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq& request,
   const auto isShown = [&](auto& task) {
     return task->babyid || std::ranges::count(request.taskid, task->taskid);
   };
-  // Else the partner has just paid for new ones. An empty `taskid` skips this check.
+  // If the client shows old tasks, the partner has just paid for new ones. An empty `taskid` skips this.
   if (request.taskid.empty() || std::ranges::all_of(nursery.tasks, isShown)) {
     Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_REFRESH_COST"),
                 ERROR_BABY_TASK_REFRESH_NOMONEY);
@@ -137,7 +137,7 @@ void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBab
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
   Babies::RequireAtHome(player, baby);
-  RewardOf(server, task);  // read for KnowsPrices
+  RewardOf(server, task);  // KnowsPrices must see the reward
   task.babyid = baby.id;
   task.sec = Now() + ValueOf(server, task.taskid, "SECONDS");
   const std::pair<int&, int> costs[] = {{baby.feed, ValueOf(server, task.taskid, "FEED")},
@@ -157,7 +157,7 @@ void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec > Now(), ERROR_BABY_TASK_COMPLETE_NONEED);
-  RewardOf(player.server, task);  // for KnowsPrices
+  RewardOf(player.server, task);  // KnowsPrices must see the reward
   Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_SPEEDUP"),
               ERROR_BABY_TASK_COMPLETE_NOMONEY);
   task.sec = Now();

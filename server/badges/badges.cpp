@@ -81,7 +81,7 @@ void ListBadges(Session& player, const CS_PacketBadgeInfoReq& request, CS_Packet
   for (int badge : answer.badgeid) answer.inuse.push_back(std::ranges::count(worn, badge) > 0);
 }
 
-// If there are too many, takes off the oldest.
+// Takes off the oldest badge if too many are worn.
 void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadgeEquipRes& answer) {
   answer.badgeid = request.badgeid;
   Require(Owns(player.server, player.usersn, request.badgeid), ERROR_OPERATE_FAILED);

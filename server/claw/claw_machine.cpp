@@ -29,11 +29,11 @@ namespace {
 constexpr std::size_t kToys = 10;
 constexpr int kRefillSeconds = 30 * 60;
 constexpr int kFirstTokens = 3, kDailyTokens = 1, kSpentForAToken = 10;
-constexpr int kSecondsToDecision = 5;  // after that, an undecided grab is a miss
-constexpr int kRareDropChance = 60;    // announced from here on
-constexpr int kCatchesOfTheTown = 6;   // a day
+constexpr int kSecondsToDecision = 5;  // another grab within this time is a repeated request
+constexpr int kRareDropChance = 60;    // percent; toys that drop more often are announced
+constexpr int kCatchesOfTheTown = 6;   // inhabitants' catches a day
 
-constexpr int kSecondsToNotice = 60;  // a lost connection
+constexpr int kSecondsToNotice = 60;  // until a lost connection is noticed
 
 struct TownsLuck {
   int day = 0;
@@ -148,7 +148,7 @@ void Remember(Session& me, const Life& life) {
   for (int i = 0; i < life.toys && !kinds.empty(); ++i)
     Collect(me.server, me.usersn, kinds[static_cast<std::size_t>(me.usersn + i) % kinds.size()].item_id);
   auto& counts = me.My<Kept::CaughtToys>().counts;
-  const int won = std::accumulate(counts.begin(), counts.end(), 0);  // Deeds may lack some
+  const int won = std::accumulate(counts.begin(), counts.end(), 0);  // Deed::WinToy may have missed some
   Deeds::Count(me.server, me.usersn, Deed::WinToy, won - Deeds::Total(me.server, me.usersn, Deed::WinToy));
 }
 

@@ -24,7 +24,7 @@ void StopWaiting(Session& me) {
   const int partner = Couples::PartnerOf(server, me.usersn);
   if (!partner || server.FindPlayer(partner)) return;
   auto& love = server.store.Get<Kept::Love>(partner);
-  if (!love.seen) love.seen = Now();  // from before visits were noted
+  if (!love.seen) love.seen = Now();  // old versions did not store it
   if (Now() - love.seen < Inhabitants::kWait || Singles::AreEnough(me)) return;
   Couples::Part(server, love.couple);
   Mail::Send(server, partner, Mail::From(server, me.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK),

@@ -82,7 +82,7 @@ void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBless
     News::TakeBack(player.server, partner, [&](auto& news) {
       return news.type == MessageType::MessageType_Bless && std::ranges::count(request.id, news.about);
     });
-  Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may have them open
+  Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may be viewing them
 }
 
 // Most blessed first. The friends' board lists each couple once, even if both partners are friends.

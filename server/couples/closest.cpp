@@ -45,7 +45,7 @@ std::shared_ptr<PacketRankInfo> Line(GameServer& server, int number, int place) 
   return line;
 }
 
-// The asker's own line follows the best if not among them.
+// The player's own couple follows the best if not among them.
 void List(Session& player, const Rankings::Asked& asked) {
   if (asked.type != RANK_TYPE::RANK_TYPE_COUPLE) return;
   auto& server = player.server;

@@ -23,7 +23,7 @@ namespace {
 constexpr int kRing = 907;
 constexpr std::size_t kLongestName = 16, kLongestNotice = 60;
 
-// A partner's members of CoupleInfo.
+// The members of CoupleInfo for one partner.
 using C = CoupleInfo;
 struct Side {
   int C::* sn;
@@ -109,9 +109,9 @@ void GrowByPresents(Session& giver, const PresentGiven& present) {
 
 void GrowByDancing(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   const int closeness = room.server.catalogue.Value("DANCE_CLOSE_PER_GAME");
-  std::map<int, PacketRecord*> seen;  // by couple
+  std::map<int, PacketRecord*> seen;  // first record of each couple
   for (auto& record : records) {
-    const int couple = record->score ? Couples::Of(room.server, record->usersn) : 0;  // only for dancers
+    const int couple = record->score ? Couples::Of(room.server, record->usersn) : 0;  // 0: did not dance
     if (!couple || seen.emplace(couple, record.get()).second) continue;
     seen[couple]->closeexp = record->closeexp = closeness;
     Couples::Grow(room.server, couple, closeness);
@@ -126,7 +126,7 @@ void GrowByCompany(Session& player, const StayedInCompany& stay) {
 }
 
 void KeepLooksCurrent(Session& player, const LooksChanged&) {
-  IfReadable(player.server, [&] {  // if damaged, both can still dress
+  IfReadable(player.server, [&] {  // a damaged couple must not stop players from dressing
     const int couple = Couples::Of(player.server, player.usersn);
     if (!couple) return;
     Couples::Publish(player.server, couple);

@@ -14,20 +14,20 @@ int Of(GameServer& server, int usersn);             // 0: single
 int PartnerOf(GameServer& server, int usersn);      // 0: none
 Kept::Couple& Get(GameServer& server, int couple);  // no partners if not found
 Kept::Couple& Own(Session& player, Qm::ret_error_code single);
-std::shared_ptr<Qm::CoupleInfo> Info(GameServer& server, int couple);  // for clients, both with clothes
+std::shared_ptr<Qm::CoupleInfo> Info(GameServer& server, int couple);  // with both partners' clothes
 
 int Join(GameServer& server, int one, int other, const std::string& name);
 void Part(GameServer& server, int couple);
 void Grow(GameServer& server, int couple, int closeness);
 void Publish(GameServer& server, int couple);  // updates the partners' public records
-void Show(GameServer& server, int couple);     // sends it to both partners
+void Show(GameServer& server, int couple);     // sends Info to both partners
 
 const std::vector<int>& Closest(GameServer& server);  // all couples, closest first
-int PlaceOf(GameServer& server, int couple);          // in Closest, from 1
+int PlaceOf(GameServer& server, int couple);          // place in Closest, from 1; 0: none
 void RankAnew(GameServer& server);
 
-void Write(GameServer& server, int usersn, int from, const std::string& text);  // a letter
-// Sends the push if online; otherwise, or if the connection is lost, a letter with this text.
+void Write(GameServer& server, int usersn, int from, const std::string& text);  // sends a letter
+// Sends the push if online; otherwise, or if the connection is lost, a letter with `text`.
 template <class Push>
 void TellOrWrite(GameServer& server, int usersn, int from, const std::string& text,
                  std::function<void(Push&)> fill) {

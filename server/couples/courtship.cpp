@@ -47,12 +47,12 @@ auto& LettersTo(GameServer& server, int usersn) {
   return letters;
 }
 
-// For readers who never look.
+// Also ends letters to players who never look.
 void EndOldLetters(GameServer& server) {
   ForEach<Kept::Love>(server, [](GameServer& server, int usersn) { LettersTo(server, usersn); });
 }
 
-// Letters wait unread while one has blocked the other.
+// False if one has blocked the other; letters then wait unread.
 bool AreOnSpeakingTerms(GameServer& server, int reader, int writer) {
   return !Relations::HasBlocked(server, reader, writer) && !Relations::HasBlocked(server, writer, reader);
 }
@@ -140,7 +140,7 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
   }
   Require(!Couples::Of(server, player.usersn), ERROR_COUPLE_CONFESSION_REPLY_I_COUPLED);
   Require(!Couples::Of(server, sender), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
-  TakeLetter(server, sender, player.usersn);  // both may have written
+  TakeLetter(server, sender, player.usersn);  // a letter in the other direction is settled too
   Couples::Join(server, sender, player.usersn, request.couplename);
   Couples::TellOrWrite<CS_PacketCoupleReplynRes>(server, sender, player.usersn, "server_couple_yes", tell);
 }
@@ -218,7 +218,7 @@ void TellWhoAsked(GameServer& server, int asker, int partner, bool accept) {
       });
 }
 
-// No answer is a no.
+// Refuses wishes to part that were not answered in time.
 void EndOldPartings(GameServer& server, int couple) {
   auto& wishes = Couples::Get(server, couple).partings;
   for (auto& wish : std::vector(wishes)) {
@@ -260,7 +260,7 @@ void TellWish(GameServer& server, int usersn) {
   Tell<CS_PacketCoupleSeprateRes>(server, usersn, [](auto& push) { push.res = ERROR_COUPLE_SEPRATE_NOTICE; });
 }
 
-// It may have been lost with the connection.
+// The first message may have been lost with the connection.
 void TellWishAgain(Session& player, const IsBack&) {
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   if (!partner) return;

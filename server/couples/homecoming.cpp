@@ -18,7 +18,7 @@ struct Spot {
   float x, z;
 };
 constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the table for two
-    kBeforeBed = {1.2f, -0.9f}, kBehindTheRug = {-0.5f, -0.3f};      // where he does not hide the babies
+    kBeforeBed = {1.2f, -0.9f}, kBehindTheRug = {-0.5f, -0.3f};      // clear of the babies
 
 // Retries until the inhabitant is free.
 void Fetch(Session& player) {
@@ -51,7 +51,7 @@ struct Noticed {  // per inhabitant
   int times = 0;
 };
 
-// Skipped if the partner has moved again by then.
+// Sits down only if the partner has not moved again by then.
 void CopyPartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   if (news.res != ret_error_code::ERROR_NONE || news.usersn == me.usersn) return;
   const int latest = ++me.notes.Of<Noticed>().times;

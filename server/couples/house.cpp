@@ -19,7 +19,7 @@ namespace {
 constexpr float kFarthest = 10;  // well beyond the walls
 constexpr int kChairs = 3, kSidesOfBed = 2;
 constexpr std::size_t kMostCorners = 32;  // per path
-constexpr double kShortestPause = 0.15;   // between a player's updates
+constexpr double kShortestPause = 0.15;   // seconds between a player's updates
 
 using People = std::vector<std::shared_ptr<PacketSlotUserInfo>>;
 struct Houses {
@@ -62,7 +62,7 @@ void GiveUpPlace(GameServer& server, int couple, int usersn) {
   if (people.empty()) houses.erase(couple);
 }
 
-// Also for players who disconnected there and reconnect elsewhere.
+// Also works after a disconnect at home, when the player reconnects elsewhere.
 void GoOut(Session& player) {
   const int couple = std::exchange(player.notes.Of<Stay>().couple, 0);
   GiveUpPlace(player.server, couple ? couple : Couples::Of(player.server, player.usersn), player.usersn);
@@ -213,7 +213,7 @@ int House::CompanyOf(Session& player) {
   for (auto& person : PeopleOf(player)) {
     const int usersn = person->baseinfo->usersn;
     Session* partner = usersn == player.usersn ? nullptr : player.server.FindPlayer(usersn);
-    if (partner && Has(*partner)) return usersn;  // else disconnected
+    if (partner && Has(*partner)) return usersn;  // false if disconnected
   }
   return 0;
 }

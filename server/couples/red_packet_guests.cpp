@@ -34,7 +34,7 @@ void GiveRedPacket(Session& me) {
   if (!room || !Weddings::Is(*room) || choices.empty() || Time::Real() < last.at + kPause) return;
   last.at = Time::Real();
   const auto& smallest = choices.front();
-  Wallet::Give(me.server, me.usersn, MONEYTYPE::MCASH, smallest.value);  // server's money
+  Wallet::Give(me.server, me.usersn, MONEYTYPE::MCASH, smallest.value);  // the server pays
   me.Ask<CS_PacketHongbaoSendReq>(0, [&](auto& request) {
     request.mcash = smallest.value;
     request.cnt = smallest.num;

@@ -39,7 +39,7 @@ int Left(const HongbaoInfo& packet) {
   return left;
 }
 
-// Signs a packet or share.
+// Returns a packet or share with the player's name and the time.
 template <class Record>
 Record Signed(Session& player) {
   Record record;
@@ -69,7 +69,7 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
   auto& choices = server.Rows<RedBag>("RedBag");
   const auto choice = std::ranges::find(choices, request.mcash, &RedBag::value);
   Require(choice != choices.end() && request.cnt >= choice->min && request.cnt <= choice->max,
-          kOtherRedPackets);  // changed in the meantime
+          kOtherRedPackets);  // the choices have changed meanwhile
   answer.charmlevel = server.catalogue.Value("HONGBAO_LEVEL_" + std::to_string(choice->id));
   Require(Players::Base(server, player.usersn).charmlevel >= answer.charmlevel, ERROR_HONGBAO_SEND_NO_CHARM);
   Spending::Hold(player, MONEYTYPE::MCASH, request.mcash, ERROR_HONGBAO_SEND_NOMONEY);
@@ -88,7 +88,7 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
   Rooms::Of(player)->Tell(notice);
 }
 
-// Up to twice the average, leaving at least one diamond for each later share. The last share is the rest.
+// Draws up to twice the average, but leaves a diamond for each later share. The last share is the rest.
 int DrawShare(const HongbaoInfo& packet) {
   const int left = Left(packet), shares = packet.cnt - static_cast<int>(packet.recv.size());
   if (shares == 1) return left;
@@ -148,7 +148,7 @@ void GiveBack(GameServer& server, const HongbaoInfo& packet) {
              server.catalogue.Text("server_red_packet_back", left, packet.mcash));
 }
 
-// Separate jobs: a failure does not stop others.
+// Separate jobs: one failed refund does not stop the others.
 void GiveBackOldOnes(GameServer& server, int couple) {
   for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets) {
     Shorten(old->sec, 0);
@@ -167,7 +167,7 @@ void GiveBackOldOnes(GameServer& server, int couple) {
 
 void LookForOldOnes(GameServer& server) { ForEach<Kept::RedPackets>(server, GiveBackOldOnes); }
 
-// By hand, to chosen guests who are still there.
+// Gives diamonds to chosen guests who are still there.
 void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& request) {
   auto& catalogue = room.server.catalogue;
   Require(Weddings::Is(room), ERROR_HONGBAO_NOT_INROOM);

@@ -16,7 +16,7 @@ using enum WEDDING_STAFF;
 
 namespace {
 
-constexpr int kMostCalled = 6, kMostHelpers = 3;  // unasked; the other roles are for players
+constexpr int kMostCalled = 6, kMostHelpers = 3;                    // guests and helpers who come unasked
 constexpr double kCallsEvery = 5, kLooksAround = 4, kOnTheWay = 2;  // seconds
 
 struct Calls {  // per room
@@ -25,7 +25,7 @@ struct Calls {  // per room
   std::map<int, WEDDING_STAFF> helpers;  // volunteers, and their roles
 };
 
-// Invites as players do: free ones accept, see regulars.cpp.
+// Invites as players do; free inhabitants accept (regulars.cpp).
 void Invite(Room& room, Session& me) {
   room.invited.insert(me.usersn);
   me.Send<CS_PacketInviteRes>([&](auto& push) {
@@ -66,7 +66,7 @@ std::vector<WEDDING_STAFF> PartsLike(WEDDING_STAFF part) {
   return {STAFF_BRIDESMAID, STAFF_BRIDESMAID2};
 }
 
-// Keeps a role of each kind free while a player watches.
+// True if a player watches and no other role of this kind is free.
 bool IsWanted(Room& room, WEDDING_STAFF part) {
   auto parts = PartsLike(part);
   std::erase(parts, part);
@@ -102,7 +102,7 @@ void LeavePartsToPeople(Room& room) {
   });
 }
 
-// Only while a host is present. A locked garden gets only invited guests.
+// Calls nobody while no host is present, and only the partner into a locked garden.
 void CallPeople(Room& room) {
   Session* host = room.sessions[0] ? room.sessions[0] : room.sessions[1];
   auto& calls = room.notes.Of<Calls>();
@@ -164,7 +164,7 @@ void GoHome(Session& me) {
   me.After(kOnTheWay, Inhabitants::Release);
 }
 
-// Where players are, so that they can come.
+// Holds the wedding in a player's channel, so that players can come.
 void HoldWedding(GameServer& server) {
   auto players = server.Players();
   auto person =

@@ -28,17 +28,17 @@ using enum WEDDING_STAFF;
 namespace {
 
 constexpr int kHosts = 2;
-constexpr int kFirstGarden = 100, kLastGarden = 199;  // a scene's `jurisdiction`: by day, then by night
+constexpr int kFirstGarden = 100, kLastGarden = 199;         // `jurisdiction` of the garden scenes
 constexpr double kOthersFinish = 3, kLongestCeremony = 240;  // seconds
 
 struct Garden {  // per room
   int couple = 0, opener = 0;
-  int married = 0;  // time
+  int married = 0;  // time of the ceremony; 0: not yet
 };
 
 Kept::Couple& Hosts(Room& room) { return Couples::Get(room.server, Weddings::CoupleOf(room)); }
 
-// Clients with the lovers' tree open, or at a wedding, then reload the list.
+// Lets clients with the lovers' tree open, or at a wedding, reload the list.
 void TellAll(GameServer& server) {
   for (Session* player : server.Players())
     if (!player->isInhabitant) player->Send<CS_PacketWeddingRoomUpdateRes>();
@@ -54,7 +54,7 @@ void Rent(Session& player, Kept::Couple& couple, const CS_PacketRoomCreateReq& r
   auto& server = player.server;
   const bool isVip = request.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
   const int cost = server.catalogue.Value(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
-  Require(request.price != 0 || !cost, kGardenHasClosed);  // shown as already paid
+  Require(request.price != 0 || !cost, kGardenHasClosed);  // the client showed the garden as paid
   Prices::RequireShown(request.price, cost);
   couple.gardenUntil = Now() + RentedFor(server, isVip);
   server.catalogue.readings.Note(SeatsOf(isVip));
@@ -97,7 +97,7 @@ std::function<void(CS_PacketCoupleCreateRoomRes&)> Call(Room& room) {
   };
 }
 
-// Limited: the call interrupts the partner, and the garden can be reopened at once.
+// Rate-limited: the call interrupts the partner, and the garden can be reopened at once.
 void TellPartner(Room& room, Session& opener) {
   const int number = Couples::PartnerOf(room.server, opener.usersn);
   if (Session* partner = room.server.FindPlayer(number))
@@ -109,7 +109,7 @@ void TellPartner(Room& room, Session& opener) {
     Couples::Write(room.server, number, opener.usersn, "server_couple_garden");
 }
 
-// The call may have been lost with the connection, or the client closed in the ceremony.
+// Repeats a call that was lost with the connection, or after the client closed in the ceremony.
 void TellAgain(Session& player, const IsBack&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;
@@ -213,14 +213,14 @@ void ThankLater(GameServer& server, int couple, double seconds) {
   });
 }
 
-// After a shutdown during a ceremony. Delayed, so that players online by then see their reward.
+// Gives what a shutdown during a ceremony left. Delayed, so that players online by then see their reward.
 void ThankForEarlier(GameServer& server) {
   ForEach<Kept::Couple>(server, [](GameServer& server, int couple) {
     if (!Couples::Get(server, couple).unthanked.empty()) ThankLater(server, couple, kMinute);
   });
 }
 
-// A host has seen the end; the guests soon will.
+// Rewards the host who has seen the end, and the others soon after.
 void AskForThanks(Session& player, const CS_PacketRoomWeddingStaffRewardReq&) {
   const int couple = Couples::Of(player.server, player.usersn);
   if (!couple) return;
@@ -243,7 +243,7 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
     part.staff = slot->staff;
     part.isRemarried = !server.store.Get<Kept::Gardens>(part.usersn).kinds.empty();
   }
-  for (int partner : couple.partners)  // may use the garden from now on
+  for (int partner : couple.partners)  // both may use the garden as a stage now
     if (auto& kinds = server.store.Get<Kept::Gardens>(partner).kinds;
         !std::ranges::count(kinds, couple.gardenKind))
       kinds.push_back(couple.gardenKind);
@@ -251,11 +251,11 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
   Couples::Publish(server, garden.couple);
   garden.married = Now();
   room.Tell<CS_PacketCoupleStartWeddingRes>();
-  ThankLater(server, garden.couple, kLongestCeremony);  // if neither sees its end
+  ThankLater(server, garden.couple, kLongestCeremony);  // in case neither host sees the end
   TellAll(server);
 }
 
-// After the paid time, but not during the ceremony.
+// Closes the room after the paid time, but not during the ceremony.
 void CloseInTime(Room& room) {
   const auto& garden = room.notes.Of<Garden>();
   const int until =
@@ -266,7 +266,7 @@ void CloseInTime(Room& room) {
     Weddings::Close(room.server, garden.couple);
 }
 
-// For one of an engaged couple. The second partner joins the open room.
+// Opens the room for an engaged player. The partner then joins it.
 Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   auto& server = player.server;
   auto& couple = Couples::Own(player, ERROR_START_WEDDING_NOT_STATUS);
@@ -297,7 +297,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   return room;
 }
 
-// Inhabitants stay, for players who reconnect.
+// While true, inhabitants stay for players who reconnect.
 bool IsCeremonyOn(Room& room) { return !Hosts(room).unthanked.empty(); }
 
 int SecondsLeft(Room& room) { return std::max(GardenUntil(room.server, Hosts(room)) - Now(), 0); }

@@ -6,9 +6,9 @@
 namespace Server::Weddings {
 
 bool Is(const Room& room);
-int CoupleOf(Room& room);                      // whose wedding it is
+int CoupleOf(Room& room);                      // the couple that marries there
 Room* RoomOf(GameServer& server, int couple);  // null while closed
-bool IsHost(Room& room, int usersn);           // one of the two
+bool IsHost(Room& room, int usersn);           // true for the two who marry
 void Close(GameServer& server, int couple);    // kicks everybody
 
 }  // namespace Server::Weddings

@@ -32,11 +32,10 @@ bool AreEnoughFree(GameServer& server) {
          }) >= kFew;
 }
 
-// Shortest absences: a founder may come back until the next evening is over, and members may come once a
-// week.
+// Shorter absences do not count: founders may return the next evening, and members once a week.
 constexpr int kAnEvening = 36 * kHour, kAWeek = 8 * kDay;
 
-// Absences may last as long as the active time.
+// True if absent for longer than the member was active, within limits.
 bool StaysAway(GameServer& server, const Kept::GuildMember& member, int shortest) {
   return !server.FindPlayer(member.usersn) &&
          Now() - member.seen >= std::clamp(member.seen - member.joined, shortest, Inhabitants::kWait);
@@ -52,7 +51,7 @@ void MoveOn(Session& me) {
   auto& server = me.server;
   if (AreEnoughFree(server)) return;
   const auto& mine = me.My<Kept::Membership>();
-  for (int number : mine.applied)  // never answered
+  for (int number : mine.applied)  // applications never answered
     if (const auto* asked = Guilds::Find(server, number);
         !asked || Now() - asked->founded >= Inhabitants::kWait || IsDeserted(server, *asked))
       me.Ask<CS_PacketGuildCancelMyAppListReq>(0, [&](auto& request) { request.guildid = number; });

@@ -20,7 +20,7 @@ using enum GUILD_UPDATE_TYPE;
 
 namespace {
 
-constexpr int kCharter = 100033, kGuildGoods = 3;  // a row type in "exchangeshop"
+constexpr int kCharter = 100033, kGuildGoods = 3;  // an item code, and a row type in "exchangeshop"
 
 template <class Row>
 const Row& RowOf(GameServer& server, const char* table, int Row::* key, int id, ret_error_code otherwise) {
@@ -205,7 +205,7 @@ const GuildGift& GiftFor(Session& player, const Kept::Guild& guild) {
   return RowOf(player.server, "guildgift", &GuildGift::id, best, ERROR_GUILD_SIGN_FAILED);
 }
 
-// The guaranteed items, and random others up to `choseNum`.
+// Returns the indexes of the guaranteed items, and of random others up to `choseNum`.
 std::vector<std::size_t> ThingsOf(const GuildGift& gift) {
   std::vector<std::size_t> certain, others;
   for (std::size_t i = 0; i < gift.dataid.size(); ++i) (gift.always.at(i) ? certain : others).push_back(i);

@@ -1,4 +1,4 @@
-// The inhabitants' guilds. Their heads accept everybody, and free ones join new guilds.
+// The inhabitants' guilds. Their heads accept everybody, and inhabitants without a guild join new ones.
 #include <ranges>
 
 #include "client/protocol/messages/guilds.hpp"
@@ -23,7 +23,7 @@ constexpr int kJoinANewOne = 3;
 
 struct Club {
   const char* text;  // its name and notice, split by "|"
-  int level, days;   // since it was founded
+  int level, days;   // guild's level, and days since its founding
   bool isOpen;
   std::vector<int> badges;          // the last one is worn
   std::vector<const char*> people;  // head and deputy first
@@ -153,7 +153,7 @@ void HearInvitation(Session& me, const CS_PacketGuildInviteRes& invitation) {
   if (invitation.res == ret_error_code::ERROR_GUILD_INVITE_NOTICE) FollowInvitation(me, invitation.guildid);
 }
 
-// Three, or one if few are free, so that the next guild finds some, too.
+// Lets three inhabitants join, or one if few are free, so that the next guild finds some, too.
 void JoinNew(GameServer& server, int number) {
   auto* guild = Guilds::Find(server, number);
   if (!guild || !guild->awaited) return;

@@ -30,7 +30,7 @@ void SendLetter(GameServer& server, int usersn, const std::string& guild, const 
   Mail::Send(server, usersn, head, server.catalogue.Text(text, about.empty() ? guild : about));
 }
 
-struct Invitations {  // of the last minutes
+struct Invitations {  // sent in the last minutes
   struct One {
     int usersn = 0, officer = 0;
     double sentAt = 0;

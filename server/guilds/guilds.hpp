@@ -20,28 +20,28 @@ constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY
                kPlain = Qm::GUILDDUTY::GUILD_DUTY_NORMAL;
 constexpr std::size_t kLongestName = 12, kLongestNotice = 100;
 
-int Of(GameServer& server, int usersn);                                        // 0: none
-std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  // for others; never null
-Kept::Guild* Find(GameServer& server, int number);                             // or null
-Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     // or null
-std::string HeadOf(GameServer& server, const Kept::Guild& guild);              // the nick
-// Returns its number. It starts with one first-level badge: the default one, unless `badge` is another.
+int Of(GameServer& server, int usersn);                                        // the player's guild; 0: none
+std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  // for clients; never null
+Kept::Guild* Find(GameServer& server, int number);                             // null: not found
+Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     // null: not a member
+std::string HeadOf(GameServer& server, const Kept::Guild& guild);              // returns the nick
+// Returns the guild's number. It starts with `badge` if that is a first-level one, else with the default.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
-void Enroll(GameServer& server, int number, int usersn);  // and drops other applications
-// To notify the officer if another guild is faster.
+void Enroll(GameServer& server, int number, int usersn);  // adds a member, and drops their other applications
+// Remembers the invitation, to notify `officer` if the player joins another guild.
 void NoteInvitation(GameServer& server, int usersn, int officer);
-void Accept(GameServer& server, int number, int usersn);  // an applicant; notifies him
-// Ends an application, by a letter with the text named `why`.
+void Accept(GameServer& server, int number, int usersn);  // accepts and notifies an applicant
+// Refuses an applicant by a letter with the catalogue's text `why`.
 void Refuse(GameServer& server, int number, int usersn, const char* why = "server_guild_no");
-// An open guild accepts earlier applicants, so long as there is room.
+// If the guild needs no approval, accepts waiting applicants while there is room.
 void AcceptWhoWaits(GameServer& server, int number);
-void Remove(GameServer& server, int usersn);  // the last one dissolves the guild
-void Quit(Session& player);                   // voluntarily
+void Remove(GameServer& server, int usersn);  // dissolves the guild with its last member
+void Quit(Session& player);                   // at the player's own wish
 void Expel(GameServer& server, int usersn);
 // Adds guild experience and points, and player contribution.
 void Earn(GameServer& server, int usersn, int forGuild, int contribution);
 
-// For handlers. Each refuses with the given code.
+// A member's guild, own record and rights. PlaceOf refuses other players with the code `outside`.
 struct Place {
   Kept::Guild& guild;
   Kept::GuildMember& me;
@@ -57,11 +57,10 @@ void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // may a
 void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE news, int but = 0);
 // Makes clients reload the guild's page, which may be open.
 void TellMembers(GameServer& server, const Kept::Guild& guild, int but = 0);
-void TellReaders(GameServer& server);  // of the list of all guilds
-// Notifies officers who accept applicants, when these change or a place becomes free. Their dot is on while
-// there are any.
+void TellReaders(GameServer& server);  // updates open lists of all guilds
+// Notifies officers who may accept applicants, and lights their red dot while there are any.
 void TellOfficers(GameServer& server, const Kept::Guild& guild);
-// Tells an accepted or expelled player: by letter if offline, or in a room, where clients say nothing.
+// Tells an accepted or expelled player: by letter if offline, or in a room, where clients show nothing.
 void TellOrWrite(GameServer& server, int usersn, const std::string& guild, Qm::GUILD_UPDATE_TYPE news);
 
 }  // namespace Guilds

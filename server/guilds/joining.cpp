@@ -24,7 +24,7 @@ using enum GUILD_UPDATE_TYPE;
 namespace {
 
 constexpr std::size_t kMostApplicants = 50, kMostInvited = 100;
-constexpr std::size_t kMostListed = 500;  // such a list fits into a message, whatever their names
+constexpr std::size_t kMostListed = 500;  // fits into a message, even with the longest names
 constexpr int kInvitationsPerMinute = 40, kInvitationsOfOne = 3, kRequestsPerMinute = 20,
               kSearchesPerMinute = 30;
 
@@ -96,7 +96,7 @@ std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const 
   return found;
 }
 
-// Reads every guild: too frequent searches return nothing.
+// Limits searches, as they read every guild.
 bool MaySearch(Session& player) { return player.Allows("guild search", kSearchesPerMinute, 60); }
 
 void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
@@ -104,7 +104,7 @@ void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& 
   if (MaySearch(player)) answer.guildinfo = ThoseWith(player.server, "");
 }
 
-// A number or a whole name finds one guild, a part of a name all with it.
+// A number or a whole name finds one guild; a part of a name, all guilds with it.
 void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGuildSearchRes& answer) {
   auto& server = player.server;
   const auto name = Trim(request.name);
@@ -158,12 +158,12 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
     });
   for (auto& line : guild->log) {
     auto& shown = *answer.operlog.emplace_back(Renewed(server, line->usersn, *line));
-    shown.icon = line->icon;  // not a portrait
+    shown.icon = line->icon;  // the guild's badge, not the player's portrait
     shown.date = Now() - line->date;
   }
 }
 
-// In
+// Joining
 
 void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGuildCreateRes& answer) {
   auto& server = player.server;
@@ -181,8 +181,7 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Raise(player, LooksChanged{});
 }
 
-// Applying cannot block a guild: a new one replaces a stranger's, but not that of a player an officer
-// follows.
+// Refuses an applicant to make room for a new one, but never a player whom an officer follows.
 void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
   auto isKnown = [&](int usersn) {
     return std::ranges::any_of(guild.members, [&](auto& member) {
@@ -243,7 +242,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   Guilds::TellOfficers(server, *guild);
 }
 
-// Ends an application and the guild's invitation: declining one means neither.
+// Ends the player's application and the guild's invitation, whichever there is.
 void Withdraw(Session& player, const CS_PacketGuildCancelMyAppListReq& request,
               CS_PacketGuildCancelMyAppListRes& answer) {
   answer.guildid = request.guildid;
@@ -309,7 +308,7 @@ void InviteAgain(Session& player, const IsBack&) {
   if (guild && Has(guild->invited, player.usersn)) player.Send(*question);
 }
 
-// Out
+// Leaving
 
 void Quit(Session& player, const CS_PacketGuildQuitReq&, CS_PacketGuildQuitRes&) {
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_QUIT_NO_GUILD);

@@ -15,7 +15,7 @@ using namespace Qm;
 namespace {
 
 constexpr auto kNotReached = static_cast<ret_error_code>(8301), kTaken = static_cast<ret_error_code>(8302);
-constexpr int kFirstPay = 0, kDailyPresent = -1;  // requested like levels
+constexpr int kFirstPay = 0, kDailyPresent = -1;  // sent in place of a VIP level
 constexpr int kDaysOfCard = 30, kTenths = 10;
 
 int ValueOf(Session& player, const char* name, int level) {
@@ -27,7 +27,7 @@ bool IsSecondCard(const std::string& product) { return product.starts_with("mont
 // Sends all diamonds due, also for missed days.
 void SendCardDiamonds(Session& player) {
   for (auto& card : player.My<Kept::Payments>().cards) {
-    const int ahead = std::max(card->paidUpTo - DayOf(Now()), 0);  // the clock ran ahead
+    const int ahead = std::max(card->paidUpTo - DayOf(Now()), 0);  // the clock once ran ahead
     card->paidUpTo -= ahead;
     card->lastDay -= ahead;
     const int days = std::min(DayOf(Now()), card->lastDay) - card->paidUpTo;
@@ -60,7 +60,7 @@ void Describe(Session& player, const CS_PacketRechargeInfoReq&, CS_PacketRecharg
   answer.pid = paid.products;
   answer.gotvipreward = paid.gifts;
   if (paid.dayOfPresent == DayOf(Now())) answer.gotvipreward.push_back(kDailyPresent);
-  for (auto& card : paid.cards)  // seconds left
+  for (auto& card : paid.cards)  // the answer has the seconds left
     (IsSecondCard(card->product) ? answer.monthcard2 : answer.monthcard) = static_cast<int>(
         std::clamp<std::int64_t>(Midnight(card->lastDay + 1 - DayOf(Now())) - Now(), 0, INT32_MAX));
 }

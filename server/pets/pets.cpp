@@ -64,7 +64,7 @@ void TellPets(Session& player) {
   player.Send<CS_PacketPetInfoRes>([&](auto& list) { list.petinfo = PetsOf(player.server, player.usersn); });
 }
 
-// At the stage's highest level, the bar only fills up.
+// At the stage's highest level, points only fill the bar.
 void Learn(GameServer& server, PetInfo& pet, int points) {
   auto& sizes = server.Rows<int>("petlevellist");
   Climb(pet.level, pet.exp, points, HighestLevel(server, pet),

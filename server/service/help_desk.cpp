@@ -35,7 +35,7 @@ std::string Visible(std::string_view line) {
   return Encode(signs);
 }
 
-// For the operator, who may have a better answer.
+// Appends the question to the operator's file questions.txt.
 void ShowHost(GameServer& server, const Kept::Question& question) {
   const std::string file = HostFile(server, "questions.txt");
   if (file.empty()) return;

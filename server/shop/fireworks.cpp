@@ -11,7 +11,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kMost = 3;  // per `kWithin`
+constexpr int kMost = 3;  // fireworks in `kWithin` seconds
 constexpr double kWithin = 15;
 
 void Light(Session& player, const CS_PacketFireReq& request) {

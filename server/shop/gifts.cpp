@@ -174,7 +174,7 @@ void Gifts::Post(Session& giver, int receiver, const Till::Bill& bill, const std
   }
   Mail::Send(server, receiver, head, words);
   News::Write(server, receiver, MessageType::MessageType_Present, giver.usersn, bill.goods.front().code);
-  if (giver.isInhabitant) return;  // server's money
+  if (giver.isInhabitant) return;  // the server paid
   const std::int64_t price = bill.gold + bill.diamonds * server.catalogue.Value("GOLD_FOR_A_DIAMOND");
   const std::int64_t worth = price / server.catalogue.Divisor("GOLD_FOR_CLOSENESS");
   Raise(giver, PresentGiven{receiver, static_cast<int>(std::min<std::int64_t>(worth, INT32_MAX))});

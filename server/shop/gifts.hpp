@@ -10,7 +10,7 @@ void Check(Session& giver, int receiver, const Till::Bill& bill, const std::stri
 // Sends paid goods. They count as a present.
 void Post(Session& giver, int receiver, const Till::Bill& bill, const std::string& words,
           Qm::NOTE_TYPE type = Qm::NOTE_TYPE::NOTE_TYPE_SEND);
-// What an inhabitant would pay for a player: for sale, without diamonds, and at most `mostGold`.
+// Returns the bill if the goods are for sale, without diamonds, and for at most `mostGold`.
 std::optional<Till::Bill> AffordableBill(GameServer& server, const Qm::ShopBatch& goods, int mostGold);
 
 }  // namespace Server::Gifts

@@ -1,4 +1,4 @@
-// Glitter on clothes: others see it with what is worn.
+// Glitter on clothes, which other players see.
 #include "client/protocol/messages/lottery.hpp"
 #include "server/player/players.hpp"
 

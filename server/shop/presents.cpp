@@ -15,7 +15,7 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kLongestLog = 50;
-constexpr int kMostInARow = 5, kRowSeconds = 5;  // each plays its effect for all in the room
+constexpr int kMostInARow = 5, kRowSeconds = 5;  // each present plays an effect for the whole room
 
 void Remember(GameServer& server, const PacketBaseInfo& giver, const CS_PacketItemSendPresentReq& request) {
   auto& got = server.store.Get<Kept::Presents>(request.targetsn);
@@ -33,7 +33,7 @@ void Remember(GameServer& server, const PacketBaseInfo& giver, const CS_PacketIt
   count += std::min(request.itemcnt, INT32_MAX - count);
 }
 
-// In a room, the receiver must be there, and all see it. Elsewhere only the two see it.
+// In a room, the receiver must be there, and all players see the present. Elsewhere only the two see it.
 void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_PacketItemSendPresentRes& answer) {
   auto& server = player.server;
   const auto thing = server.catalogue.Item(request.itemcode);

@@ -5,12 +5,12 @@
 
 namespace Server {
 
-// Raised for the giver of each.
+// Raised for the giver of any present.
 struct PresentGiven {
   int target = 0, closeness = 0;
 };
 
-// Only for those by hand.
+// Raised only for presents by hand.
 struct PresentHandedOver {
   int target = 0, itemcode = 0, count = 0;
 };

@@ -57,7 +57,7 @@ Maybe<const CatalogueOffer> ForEver(GameServer& server, int code) {
   return offer && !offer->needVipLv ? offer : nullptr;
 }
 
-// Drawn once a day, so that a release changes no other offer, and no group's item.
+// Draws the items once a day, so that a release does not change offers or groups.
 const std::vector<int>& Things(GameServer& server, Kept::Sale& sale) {
   if (!sale.things.empty()) return sale.things;
   std::vector<int> choice;
@@ -142,7 +142,7 @@ void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase&
   auto& server = player.server;
   Require(!Till::HasForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   if (player.isInhabitant)
-    Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // to buy it
+    Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // lets the inhabitant pay
   Spending::Hold(player, offer.moneytype, offer.moneycost, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   mine.owedCode = Mail::CodeOf(offer.moneytype);
   mine.owed = offer.moneycost;
@@ -196,7 +196,7 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
     if (other != &player) other->Send<CS_PacketShopZhekouUpdateRes>();
 }
 
-// After a restart: fills groups that were open.
+// After a restart, lets inhabitants fill the open groups.
 void InviteAgain(GameServer& server) {
   for (auto& offer : Offers(server))
     if (offer.type == ZHEKOU_TUANGOU && offer.nowcnt && offer.nowcnt < offer.limitcnt)

@@ -26,7 +26,7 @@ void Sell(Session& player, const CS_PacketItemSellReq& request, CS_PacketItemSel
     const int rate = offer->costType == kInDiamonds ? server.catalogue.Value("GOLD_FOR_A_DIAMOND") : 1;
     const std::int64_t worth =
         std::int64_t{offer->cost} * rate * server.catalogue.Value("SELL_PERCENT") / 100;
-    const int bought = server.catalogue.Item(code)->isTimed ? 1 : std::max(offer->times, 1);  // a pack
+    const int bought = server.catalogue.Item(code)->isTimed ? 1 : std::max(offer->times, 1);  // pack size
     const std::int64_t proceeds = worth * count / bought;
     Require(proceeds <= INT32_MAX, ERROR_ITEM_SELL_CANNOT_DEL);
     Bag::Take(player, code, count, ERROR_ITEM_SELL_CANNOT_DEL);

@@ -24,7 +24,7 @@ constexpr int kZodiacKind = 1, kLotteryKind = 2;  // row types in "exchangeshop"
 constexpr std::size_t kOnShow = 8;
 
 using Weights = std::vector<std::pair<int, int>>;  // offer, weight
-using Shelves = std::vector<Weights>;              // drawn separately
+using Shelves = std::vector<Weights>;              // each shelf is drawn separately
 
 // The same player, day and number of redraws give the same offers.
 void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
@@ -43,7 +43,7 @@ void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
   }
 }
 
-// True if the client shows old offers, from before a new day or a redraw.
+// True if the client shows offers from before a new day or a redraw.
 bool AreNewToHer(const std::vector<int>& offers, const std::vector<int>& shown) {
   return !shown.empty() && shown != offers;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Prices shop goods and takes payment, whoever gets them. Each step refuses as Require does.
+// Prices shop goods and takes payment, for the buyer's own use or as gifts.
 #include "client/protocol/records/items.hpp"
 #include "server/player/players.hpp"
 
@@ -17,13 +17,13 @@ struct Bill {
   std::int64_t gold = 0, diamonds = 0;
 };
 
-// What a basket costs. Refuses an absent or empty one, bad counts, and items not for sale.
+// Prices a basket. Refuses an absent or empty one, bad counts, and items not for sale.
 Bill Price(GameServer& server, const Qm::ShopBatch* batch, Qm::ret_error_code notForSale);
-// The same, and refuses items above the buyer's VIP level.
+// Like Price, but also refuses items above the buyer's VIP level.
 Bill PriceFor(Session& buyer, const Qm::ShopBatch* batch, Qm::ret_error_code notForSale);
-// Takes the coupon from the bag, and its value off the diamonds. 0 is none.
+// Takes the coupon from the bag, and its value off the diamonds. Coupon 0 is none.
 void Redeem(Session& payer, Bill& bill, int coupon, Qm::ret_error_code doesNotApply);
-void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // a purchase, unless free
+void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // counts a purchase, unless free
 bool FitsABag(GameServer& server, const Bill& bill);                       // false for babies' clothes
 bool OwnsForGood(GameServer& server, int usersn, int code);
 bool HasForGood(GameServer& server, int usersn,

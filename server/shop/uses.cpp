@@ -29,7 +29,7 @@ void Open(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& answe
   while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value) TakeAny(lines);
   Require(!lines.empty(), ERROR_ITEM_USE_FAILED);
   for (auto& line : lines) {
-    Bag::Reward(player.server, player.usersn, line.code, line.count);  // else by mail: no second draw
+    Bag::Reward(player.server, player.usersn, line.code, line.count);  // to the mailbox if the bag is full
     answer.gotcode.push_back(line.code);
     answer.gotcnt.push_back(line.count);
   }

@@ -45,7 +45,7 @@ enum class Deed {
   LearnFallingNotes = 37,
   LearnDrum = 38,
   LearnBubbles = 39,
-  RateGame = 40,  // unverified
+  RateGame = 40,  // reported by the client, without proof
 };
 
 namespace Deeds {

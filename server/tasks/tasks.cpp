@@ -56,7 +56,7 @@ struct Standing {
     return std::ranges::any_of(tasks,
                                [&](auto& task) { return !IsTaken(task) && progress(task) >= task.goal; });
   }
-  int Take(Session& player, int id) {  // returns `item`
+  int Take(Session& player, int id) {  // claims a reward; returns its item
     auto task = std::ranges::find(tasks, id, &Task::id);
     Require(task != tasks.end() && progress(*task) >= task->goal, ERROR_QUEST_GET_NO_GOAL);
     Require(!IsTaken(*task), ERROR_QUEST_GET_ALREADY);

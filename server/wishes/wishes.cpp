@@ -58,7 +58,7 @@ Wish Shown(Session& reader, const WishInfo& kept) {
   return wish;
 }
 
-// The first kMostListed, but few per address while there are others.
+// Returns the first kMostListed wishes, but few per IP address while there are others.
 std::vector<Wish> FirstOf(GameServer& server, const std::vector<Wish>& all) {
   constexpr int kOfAnAddress = 10;
   std::map<std::string, int> from;
@@ -85,7 +85,7 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
   return shown;
 }
 
-// Readers get updated lists.
+// Clients with a list of wishes open get its updates.
 
 struct PageOfOne {
   int owner = 0;

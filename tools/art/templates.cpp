@@ -1,5 +1,4 @@
-// Installs the window templates of content/ui under "UI/". After the build each is loaded once, so that
-// errors show up here and not at a player's.
+// Installs the window templates of content/ui under "UI/", and loads each once to report its errors.
 #include <cstdio>
 #include <set>
 
@@ -22,7 +21,7 @@ void PutTemplates(Build& build) {
       if (build.Changed("template " + file.string(), {file})) build.WriteAsset(path, Build::ReadText(file));
     }
   const auto assets = build.output / "assets";
-  std::vector<Build::Path> left;  // source is gone
+  std::vector<Build::Path> left;  // templates without a source
   for (auto& entry : std::filesystem::recursive_directory_iterator(assets / "UI"))
     if (entry.path().extension() == ".tmpl" && !put.contains(entry.path().lexically_relative(assets)))
       left.push_back(entry.path());
@@ -30,7 +29,7 @@ void PutTemplates(Build& build) {
 }
 
 void FindsItsSprites(const std::string& path, const Node& root) {
-  if (path.starts_with("UI/Shared/")) return;  // pieces are checked where they are used
+  if (path.starts_with("UI/Shared/")) return;  // shared pieces are checked where they are used
   for (auto* sprite : root.AllInChildren<Sprite>()) {
     const auto atlas = sprite->GetAtlas() ? sprite->GetAtlas() : Atlas::Shared();
     if (!sprite->SpriteName().empty() && (!atlas || !atlas->Find(sprite->SpriteName())))

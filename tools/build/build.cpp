@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* kReady = "ready";  // below the output: files for the last step
+constexpr const char* kReady = "ready";  // folder below the output, with the files to release
 constexpr char kCopiedTo = '\t';         // separates file and asset in a copy's stamp
 
 struct NamedStep {

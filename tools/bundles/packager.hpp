@@ -34,7 +34,7 @@ class Packager {
 
   void WritePackage(const Path& file);
   void WriteServer(const Path& folder);  // deletes obsolete files there
-  // Writes the package's release: `channel` as the client names it, older packages by code version.
+  // Writes the release of a package, with patches to it from `older` packages (code version and file).
   static void WritePatches(const Path& folder, const Path& package, const std::string& newVersion,
                            const std::string& name, const std::string& channel,
                            const std::vector<std::pair<std::string, Path>>& older);

@@ -24,7 +24,7 @@ StandIns::StandIns(const std::string& installed, Build::Path assets) : assets(st
 bool StandIns::Stays(const std::string& name) const {
   if (std::ranges::any_of(beginnings, [&](auto& beginning) { return name.starts_with(beginning); }))
     return true;
-  // The client needs the pixels of what it dyes.
+  // The client dyes these pictures, and needs their pixels.
   return name.starts_with("ShopPreview") &&
          std::filesystem::exists(assets / kFolder / "ShopPreviewDyes" / Build::Path(name).filename());
 }

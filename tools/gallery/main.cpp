@@ -27,7 +27,7 @@ namespace {
 
 constexpr double kArrivalSeconds = 1.3;  // until windows have slid in
 
-constexpr const char* kNoteTester = "NotesTestSettingWindow";  // opened by its tester
+constexpr const char* kNoteTester = "NotesTestSettingWindow";  // opened by a script
 
 struct Wish {
   std::string path = "UI/Gallery.tmpl", picture;
@@ -75,7 +75,7 @@ void ShowTemplate(const Wish& wish) {
   Assets::AddSource("built content", Assets::Folder(folder));
   Screen::Open(wish.picture.empty() ? Screen::Kind::Window : Screen::Kind::Offscreen, wish.width, wish.height,
                wish.path);
-  LuaManager::Instance().Init("'Lua.Main'");  // for the texts
+  LuaManager::Instance().Init("'Lua.Main'");  // loads the texts
 
   auto load = [](const std::string& name) {
     auto asset = Assets::Find<Template>(name.ends_with(".tmpl") ? name : name + ".tmpl");
@@ -93,7 +93,7 @@ void ShowTemplate(const Wish& wish) {
   Application::Run();
 }
 
-struct Home {  // deleted at exit
+struct Home {  // temporary, deleted at exit
   ~Home() { std::filesystem::remove_all(path); }
   const std::filesystem::path path = std::filesystem::temp_directory_path() / Format("gallery_{0}", getpid());
 };

@@ -11,7 +11,7 @@ Vector3 ToVector(const Json& numbers) {
 }
 std::string Text(const Vector3& v) { return Format("{0} {1} {2}", v.x, v.y, v.z); }
 
-// A camera move through some poses: a smooth curve, slow at its ends.
+// Returns a camera move through some poses: a smooth curve, slow at its ends.
 AnimationClip Move(const Json& keys) {
   AnimationClip clip;
   clip.length = keys.back()["time"].get<float>();

@@ -11,9 +11,9 @@ class Places {
 
   void Select(const std::string& file);                 // chooses the model for the next calls
   std::string Stamp() const;                            // changes when a rebuild is needed
-  std::string Components(const ModelNode& node) const;  // lights, colliders, notes
-  std::string Objects() const;                          // extra light
-  void MarkLoops(Model& model) const;                   // whether its clips loop; throws for unlisted ones
+  std::string Components(const ModelNode& node) const;  // XML of the node's lights, colliders and notes
+  std::string Objects() const;                          // XML; empty if the model marks its own lights
+  void MarkLoops(Model& model) const;                   // sets which clips loop; throws for unlisted ones
   void WriteScenes(const Model& model) const;           // all scenes that use the model
 
   // Stages start at golden hour; the game switches on dusk, its light and the show-time sky.

@@ -20,7 +20,7 @@ namespace {
 constexpr int kKaraoke = 50;
 
 struct Wanted {
-  const char *who, *file;  // the owner; the file, whose name identifies the upload
+  const char *who, *file;  // the owner; the file name, which identifies the upload
   int mode, song, diff, stage;
 };
 const Wanted kWanted[] = {
@@ -79,7 +79,7 @@ bool Make(const Wanted& wanted, const std::string& folder) {
   Session* owner = nullptr;
   game.server.Do([&] {
     owner = &Server::Inhabitants::Named(game.server, wanted.who);
-    Server::Inhabitants::Take(*owner);  // keeps him out of the round
+    Server::Inhabitants::Take(*owner);  // keeps the owner out of the round
   });
   if (wanted.mode == kKaraoke)
     Sing(game, wanted.song);

@@ -26,7 +26,7 @@ void MakeCatalogue(Build& build) {
     for (auto& file : build.Files(folder, suffix)) sources.push_back(file);
   for (auto& file : Rules::Sources(build)) sources.push_back(file);
   if (!build.Changed("catalogue", sources)) return;
-  struct Scripts {  // stops them even after an error
+  struct Scripts {  // stops the scripts even after an error
     ~Scripts() {
       HostCallLuaFunctions::Release();
       Singletons::Clear();
@@ -38,7 +38,7 @@ void MakeCatalogue(Build& build) {
   if (!LuaManager::Instance().Init("'Lua.Main'")) throw std::runtime_error("the scripts do not start");
   auto catalogue =
       Message::Read<Qm::Catalogue>(Script::Run("return CatalogueForServer()", "catalogue").To<Bytes>());
-  // Scripts return them in any order; the same sources are the same release.
+  // Sorts the entries, so that the same sources give the same release.
   auto name = [](auto& entry) -> const std::string& { return entry->name; };
   std::ranges::sort(catalogue->values, {}, name);
   std::ranges::sort(catalogue->texts, {}, name);

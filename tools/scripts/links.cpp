@@ -16,7 +16,7 @@ namespace {
 
 // Removes the comments of scripts and templates, but keeps the line numbers.
 std::string WithoutComments(std::string text) {
-  char quote = 0;  // of the string around `at`, which holds no comment
+  char quote = 0;  // of the string around `at`, or 0: strings hold no comments
   for (std::size_t at = 0; at < text.size(); ++at) {
     if (quote) {
       if (text[at] == '\\')
@@ -103,7 +103,7 @@ void RowsAreWhole(const Build& build) {
     }
     return "";
   });
-  std::map<int, int> tasks;  // per day, without its main prize, which counts them
+  std::map<int, int> tasks;  // per day, without the main prize, which counts the other tasks
   for (auto& task : RowsOf<Qm::SevenDays>(build, "server/sevenday"))
     tasks[task.day] += task.taskdirectid != 0;
   RowsOf<Qm::SevenDays>(build, "server/sevenday", [&](auto& task) {
@@ -125,7 +125,7 @@ void TablesAreThere(const Build& build) {
   for (auto* name : {"drawprize", "giftcode"}) require("server", name);  // read by the server only
 }
 
-// Items and scripts refer to these rows.
+// Checks that the rows exist to which items and scripts refer.
 void HaveTheirRows(const Build& build) {
   const auto pets = RowsOf<Qm::PetDetail>(build, "server/petinfo");
   for (auto& item : ItemDataManager::Instance().All())
@@ -142,7 +142,7 @@ void HaveTheirRows(const Build& build) {
           Format("'{0}' of GlobalConfig is {1}, but dancesong.table has no such 'id'", first, song));
 }
 
-// Without a gift, the baby never comes home.
+// Without a gift, the baby would never come home.
 void TasksOfBabiesBringThings(const std::set<int>& things) {
   const int count = Script::Run("return #BabyTasks", "babies").To<int>();
   for (int id = 1; id <= count; ++id) {
@@ -216,7 +216,7 @@ class Looks {
         Format("'Avatar' and 'Quality' of {0} are {1} and {2}, and so are those of {3}: give it others",
                item.Name, item.Avatar, item.Quality, other.Name);
     if (!IsTheTowns(item) && !IsTheTowns(other)) return fault;
-    LogWarning(fault);  // only warns: towns that have it must still start
+    LogWarning(fault);  // only warns: existing towns with this fault must still start
     return "";
   }
 
@@ -236,10 +236,10 @@ std::string FaultOf(const Build& build, const Item& item, const std::set<int>& t
     return Format("'SubItemNums' of {0} needs a number for each of its 'SubItems'", item.Name);
   const auto effect = Format("effects/{0}.prefab", item.EffectItem);
   if (item.EffectItem && !isThere(effect)) return lacks("EffectItem", effect);
-  const auto model = Format("world/Avatar/{0}.prefab", item.Avatar);  // also shown in the world
+  const auto model = Format("world/Avatar/{0}.prefab", item.Avatar);  // rides are also shown in the world
   if (item.Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_QICHONG) && !isThere(model))
     return lacks("Avatar", model);
-  if (item.Site == static_cast<int>(RolePart::Face)) return "";  // drawn on the figure
+  if (item.Site == static_cast<int>(RolePart::Face)) return "";  // faces are drawn on the figure
   if (item.Avatar.empty()) return "";
   if (!std::filesystem::exists(build.output / Format("assets/UI/LD/ShopPreview/{0}.png", item.Avatar)))
     return lacks("Avatar", Format("art/icons/ShopPreview/{0}.svg", item.Avatar));
@@ -342,7 +342,7 @@ void Links::OfWindows(const Build& build) {
       [](const std::string& name) { return Message::Create(name) != nullptr; }, "message");
   std::map<std::string, const reflect::EnumNames*> enumerations;
   for (auto* one : reflect::AllEnums()) enumerations[one->name] = one;
-  const auto isMember = [&](const std::string& name) {  // or no enum at all
+  const auto isMember = [&](const std::string& name) {  // also true if there is no such enum
     const auto dot = name.rfind('.');
     const auto found = enumerations.find(name.substr(0, dot));
     return found == enumerations.end() || std::ranges::any_of(found->second->members, [&](auto& one) {
@@ -350,7 +350,7 @@ void Links::OfWindows(const Build& build) {
            });
   };
   check("scripts", ".lua", R"re(((?:\bQm\.)?\b[A-Z]\w*\.\w+))re", isMember, "member");
-  // Events, and tabs of the own page.
+  // Events, and tabs of the personal page.
   check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
   check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");
   check("scripts", ".lua", R"re(\bname = '\w+', about = '(\w+)')re", hasText, "text");

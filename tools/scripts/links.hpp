@@ -10,6 +10,6 @@ namespace Links {
 void OfTables(const Build& build, const std::set<int>& things);
 void OfThings(const Build& build, const std::set<int>& things);
 void OfGlobals(const Build& build);
-void OfWindows(const Build& build);  // also names in scripts
+void OfWindows(const Build& build);  // also checks names in scripts
 
 }  // namespace Links

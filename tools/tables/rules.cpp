@@ -47,7 +47,7 @@ R RulesIn(const pb::Message& options, int number) {
   return *Message::Read<R>(bytes);
 }
 
-// By row type.
+// Returns the rules by row type.
 std::map<std::string, RowRules> ReadRules(const Build& build) {
   constexpr int kColumn = 50010, kTable = 50011;  // numbered as in columns.proto
   const auto root = build.content.parent_path();
@@ -163,7 +163,7 @@ class World {
   std::map<std::string, Table> tables;  // by file name
 
  private:
-  // Names of all such elements.
+  // Returns the names of all elements of this kind.
   static std::set<std::string> NamesIn(const Build::Path& file, const char* element) {
     const std::string text = Build::Read(file);
     const std::regex pattern(Format("<{0} name=\"([^\"]+)\"", element));

@@ -5,7 +5,7 @@
 
 namespace Rules {
 
-std::vector<Build::Path> Sources(const Build& build);  // with the rules
-void Check(const Build& build);                        // all tables; needs running scripts
+std::vector<Build::Path> Sources(const Build& build);  // the files with the rules
+void Check(const Build& build);                        // checks all tables; needs running scripts
 
 }  // namespace Rules

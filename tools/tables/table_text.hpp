@@ -24,7 +24,7 @@
 struct TableText {
   const MemberTable* type = nullptr;  // null for numbers
   std::vector<std::shared_ptr<Message>> rows;
-  std::vector<int> lines;  // of each row or number
+  std::vector<int> lines;  // source line of each row or number
   std::vector<int> numbers;
 
   // Throws an error that begins with the place: "scene.table:12: ...".

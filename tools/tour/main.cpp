@@ -49,7 +49,7 @@ struct Tour : LiveGame {
       kofi = Server::Players::Find(server, "Kofimbo");
     });
   }
-  // Closes the reward windows, which open as soon as she is free.
+  // Closes the reward windows, which open as soon as the player is free.
   void ReadWinnings() {
     for (const std::string window : {"RoleLevelUpWindow", "CommonRewardWindow"}) {
       Until("the gifts", [&] { return !Sees("HeartGiftWindow"); });

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int kSong = 20023, kFirstGirlsFace = 1500, kHitsTold = 14;
-const std::vector<std::string> kNames{"dance", "music", "taigu", "paopao"};  // of the modes 1 to 4
+const std::vector<std::string> kNames{"dance", "music", "taigu", "paopao"};  // for the modes 1 to 4
 
 // Sets each dancer's gender as in the tutorial.
 void FitToPartners(Qm::RoomInfoRecord& info) {

@@ -23,7 +23,7 @@ namespace {
 constexpr int kSize = 1024, kPicture = 160, kPropPicture = 108;
 constexpr const char* kDyes = "content/art/pictures/ShopPreviewDyes";
 
-struct View {  // of a figure that is 1.5 high
+struct View {  // camera for a figure that is 1.5 high
   float height, distance, turn;
 };
 View ViewOf(const std::string& part) {
@@ -40,7 +40,7 @@ View ViewOf(const std::string& part) {
 struct Prop {  // shown without a figure
   std::string name, path;
   float size = 1;
-  std::string babyPart = {};  // if the model is a baby
+  std::string babyPart = {};  // the part to show, if the model is a baby
 };
 std::vector<Prop> Props() {
   const std::string pieces = "models/places/pieces/";
@@ -123,7 +123,7 @@ Picture Shot(Camera& camera) {
   return Cut(shots[0], shots[1]);
 }
 
-// A palette that is black except for some columns, the same in all rows.
+// Returns a palette that is black except for some columns, the same in all rows.
 std::shared_ptr<Texture> Probe(const std::map<int, Vector3>& columns) {
   constexpr int kColumns = 16, kFullDye = 128;  // headroom for bright light
   Picture row(kColumns, 1);

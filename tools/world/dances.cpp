@@ -25,7 +25,7 @@ std::string MoodOf(const std::string& section) {
   return section == "show" ? "show" : "moving";
 }
 
-// Start, clip, offset in it, duration, speed.
+// Lists each clip's start, name, offset, duration and speed.
 std::string Dance(double tempo, double offset, double seconds,
                   const std::map<double, std::string>& sections) {
   const double length = kClipBeats * 60 / tempo;
@@ -41,7 +41,7 @@ std::string Dance(double tempo, double offset, double seconds,
   return text;
 }
 
-// Both bodies share it: states with a gender play that body's clip, the others fit both.
+// Makes the controller of both bodies: states with a gender play that body's clip, the others fit both.
 std::string Controller(const Json& clips) {
   auto bodyOf = [](const std::string& state) {
     return state.starts_with("m_") ? "models/figure/body_male" : "models/figure/body_female";

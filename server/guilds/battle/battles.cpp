@@ -30,7 +30,7 @@ bool Leads(GameServer& server, int usersn) {
 
 // Schedule
 
-// One song per mode, all different if there are enough songs.
+// Draws one song per mode, all different if there are enough songs.
 void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
   constexpr int kTries = 20, kLevels = 2;
   for (int mode = kClassic; mode <= kBubble; ++mode) {
@@ -85,7 +85,7 @@ void Reward(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGui
 }
 
 void End(GameServer& server, Kept::GuildBattle& battle) {
-  if (battle.songs.empty()) Begin(server, battle);  // not accessed while it ran
+  if (battle.songs.empty()) Begin(server, battle);  // nobody looked at the battle while it ran
   battle.standings = Battles::Standings(server, battle);
   for (auto& guild : battle.guilds) Reward(server, battle, *guild);
   for (std::size_t i = 1; i <= battle.runs.size(); ++i)
@@ -122,7 +122,7 @@ void TellSigned(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBat
   auto* signedUp = Battles::Find(battle, number);
   const auto points = signedUp ? Battles::Points(server, battle, *signedUp) : std::map<int, int>();
   if (signedUp && !std::ranges::count(answer.guildinfo, number, &GuildBattleSignedGuild::guildid))
-    answer.guildinfo.back() = InfoOf(*guild, number, Sum(points));  // the list was too long for it
+    answer.guildinfo.back() = InfoOf(*guild, number, Sum(points));  // the guild was cut from the list
   for (auto& member : guild->members) {
     auto& base = Players::Base(server, member->usersn);
     auto& user = *answer.userinfo.emplace_back(std::make_shared<GuildBattleSignedUser>());
@@ -205,7 +205,7 @@ void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBatt
   auto& runs = answer.usersonginfo = Battles::RunsOf(battle, *mine);
   auto points = Battles::Points(server, battle, mine->guild, runs);
   points.merge(Battles::Points(server, battle, mine->rival, runs));
-  // Sets the medals.
+  // The order sets the medals.
   std::ranges::stable_sort(runs, std::greater(), [&](auto& run) { return points[run->usersn]; });
   runs = Renewed(server, runs);
   auto& retries = player.My<Kept::BattleRetries>();

@@ -8,7 +8,7 @@
 
 namespace Server::Battles {
 
-constexpr int kFamily = 4;  // the hundreds of the battle's game modes
+constexpr int kFamily = 4;  // hundreds digit of the battle's game modes
 
 GuildBattles::Plan Plan(GameServer& server);
 bool IsOn(GameServer& server);  // songs can be danced now
@@ -19,16 +19,17 @@ Kept::GuildBattle& Current(GameServer& server);
 Kept::GuildBattle& Shown(GameServer& server);
 
 Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // null: not signed up
-void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // with those seen last
-void Pair(GameServer& server, Kept::GuildBattle& battle);               // the signed-up guilds
-// May dance for the guild: in its line-up, or joined later and there is room.
+void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // lines up the members seen last
+void Pair(GameServer& server, Kept::GuildBattle& battle);               // pairs the signed-up guilds
+// True for members in the line-up, or who joined later while it has room.
 bool IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn);
-// Has danced in the running battle, and so must stay in the guild.
+// True if the player has danced in the running battle, and so must stay in the guild.
 bool Needs(GameServer& server, int usersn);
 
-const Qm::GuildBattleSongInfo* SongOf(const Kept::GuildBattle& battle, int id);              // or null
-GuildBattles::Runs RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild);  // and its rival
-// Points of a guild's dancers, from these runs.
+const Qm::GuildBattleSongInfo* SongOf(const Kept::GuildBattle& battle, int id);  // null: not found
+// The runs of a guild and its rival.
+GuildBattles::Runs RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild);
+// Returns the points of each of a guild's dancers, from `runs`.
 std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle, int guild,
                           const GuildBattles::Runs& runs);
 std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle,
@@ -37,10 +38,10 @@ std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle,
 std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& server,
                                                                    const Kept::GuildBattle& battle);
 
-// Runs, by their numbers in the battle, from 1.
+// Runs are numbered within the battle, from 1.
 using Run = std::shared_ptr<Qm::GuildBattleUserSongInfo>;
 Run BeginRun(GameServer& server, const Kept::GuildBattle& battle, int guild, int usersn, int song);
-int AddRun(Kept::GuildBattle& battle, Run run);                                  // complete or broken off
+int AddRun(Kept::GuildBattle& battle, Run run);                                  // returns the run's number
 void TellOfRun(GameServer& server, const Kept::GuildBattle& battle, int guild);  // updates both guilds
 Kept::BattleRecording& RecordingOf(GameServer& server, int run);
 BattleRecordings::Frame FrameOf(GameServer& server, const Kept::GuildBattle& battle,

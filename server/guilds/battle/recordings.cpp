@@ -16,7 +16,7 @@ namespace {
 constexpr std::int32_t kFormat = 3;
 constexpr const char* kWrittenBy = "server";
 constexpr std::uint64_t kLongestFile = 1 << 20;
-constexpr std::size_t kMostEntries = 100'000;                   // with the touches of eight fingers
+constexpr std::size_t kMostEntries = 100'000;                   // includes touches of eight fingers
 constexpr std::size_t kMostGroups = 4000, kMostPacked = 60000;  // bytes, to fit into a message
 constexpr float kLongestRound = 600;
 
@@ -105,7 +105,7 @@ Bytes BattleRecordings::Checked(GameServer& server, const std::string& packed, c
     if (Lzma::Pack(file).size() > kMostPacked) throw std::runtime_error("nobody could fetch it");
     return file;
   } catch (const std::exception& error) {
-    constexpr int kNamed = 10, kSeconds = 60;  // clients can send such files endlessly
+    constexpr int kNamed = 10, kSeconds = 60;  // log no more: clients can send such files endlessly
     if (server.notes.Of<RateLimits>().Take("refused recordings", kNamed, kSeconds))
       LogWarning(Format("The recording of player {0} is refused: {1}", usersn, error.what()));
     throw Refusal(otherwise);

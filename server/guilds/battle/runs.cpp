@@ -17,13 +17,13 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kRehearsal = 0;  // in place of a song's number: developers try a run that does not count
+constexpr int kRehearsal = 0;  // song number of a trial run, which does not count
 
 // Room state. A run is added to the battle only when it is over, so a shutdown during the song costs no try.
 struct RunHere {
-  int signs = 0;  // of the battle
+  int signs = 0;  // `signs` of the battle
   int song = 0;
-  int guild = 0;     // the dancer's at the start
+  int guild = 0;     // the dancer's guild at the start
   Battles::Run run;  // null before the music begins
 };
 
@@ -48,7 +48,7 @@ Tries TriesOf(Session& player, const Kept::GuildBattle& battle, int song) {
   return tries;
 }
 
-// One of the songs, or a rehearsal of any other.
+// Takes one of the battle's songs, or lets the player rehearse any other.
 void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
   auto& server = player.server;
   const int mode = static_cast<int>(request.gamemode) - Battles::kFamily * kModesInFamily;
@@ -67,7 +67,7 @@ void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketR
   settings.diff = std::clamp(request.musicdiff, Choices::kEasy, Choices::kHard);
 }
 
-// Refuses if not chosen, or without tries left.
+// Refuses players who are not in the line-up or have no tries left.
 void Admit(Room& room, Session& player, int song) {
   auto& server = player.server;
   auto& battle = Battles::Current(server);
@@ -94,7 +94,7 @@ void Begin(Room& room, int usersn) {
   here.run = Battles::BeginRun(room.server, battle, here.guild, usersn, here.song);
 }
 
-// 0: no run, or too late
+// Returns the run's number, or 0 if there is none or the battle is over.
 int AddRun(Room& room) {
   auto& battle = Battles::Current(room.server);
   const auto here = std::exchange(room.notes.Of<RunHere>(), {});
@@ -119,7 +119,7 @@ void EndRun(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   Battles::TellOfRun(room.server, battle, run.guildid);
 }
 
-// On quitting, or leaving.
+// Ends a run as broken off when its dancer quits or leaves.
 void BreakOff(Room& room) {
   if (room.info.roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE && room.notes.Of<RunHere>().run) AddRun(room);
 }
@@ -153,7 +153,7 @@ void TakeRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
                    CS_PacketBattleUploadFileRes& answer) {
   auto& server = player.server;
   answer.id = request.id;
-  if (request.id == kRehearsal) return;  // not for others
+  if (request.id == kRehearsal) return;  // a rehearsal is not shared
   auto& battle = Battles::Current(server);
   for (int number = static_cast<int>(battle.runs.size()); number > 0; --number) {
     auto& run = *battle.runs[static_cast<std::size_t>(number - 1)];
@@ -168,7 +168,7 @@ void TakeRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
   throw Refusal(ERROR_OPERATE_FAILED);
 }
 
-// Of the player's best run, if in the asker's guild or its rival.
+// Sends the recording of a dancer's best run, to members of both rival guilds.
 void GiveRecording(Session& player, const CS_PacketBattleReplayReq& request,
                    CS_PacketBattleReplayRes& answer) {
   constexpr int kMost = 20, kSeconds = 60;

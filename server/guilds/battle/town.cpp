@@ -38,7 +38,7 @@ void Battles::LetTheTownDance(GameServer& server, Kept::GuildBattle& battle) {
                                             FrameOf(server, battle, run, recording.result));
       run.score = recording.result->score;
       run.iscomplete = true;
-      run.sec = number;  // one after the other
+      run.sec = number;  // seconds; keeps the runs in order
     }
   }
 }
