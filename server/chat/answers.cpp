@@ -12,7 +12,7 @@ namespace {
 struct Acquaintance : Heard {
   int greetedOn = 0;  // a day
 };
-struct Acquaintances {  // of an inhabitant
+struct Acquaintances {  // per inhabitant
   std::map<int, Acquaintance> by;
 };
 
@@ -33,14 +33,14 @@ bool Has(GameServer& server, const std::string& line, const char* words) {
                              [&](auto phrase) { return line.find(Plain(std::string(phrase))) != line.npos; });
 }
 
-// "Hi, my dog died" is no greeting.
+// Only a short line is a greeting.
 const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& line) {
   constexpr std::ptrdiff_t kGreeting = 3;  // words
   const std::string plain = Plain(line);
   const bool isShort = std::ssize(Words(plain)) <= kGreeting;
   auto has = [&](const char* words) { return Has(server, plain, words); };
   const bool asks = line.find('?') != line.npos || has("server_heard_question");
-  const bool isGlad = has("server_heard_glad");  // "Nice to see you" is no farewell
+  const bool isGlad = has("server_heard_glad");  // overrides the farewell "see you"
   if (has("server_heard_how")) return "server_talk_how";
   if (asks && !isShort) return "server_talk_question";
   if (!isGlad && has("server_heard_bye")) return "server_talk_bye";

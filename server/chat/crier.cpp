@@ -14,14 +14,14 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kMostToWaitFor = 5;  // after more, system news is stale
+constexpr int kMostToWaitFor = 5;  // skips system banners beyond this
 
 void TellAll(GameServer& server, const Message& message) {
   for (Session* each : server.Players()) each->Send(message);
 }
 
 void PraisePresent(Session& giver, const PresentHandedOver& present) {
-  constexpr int kWorthTelling = 200;  // popularity: the crown, or better
+  constexpr int kWorthTelling = 200;  // minimum popularity of presents
   constexpr double kPause = 30;       // per player, in seconds
   GameServer& server = giver.server;
   auto& thing = *server.catalogue.Item(present.itemcode);
@@ -33,7 +33,7 @@ void PraisePresent(Session& giver, const PresentHandedOver& present) {
 // Banners; the first is showing. Saved, since players pay for some.
 auto& Line(GameServer& server) { return server.store.Get<Kept::Banners>().line; }
 
-// Clients open a banner and scroll its text twice (content/scripts/session/banner.lua).
+// How long clients show a banner (content/scripts/session/banner.lua).
 double SecondsOf(const CS_PacketChatHengfuRes& banner) {
   constexpr double kWithoutWords = 12, kForALetter = 0.42, kLongest = 70;
   const auto letters = static_cast<double>(Units(banner.sourcenick + banner.content));
@@ -78,7 +78,7 @@ std::vector<int> Crier::Waiting(GameServer& server) {
 int Crier::Fly(GameServer& server, std::shared_ptr<CS_PacketChatHengfuRes> banner) {
   const int ahead = InLine(server);
   Line(server).push_back(std::move(banner));
-  if (!ahead) server.After(0, [&server] { ShowFirst(server); });  // after the answer to its sender
+  if (!ahead) server.After(0, [&server] { ShowFirst(server); });  // after answering the sender
   return ahead;
 }
 

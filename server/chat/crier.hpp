@@ -15,7 +15,7 @@ void Banner(GameServer& server, Qm::HENGFU_TYPE kind, const std::string& first,
 
 // Appends a banner to the queue; they are shown one at a time. Returns the number ahead of it.
 int Fly(GameServer& server, std::shared_ptr<Qm::CS_PacketChatHengfuRes> banner);
-int InLine(GameServer& server);                // with the current one
-std::vector<int> Waiting(GameServer& server);  // senders of the queue behind it; 0: the system
+int InLine(GameServer& server);                // current one included
+std::vector<int> Waiting(GameServer& server);  // senders of later banners; 0: the system
 
 }  // namespace Server::Crier

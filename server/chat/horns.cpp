@@ -20,7 +20,7 @@ constexpr int kMostBanners = 30;                                    // queued: a
 constexpr int kMostOfOne = 2, kMostOfAnAddress = kMostBanners / 2;  // waiting
 
 struct Listens {
-  bool isUpToDate = false;  // then the player gets every horn
+  bool isUpToDate = false;  // has received all horns so far
 };
 
 void BlowSmall(Session& player, const CS_PacketChatXiaolabaReq& request, CS_PacketChatXiaolabaRes& answer) {
@@ -38,7 +38,7 @@ void BlowBig(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketCh
   Bag::Take(player, kBigHorn, 1, ERROR_CHAT_DALABA_NOMONEY);
   const auto line = Talk::Signed<CS_PacketChatDalabaRes>(player, request);
   const auto banner = Talk::Signed<CS_PacketChatDalabaHenguRes>(player, request);
-  banner->res = ERROR_NONE;  // here it means "show it"
+  banner->res = ERROR_NONE;  // makes clients show it
   for (Session* other : player.server.Players()) {
     if (!Talk::Reaches(player.usersn, *other)) continue;
     other->Send(*line);

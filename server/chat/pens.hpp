@@ -12,7 +12,7 @@ struct Written {
   int pen;
   std::string words;
 };
-Written Read(Session& player, const std::string& content);  // with a pen that the player may use
+Written Read(Session& player, const std::string& content);  // replaces a pen the player lacks
 std::string Write(int pen, const std::string& words);
 
 }  // namespace Server::Pens

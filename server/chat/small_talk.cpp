@@ -102,7 +102,7 @@ void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
   });
 }
 
-struct Partner {   // of a player
+struct Partner {   // per player
   int usersn = 0;  // last inhabitant to answer
 };
 
@@ -157,7 +157,7 @@ void AnswerInCircle(Session& me, const Line& line) {
   Answer<Request>(me.server, line, there);
 }
 
-// Says so when too busy for an invitation.
+// Declines an invitation when too busy.
 void Excuse(Session& me, const Invited& invitation) {
   constexpr int kOnceIn = 60;  // seconds
   if (!me.isInhabitant || Inhabitants::Has(me.server, invitation.by)) return;

@@ -14,7 +14,7 @@ namespace Server {
 namespace {
 
 constexpr int kText = 0, kVoice = 1, kFaces = 12;
-constexpr std::size_t kMostBytes = 512;  // per line: a player's 50 unread ones must fit one message
+constexpr std::size_t kMostBytes = 512;  // per line: 50 unread ones must fit into a message
 
 // Kept in memory until the player leaves, since a refusal rolls back records.
 struct Flooded {
@@ -69,7 +69,7 @@ void KeepBan(Session& player) {
     Talk::Ban(player.server, player.usersn, std::max(left, Talk::BannedFor(player)));
 }
 
-// Not in Check: the refusal would roll it back.
+// Not in Check: a refusal would undo it.
 void ShortenBan(Session& player, const Square::Arrived&) {
   Shorten(player.My<Kept::Talker>().bannedUntil, player.server.catalogue.Value("CHAT_FLOOD_BAN"));
 }

@@ -7,12 +7,12 @@
 
 namespace Server {
 
-// Their texts are in content/scripts/texts/chat_en.lua.
+// Texts: content/scripts/texts/chat_en.lua.
 constexpr auto kTalksTooFast = static_cast<Qm::ret_error_code>(343);
 constexpr auto kNobodyListens = static_cast<Qm::ret_error_code>(344);  // not in a room, a guild or a house
 constexpr auto kTooManyBanners = static_cast<Qm::ret_error_code>(345);
 
-// Raised for a speaker. The feature that knows the guild, or the house, fills in its players.
+// Raised for a speaker. Features fill in the players of the guild, or of the house.
 struct GuildListens {
   std::vector<int>& players;
 };
@@ -27,7 +27,7 @@ struct AnswersOnSquare {
 
 namespace Talk {
 
-constexpr const char *kLineLength = "CHAT_MAX_NUM", *kHornLength = "HORN_MAX_NUM";  // also of banners
+constexpr const char *kLineLength = "CHAT_MAX_NUM", *kHornLength = "HORN_MAX_NUM";  // banners, too
 
 void Ban(GameServer& server, int usersn, int seconds);  // 0 lifts it
 int BannedFor(Session& player);                         // seconds

@@ -16,7 +16,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr std::ptrdiff_t kMostOfOne = 20, kMostLeft = 50;  // all of them go out in one message
+constexpr std::ptrdiff_t kMostOfOne = 20, kMostLeft = 50;  // unread lines, sent in one message
 
 void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateRes> line, bool isHeard) {
   auto& words = server.store.Get<Kept::LeftWords>(usersn);
@@ -57,14 +57,14 @@ void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketC
   partner->Send(*line);
 }
 
-// Clients request it on entering.
+// Called by clients on entering.
 void Fetch(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes& answer) {
   auto& words = player.My<Kept::LeftWords>();
   auto& lines = words.lines;
   std::erase_if(
       lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
   for (auto& line : lines) {
-    if (!line->number) line->number = ++words.last;  // from an old save
+    if (!line->number) line->number = ++words.last;  // older format
     answer.leaveword.push_back(Renewed(player.server, line->sourcesn, *line));
   }
   Horns::CatchUp(player);

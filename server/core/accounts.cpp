@@ -65,7 +65,7 @@ int Accounts::Add(const std::string& name, const std::string& digest) {
 }
 
 int Accounts::Guest(const std::string& device, std::string& password) {
-  const std::string key = "device " + ToBase64(QuickDigest(device));  // never in a name
+  const std::string key = "device " + ToBase64(QuickDigest(device));  // no valid name
   int usersn = store.Named<Kept::Login>(key);
   if (!usersn) {
     int number = std::max(0, store.Highest<Kept::Login>() + 1 - kFirstAccount);

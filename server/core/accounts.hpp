@@ -17,12 +17,12 @@ class Accounts {
   // The account of a device whose owner gave no name. Created on first use, with a new password each time.
   int Guest(const std::string& device, std::string& password);
 
-  // True for addresses that its owner signed in from lately.
+  // True for addresses of the account's last sign-ins.
   bool IsAtHome(int usersn, const std::string& address);
   void RememberHome(int usersn, const std::string& address);
-  std::string HomeOf(int usersn);  // the latest; inhabitants have one each
+  std::string HomeOf(int usersn);  // latest address, else the number
 
-  static bool IsGuestDigest(const std::string& digest);  // a random password's, and so a quick one
+  static bool IsGuestDigest(const std::string& digest);  // guests' digests are quick to check
 
   // Slow on purpose, and thread-safe: handlers call them with Session::Aside.
   static std::string Digest(const std::string& password);

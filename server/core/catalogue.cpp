@@ -58,7 +58,7 @@ const std::string& Catalogue::Wording(const std::string& name) const {
   return found->second;
 }
 
-// The table names one colour of each item; the others are free too.
+// The table lists one colour per item; the others are allowed, too.
 bool Catalogue::IsStarter(int code) const {
   const auto item = Item(code);
   return item && std::ranges::any_of(starters, [&](int starter) {

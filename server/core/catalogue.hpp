@@ -19,10 +19,10 @@ class Catalogue {
   Maybe<const Qm::CatalogueItem> Item(int code) const;
   Maybe<const Qm::CatalogueOffer> Offer(int shopID) const;
   Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // choice 1, the price clients show
-  std::vector<const Qm::CatalogueItem*> Items(int type) const;  // of one BIGTYPE, by code
-  int Value(const std::string& name) const;                     // of GlobalConfig; throws if missing
-  int Divisor(const std::string& name) const;                   // the same; also throws below 1
-  bool IsStarter(int code) const;                               // may a new character choose it
+  std::vector<const Qm::CatalogueItem*> Items(int type) const;  // one BIGTYPE, by code
+  int Value(const std::string& name) const;                     // in GlobalConfig; throws if missing
+  int Divisor(const std::string& name) const;                   // a value; also throws below 1
+  bool IsStarter(int code) const;                               // a new character may choose it
   // A text whose name begins with "server_", with its {0} and {1} filled in; throws if missing.
   template <class... T>
   std::string Text(const std::string& name, const T&... arguments) const {

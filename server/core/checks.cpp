@@ -21,7 +21,7 @@ constexpr Range kUnseen[] = {{0, 0x1f},        {0x7f, 0x9f},     {0xad, 0xad},  
                              {0x200b, 0x200f}, {0x2028, 0x202e}, {0x2060, 0x206f}, {0x3164, 0x3164},
                              {0xfeff, 0xfeff}, {0xffa0, 0xffa0}, {0xfff0, 0xffff}, {0xe0000, 0xe0fff}};
 constexpr Range kJoiners[] = {{0x200c, 0x200d}};
-constexpr std::size_t kMostJoined = 3;  // joiners of a family of four
+constexpr std::size_t kMostJoined = 3;  // joiners in a family emoji
 
 bool IsIn(std::span<const Range> ranges, char32_t character) {
   return std::ranges::any_of(

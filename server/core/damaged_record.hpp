@@ -8,7 +8,7 @@ namespace Server {
 
 class GameServer;
 
-// Its text is in content/scripts/texts/session_en.lua.
+// Text: content/scripts/texts/session_en.lua.
 constexpr auto kCannotBeRead = static_cast<Qm::ret_error_code>(15);
 
 // Thrown on opening an unreadable record. It stays in the file unchanged, to be repaired by hand.

@@ -1,6 +1,6 @@
 #pragma once
-// Decides who is served next under load: the address with the least recent time, and of equals the one that
-// has waited longest. So endless requests, on however many connections, delay only their sender.
+// Decides who is served next under load: the address that used least time lately, and of equals the one
+// waiting longest. So endless requests, on however many connections, delay only their sender.
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
@@ -19,7 +19,7 @@ class FairQueue {
     waiting.try_emplace(address, Queue{.since = ++joined}).first->second.askers.push_back(std::move(asker));
   }
   bool AreOver() const { return waiting.empty(); }
-  std::pair<std::string, Asker> Next() {  // with the address
+  std::pair<std::string, Asker> Next() {  // address, asker
     const auto turn = std::ranges::min_element(
         waiting, {}, [&](auto& each) { return std::pair(Had(each.first), each.second.since); });
     auto& [since, askers] = turn->second;
@@ -47,7 +47,7 @@ class FairQueue {
 
  private:
   struct Queue {
-    std::uint64_t since = 0;  // its latest turn
+    std::uint64_t since = 0;  // latest turn
     std::deque<Asker> askers;
   };
   std::map<std::string, Queue> waiting;  // by address

@@ -27,7 +27,7 @@ GameServer::GameServer(ServerOptions given)
     : options(std::move(given)),
       catalogue(*Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"))),
       store(options.database) {
-  // What may throw comes before the first job; connections come after it.
+  // Steps that may throw precede the first job; connections follow it.
   std::promise<void> opened;
   loop.Post([&] {
     try {
@@ -57,7 +57,7 @@ GameServer::~GameServer() {
     timers.clear();
   });
   aside = nullptr;
-  Do([&] {  // after its last callback
+  Do([&] {  // no callbacks are left
     timers.clear();
     voices = nullptr;  // no more voice traffic
     notes = {};        // may hold connections: destroy before the loop
@@ -89,7 +89,7 @@ void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
   line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
                 .closed =
                     [this, session](const std::string&) {
-                      if (!session->isQueued) Drop(*session);  // else after its turn: handles last requests
+                      if (!session->isQueued) Drop(*session);  // else once its last requests are handled
                     }});
   Watch(session);
 }
@@ -153,7 +153,7 @@ Session& GameServer::Admit(int usersn) {
 
 void GameServer::Leave(Session& session) {
   if (!session.gameServer) return;
-  // One feature's failure must not leave a ghost with the others.
+  // One feature's failure must not keep the player in the others.
   for (auto& handler : Handlers::Find(Handler::Leaving))
     Guarded("a player's leaving", [&] { handler.run(session, {}); });
   players.erase(session.usersn);
@@ -188,11 +188,11 @@ bool GameServer::Job(const std::function<void()>& job, Session* asking) {
     while (!outbox.empty())
       for (auto& step : std::exchange(outbox, {}))
         step.run ? step.run() : step.to->Deliver(std::move(step.body), step.isNews);
-  } catch (const std::exception& error) {  // a timer may fail each second
+  } catch (const std::exception& error) {  // may recur every second
     LogOnce(LogLevel::Exception, std::string("the server: ") + error.what());
   }
   TakeBack();
-  if (!isKept && PlaceOf(asking) != before && asking->line)  // unknown to the client: it must reconnect
+  if (!isKept && PlaceOf(asking) != before && asking->line)  // the client missed the move; reconnects
     asking->Disconnect("nothing came of its way to another place.");
   return isKept;
 }
@@ -223,7 +223,7 @@ bool GameServer::Do(const std::function<void()>& job) {
     RunWhatIsDue();
     const bool isKept = Job(job);
     RunWhatIsDue();
-    loop.Post([&done, isKept] { done.set_value(isKept); });  // after what the job itself has posted
+    loop.Post([&done, isKept] { done.set_value(isKept); });  // after all posts of the job
   });
   return done.get_future().get();
 }
@@ -250,7 +250,7 @@ void GameServer::Handle(Session& session, std::string_view body) {
   }
 
   const auto place = PlaceOf(&session);
-  auto name = [&]() -> std::string {  // unknown numbers share one, so that they cannot fill the log
+  auto name = [&]() -> std::string {  // unknown ids share a name, so that they cannot fill the log
     auto* known = EnumNamesOf(Qm::PacketID2{}).Find(ids.id2);
     return known ? known->name : "a message without a name";
   };
@@ -259,10 +259,10 @@ void GameServer::Handle(Session& session, std::string_view body) {
   auto own = replaced.find(ids.Key());
   auto& known = Handlers::Find(Handler::Request, ids.Key());
   try {
-    const StrictReading strict({.keepsUnknown = false});  // else they would be stored, and reach others
+    const StrictReading strict({.keepsUnknown = false});  // unknown members must not be stored or sent
     if (own == replaced.end() && known.empty()) {
       LogOnce(LogLevel::Error, "Nobody answers " + name() + ".");
-      return session.Refuse(body, kUnknownRequest);  // so that the client stops waiting
+      return session.Refuse(body, kUnknownRequest);  // ends the client's wait
     }
     (own != replaced.end() ? own->second : known.front()).run(session, body);
   } catch (const DamagedMessage& error) {
@@ -273,12 +273,12 @@ void GameServer::Handle(Session& session, std::string_view body) {
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), damage.what()));
     session.Refuse(body, kCannotBeRead);
-    const bool isSilent = outbox.empty();                    // few answers can say so before entering
+    const bool isSilent = outbox.empty();                    // the answer has no field for a refusal
     if (PlaceOf(&session) != place) return session.Close();  // the client missed the move
     if ((isSilent || session.gameServer) && !std::exchange(session.notes.Of<ToldOfDamage>().isTold, true))
       session.Send<Qm::CS_PacketSystemNoticeRes>(
           [&](auto& notice) { notice.notice = catalogue.Text("server_cannot_be_read"); });
-  } catch (const Refusal& refusal) {  // without an answer to carry it; clients may repeat it endlessly
+  } catch (const Refusal& refusal) {  // no fixed answer to carry it; clients may repeat it endlessly
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
     session.Refuse(body, refusal.code);

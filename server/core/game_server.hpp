@@ -22,7 +22,7 @@
 namespace Server {
 
 struct ServerOptions {
-  std::string address = "127.0.0.1";             // for other machines; the default allows none
+  std::string address = "127.0.0.1";             // by default, only this machine connects
   int port = 0, voicePort = 0;                   // 0: any free port
   std::string database;                          // the store's file; if empty, nothing is saved
   std::string content = "build/content/server";  // the catalogue and the tables that handlers read
@@ -54,7 +54,7 @@ class GameServer {
   std::vector<Session*> Sessions() const;
   std::vector<Session*> Players() const;  // in a game server, by number
   Session* FindPlayer(int usersn) const;
-  void After(double seconds, std::function<void()> job);  // by Time::Real, which tests set
+  void After(double seconds, std::function<void()> job);  // tests set the time
   void Enter(Session& session, int gameServer);
   Session& Admit(int usersn);    // enters without a connection
   void Leave(Session& session);  // stays connected
@@ -78,9 +78,9 @@ class GameServer {
   void Restore() {
     Do([&] { replaced.erase(IdsOf<Request>()); });
   }
-  static inline bool recordsRequests = false;  // they hold passwords: only tests enable it
+  static inline bool recordsRequests = false;  // requests hold passwords: only for tests
   template <class Request>
-  std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred, without inhabitants'
+  std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred from clients
     std::vector<std::shared_ptr<Request>> found;
     Do([&] {
       for (auto& body : received[IdsOf<Request>()]) found.push_back(Message::Read<Request>(body));
@@ -95,9 +95,9 @@ class GameServer {
  private:
   friend class Session;
   friend class VoiceRelay;
-  struct Step {                   // to run after a successful job
+  struct Step {                   // runs after a successful job
     std::function<void()> run;    // none: sends a message
-    std::shared_ptr<Session> to;  // its receiver
+    std::shared_ptr<Session> to;  // receiver
     const MemberTable* kind = nullptr;
     std::string body;
     bool isNews = false;
@@ -112,7 +112,7 @@ class GameServer {
   void Tick();
   std::string ReadContent(const std::string& file) const;
   void LoadTables();
-  bool LoadCatalogue();  // true if it has changed
+  bool LoadCatalogue();  // true if changed
   void LogOnce(LogLevel level, const std::string& line);
 
   std::map<std::string, std::filesystem::file_time_type> tableTimes;
@@ -120,7 +120,7 @@ class GameServer {
   std::map<std::size_t, Handler> replaced;
   std::map<std::uint32_t, std::deque<std::string>> received;
   std::set<std::string> told;  // lines logged once
-  std::vector<Step> outbox;    // of the running job
+  std::vector<Step> outbox;    // the running job's
   std::map<int, Session*> players;
   SocketLoop loop;  // members with connections stand below: destroyed first
   std::multimap<double, std::function<void()>> timers;

@@ -7,7 +7,7 @@ namespace Server {
 
 struct Handler {
   enum Kind { Request, Push, Starting, Leaving, Event } kind = Request;
-  std::size_t ids = 0;  // of the message, or the hash of the event's type
+  std::size_t ids = 0;  // message ids, or the hash of the event's type
   std::function<void(Session&, std::string_view body)> run;
   std::function<void(Session&, const void* event)> notice;
 };

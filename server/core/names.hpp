@@ -20,14 +20,14 @@ int Owner(Store& store, std::string_view name) {  // 0: none
   return 0;
 }
 
-// An owner of a look-alike from before this rule keeps it.
+// Does not take a look-alike from its earlier owner.
 template <class Record>
 void Give(Store& store, std::string_view name, int owner) {
   for (auto& kept : {LookOf(name), SmallLetters(name)})
     if (!store.Named<Record>(kept)) store.Name<Record>(kept, owner);
 }
 
-// Adds the look of names given when fewer letters counted as alike, unless it is taken.
+// Registers the looks of names from older versions, unless taken.
 template <class Record>
 void GiveLooks(GameServer& server) {
   auto& store = server.store;

@@ -29,7 +29,7 @@ class Readings {
   };
 
   int latest = 0;       // the latest release that changed anything the running job has read
-  bool isPaid = false;  // it depended on prices
+  bool isPaid = false;  // the job takes money
 
  private:
   std::unordered_map<std::string, int> changed;

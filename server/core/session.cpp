@@ -23,8 +23,7 @@ constexpr int kRequestsInTurn = 16;
 constexpr std::chrono::milliseconds kTurn{3};
 // An address that used more time recently queues each request.
 constexpr std::chrono::milliseconds kAtOnce{20};
-// In a full channel each connection gets news every 15 ms, and the system call costs more than all else that
-// the server does for it.
+// Seconds between batches of news: a full channel has news every 15 ms, and the system calls cost most.
 constexpr double kNewsTogether = 0.1;
 
 // Recent messages per player or address.
@@ -101,7 +100,7 @@ Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
 Store& Session::Records() { return server.store; }
 void Session::TakeBack() { server.TakeBack(); }
 
-// A payment may precede reads that decide on the goods. The client asks for the number if the answer is lost.
+// Also checks values read after a payment. Stores the request's number, for clients that miss the answer.
 void Session::Grant() {
   Require(!server.catalogue.readings.isPaid || server.KnowsPrices(*this),
           Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
@@ -277,7 +276,7 @@ void Session::ChangeKeys() {
 std::size_t Session::Received(std::string_view bytes) {
   silentMinutes = 0;
   if (isClosing) return bytes.size();
-  if (waits || (isQueued && received.size() > Frames::kMost)) return 0;  // offered again
+  if (waits || (isQueued && received.size() > Frames::kMost)) return 0;  // retried later
   received += bytes;
   if (!isQueued) server.notes.Of<Lines>().turns.Had(Address()) > kAtOnce ? ServeLater() : Serve();
   return bytes.size();

@@ -40,14 +40,14 @@ class Session : public std::enable_shared_from_this<Session> {
   int room = 0;      // 0: none
   std::string host;  // address at which the client reaches the server, if known
   bool isInhabitant = false;
-  std::int64_t number = 0;  // of the current request, if it has one
+  std::int64_t number = 0;  // current request's; 0 for none
   Notes notes;
 
   template <class Record>
   Record& My() {
     return Records().Get<Record>(usersn);
   }
-  void After(double seconds, std::function<void(Session&)> job);  // unless it has left by then
+  void After(double seconds, std::function<void(Session&)> job);  // unless the player has left
   // Simulates a client's request, delayed: the same handler runs.
   template <class Request>
   void Ask(double seconds, std::function<void(Request&)> fill = nullptr) {
@@ -57,7 +57,7 @@ class Session : public std::enable_shared_from_this<Session> {
   }
   void Ask(double seconds, const Message& request);
   std::function<void(const std::string& body)> inbox;  // without a connection
-  void TakeBack();                                     // rolls back the job and its messages
+  void TakeBack();                                     // also drops the job's messages
   void Grant();  // the current request: throws a Refusal if a release has changed its prices
 
   template <class T>
@@ -86,7 +86,7 @@ class Session : public std::enable_shared_from_this<Session> {
 
   std::string Address() const;  // the client's, without its port
   std::string ServerAddress() const { return line && host.empty() ? line->Local() : host; }
-  void Close();       // after sending all; serves no more
+  void Close();       // after sending all; reads no more
   void ChangeKeys();  // for a client that starts: sends a new key, valid from the next message on
 
   // For tests that intercept messages.
@@ -96,7 +96,7 @@ class Session : public std::enable_shared_from_this<Session> {
  private:
   friend class GameServer;
   struct Topic {
-    double until = -1;  // the end of its current interval
+    double until = -1;  // end of the current interval
     std::function<void(Session&)> waiting;
   };
   Store& Records();
@@ -113,7 +113,7 @@ class Session : public std::enable_shared_from_this<Session> {
 
   std::shared_ptr<TcpConnection> line;
   std::string received, key, gathered;
-  double newsFrom = 0;  // until then news are gathered
+  double newsFrom = 0;  // earliest time to send news
   int messageIndex = 0, silentMinutes = 0;
   bool waits = false, isQueued = false, isClosing = false;
   std::map<std::string, Topic> topics;

@@ -33,7 +33,7 @@ Store::Store(const std::string& path) : path(path) {
   file.reset(fresh, sqlite3_close);
   try {
     Run("PRAGMA locking_mode = EXCLUSIVE");  // a second server on the same file does not start
-    // Committed data has reached the system, so it outlasts the process; a job never waits for the disk.
+    // Committed data survives a crash of the process; a job never waits for the disk.
     Run("PRAGMA journal_mode = WAL");
     Run("PRAGMA synchronous = NORMAL");
     Run("CREATE TABLE IF NOT EXISTS records (kind, number, bytes, PRIMARY KEY (kind, number))");
@@ -106,7 +106,7 @@ Message& Store::Open(const MemberTable& kind, int number) {
     auto rows = Run("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
     if (!rows.empty() && rows[0].empty()) throw std::runtime_error("it is empty");  // never stored
     Opened one{kind.Make(), rows.empty() ? "" : rows[0]};
-    const StrictReading all({});  // also fields of newer servers
+    const StrictReading all({});  // keeps newer servers' fields
     one.record->Decode(one.kept);
     return *(opened[{&kind, number}] = std::move(one)).record;
   } catch (const std::exception& error) {

@@ -16,13 +16,13 @@ namespace Server {
 
 class Store {
  public:
-  explicit Store(const std::string& file);  // none: in memory only
+  explicit Store(const std::string& file);  // "": in memory only
 
   template <class Record>
   Record& Get(int number = 0) {
     return static_cast<Record&>(Open(Record::Table(), number));
   }
-  // All numbers in use, ascending. Reads them all: not for what every player has.
+  // All numbers in use, ascending. Slow for records that each player has.
   template <class Record>
   std::vector<int> Numbers() {
     return Numbers(Record::Table(), "SELECT number FROM records WHERE kind = ?1 ORDER BY number");
@@ -55,7 +55,7 @@ class Store {
  private:
   struct Opened {
     std::shared_ptr<Message> record;
-    std::string kept;  // its bytes in the file
+    std::string kept;  // bytes in the file
   };
   Message& Open(const MemberTable& kind, int number);
   std::vector<int> Numbers(const MemberTable& kind, const char* sql);

@@ -1,4 +1,4 @@
-// The configuration tables that clients keep current.
+// The configuration tables that clients download.
 #include <fstream>
 
 #include "client/protocol/enums.hpp"
@@ -16,11 +16,10 @@ using namespace Qm;
 namespace {
 
 constexpr int kOffers = 58, kValues = 59;  // numbers of tables without a file in the folder
-// Rows of the values: the number of all prices, and that of the tables with prices.
+// Value names: a checksum of all prices, and one of the tables with prices.
 constexpr const char *kPriceList = "PRICES", *kPriceTables = "PRICE_TABLES";
 
-// These tables hold no prices, like the values of GlobalConfig.Tune. All others count, so a new one is right
-// from the start.
+// Tables without prices, like the values of GlobalConfig.Tune. New tables count as priced until listed here.
 constexpr std::string_view kTuning[] = {"badge",
                                         "banner",
                                         "charmlevellist",
@@ -67,7 +66,7 @@ struct PriceList {
   std::map<int, int> releases;  // list number -> its latest release
 };
 
-// The number of the list that a client shows, as it reports. If it never does, the list at its sign-in.
+// The price list that a client shows, as it reports; without a report, the one at its sign-in.
 struct ShownPrices {
   std::optional<int> list;
 };
@@ -186,7 +185,7 @@ bool GameServer::KnowsPrices(Session& player) {
 
 bool IsReleased(GameServer& server) {
   struct Folders {
-    std::filesystem::file_time_type content, tables;  // a build moves its files into them
+    std::filesystem::file_time_type content, tables;  // changed when a build adds files
     bool operator==(const Folders&) const = default;
   };
   if (server.options.tables.empty()) return false;

@@ -22,7 +22,7 @@ std::string BytesOf(int usersn) {
 }
 
 void NamePort(Session& player) {
-  constexpr double kSeconds = 1;  // between two, however many requests come
+  constexpr double kSeconds = 1;  // between two answers
   player.Pace("voice port", kSeconds, [](Session& player) {
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = player.ServerAddress();
@@ -79,8 +79,8 @@ void VoiceRelay::Knocked(int usersn, Line& line, const UdpListener::Peer& from) 
   if (player.Allows("relay", kMostInASecond, 1)) socket.Send(from, "\1");
 }
 
-// A player may have begun to sing after a router changed the socket's port. Those still heard at their old
-// port need no new ticket.
+// A datagram from an unknown port: a router may have changed a singer's. Sends new tickets to silent players
+// at that address.
 void VoiceRelay::AskWhoIsThere(const std::string& address) {
   constexpr double kSilent = 1;
   for (auto& [usersn, line] : lines)
@@ -90,7 +90,7 @@ void VoiceRelay::AskWhoIsThere(const std::string& address) {
 }
 
 void PassVoice(Session& speaker, std::string_view datagram) {
-  // Shorter ones would be taken for the relay's own.
+  // Shorter datagrams look like the relay's own.
   if (!speaker.room || datagram.size() <= kProbe || datagram.size() > kLargestVoice) return;
   bool hasTheWord = false;
   Raise(speaker, WantsToSpeak{hasTheWord});

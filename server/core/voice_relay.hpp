@@ -19,7 +19,7 @@ class VoiceRelay {
   int Port() const { return socket.Port(); }
   Bytes Open(int usersn);  // a new ticket, replacing the last
   void Close(int usersn);
-  void Pass(const Session& speaker, std::string_view bytes);  // to the others in the speaker's room
+  void Pass(const Session& speaker, std::string_view bytes);  // sends to the speaker's room
 
  private:
   struct Line {

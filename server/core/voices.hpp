@@ -4,7 +4,7 @@
 
 namespace Server {
 
-// To the others in the speaker's room, if he may speak there and does not send too much.
+// Sends `datagram` to the speaker's room, if the speaker may speak, within limits.
 void PassVoice(Session& speaker, std::string_view datagram);
 
 // Players may not speak unless a feature that handles this allows it.

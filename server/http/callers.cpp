@@ -9,7 +9,7 @@
 #include "engine/base/text.hpp"
 
 namespace {
-constexpr int kThreads = 512, kThreadsOfAnAddress = 128;  // for twenty players fetching an update
+constexpr int kThreads = 512, kThreadsOfAnAddress = 128;  // enough for twenty players updating
 constexpr int kLinesOfAnAddress = 512;                    // each is a file handle
 }  // namespace
 

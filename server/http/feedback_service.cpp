@@ -228,7 +228,7 @@ struct Operation {
   const char* name;
   void (*run)(const Form&, Json&);
   std::vector<const char*> signedFields;
-  bool isJob = true;  // of the game server
+  bool isJob = true;  // on the game thread
 };
 const Operation kOperations[] = {{"get_unread_status", UnreadStatus, {"uid"}},
                                  {"get_unread_data", UnreadData, {"uid"}},

@@ -21,8 +21,8 @@ constexpr std::int64_t kLargestRequest = HttpLibrary::kLargestPost + (64 << 10);
 constexpr std::int64_t kMostArriving = 512 << 20, kSmallRequest = 1 << 20;
 
 struct Patience {
-  double seconds;         // of waiting for a client
-  double bytesPerSecond;  // to earn them back
+  double seconds;         // to wait for a client
+  double bytesPerSecond;  // earn one second
 };
 constexpr Patience kUsual{10, 4 << 10}, kWhileOthersWait{3, 32 << 10};
 
@@ -106,7 +106,7 @@ class Line : public httplib::Stream {
     }
   }
 
-  ssize_t Fail() {  // or the library would answer and continue
+  ssize_t Fail() {  // stops the library from answering
     hasFailed = true;
     return -1;
   }
@@ -137,7 +137,7 @@ class Line : public httplib::Stream {
   std::array<char, 16 << 10> buffer;
   std::size_t taken = 0, filled = 0;
   std::int64_t underway = 0;  // bytes sent but not received yet
-  // Of this request.
+  // Per request.
   double began = 0, waited = 0;  // waiting for the client, less earned time
   std::int64_t arrived = 0;
 };
@@ -184,7 +184,7 @@ void HttpLibrary::Serve(int socket, Callers::Address& from) {
   };
   for (bool isLast = false; !isLast && line.BeginsARequest();) {
     const bool othersWait = callers.WaitBehind(from);
-    const auto endsWithAForm = [&](httplib::Request& request) {  // as part of the body may be unread
+    const auto endsWithAForm = [&](httplib::Request& request) {  // part of the body may be unread
       if (request.method == "GET" || request.method == "HEAD") return;
       request.set_header("Connection", "close");
       isLast = true;

@@ -14,7 +14,7 @@ class HttpLibrary : public httplib::Server {
   static constexpr std::size_t kLargestPost = 17 << 20;
 
   HttpLibrary();
-  void Begin();  // once it is bound
+  void Begin();  // after binding
   void End();    // after Begin
 
  private:

@@ -41,13 +41,13 @@ void PendingConnections::Look() {
     } else if (now - callers[i].since > kPatience) {
       SendAway(i);
     } else if (heard == Heard::Something) {
-      line.events = 0;  // or poll would return at once each time
+      line.events = 0;  // else poll returns at once every time
     }
   }
   if (isCalled) LetIn();
 }
 
-// All: a complete request header, one that is too long, or a closed connection, which a thread handles.
+// Returns All for a complete or too long header, or a closed connection: a thread handles these.
 PendingConnections::Heard PendingConnections::Hear(int socket) {
   std::array<char, 16 << 10> head;
   const ssize_t size = ::recv(socket, head.data(), head.size(), MSG_PEEK | MSG_DONTWAIT);

@@ -13,7 +13,7 @@ std::string ForEarlierGames(const std::string& url) {
   return "resourceUrl = " + url + "earlier/\nresourceUrl2 =\nversionUrl = " + url +
          "store.html\nupdateInGame = false\n";
 }
-constexpr const char* kNewVersion = "19 0 18.1";  // theirs is 18
+constexpr const char* kNewVersion = "19 0 18.1";  // 18 is older
 
 }  // namespace
 

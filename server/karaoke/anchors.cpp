@@ -248,7 +248,7 @@ Room& Anchors::OpenRoom(Session& player) {
   if (Room* open = Rooms::Holding(server, player.usersn); open && Of(*open) == player.usersn) return *open;
   PacketRoomInfo settings;
   settings.roomname = server.catalogue.Text("server_room_anchor", Players::Base(server, player.usersn).nick);
-  const bool isSenior = LevelOf(server, player.usersn) == kLevels;  // the audience sees the anchor's lag
+  const bool isSenior = LevelOf(server, player.usersn) == kLevels;  // such rooms show the anchor's lag
   settings.roomkind = isSenior ? ROOMKIND::ROOMKIND_ANCHOR_SENIOR : ROOMKIND::ROOMKIND_ANCHOR;
   settings.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
   settings.diff = Choices::kEasy;

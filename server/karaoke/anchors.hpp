@@ -9,9 +9,9 @@ constexpr int kOwnRoom = 0;  // room number that opens the anchor's room
 
 bool Is(GameServer& server, int usersn);
 void Appoint(GameServer& server, int usersn);  // regardless of stars
-int Of(Room& room);                            // 0 in rooms of other kinds
-int Price(Room& room);                         // of a request, in diamonds
-Room& OpenRoom(Session& player);               // also seats the anchor; refuses others
+int Of(Room& room);                            // anchor; 0 in other rooms
+int Price(Room& room);                         // diamonds per request
+Room& OpenRoom(Session& player);               // seats the anchor; refuses others
 
 // Pays for a request that was sung, or refunds it. Returns the popularity that the anchor earned.
 int Settle(Room& room, const Qm::AnchorSong& request, bool wasSung);

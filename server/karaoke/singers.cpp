@@ -20,7 +20,7 @@ namespace {
 
 // Seconds.
 constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25, kPatience = 30,
-                 kFriendsPatience = 120, kPatienceLater = 15;  // the last result still shows
+                 kFriendsPatience = 120, kPatienceLater = 15;  // after a first skip
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {

@@ -36,12 +36,11 @@ Room& OpenStudio(Session& player, const CS_PacketRoomCreateReq&) {
 bool IsTownsAnchor(Session& me) { return &me == Inhabitants::All(me.server).back(); }
 
 const RoomKind kKaraoke{{ROOMKIND_KTV}, ForSinging({.choose = ChooseSinging})};
-const RoomKind kStudio{
-    {ROOMKIND_ANCHOR, ROOMKIND_ANCHOR_SENIOR},
-    ForSinging(
-        {.open = OpenStudio, .opensOnEntry = true, .slots = kBigRoom, .outlivesMaster = [](Room& room) {
-           return !Anchors::Of(room);  // it closes
-         }})};
+const RoomKind kStudio{{ROOMKIND_ANCHOR, ROOMKIND_ANCHOR_SENIOR},
+                       ForSinging({.open = OpenStudio,
+                                   .opensOnEntry = true,
+                                   .slots = kBigRoom,
+                                   .outlivesMaster = [](Room& room) { return !Anchors::Of(room); }})};
 const Programmes kSinging{{.name = "server_room_karaoke", .stage = 3, .kind = ROOMKIND_KTV},
                           {.name = "server_room_anchor",
                            .stage = 3,

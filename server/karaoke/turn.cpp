@@ -27,7 +27,7 @@ struct Turn {
   int lines = 0, rated = 0;
   std::optional<Tally> tally;
   int likes = 0, dislikes = 0, presents = 0;
-  double began = 0, halfway = 0, lastLine = 0;  // by Time::Real
+  double began = 0, halfway = 0, lastLine = 0;  // Time::Real
 };
 
 struct Desk {
@@ -37,7 +37,7 @@ struct Desk {
 
 Turn& TurnOf(Room& room) { return room.notes.Of<Turn>(); }
 
-// Clients compute their bar the same way.
+// Clients compute the score bar alike.
 int ScoreOf(Room& room) {
   Turn& turn = TurnOf(room);
   const int best = turn.lines * room.server.catalogue.Value("SING_PERFECT2");

@@ -26,7 +26,7 @@ void RequireLightRecording(std::string_view bytes) {
   if (version >= kFirstWithTexts) {
     if (file.GetText().size() > RecordingLimits::kChartBytes)
       throw std::runtime_error("the recording has too many notes");
-    file.GetText();  // its lyrics
+    file.GetText();  // lyrics
   }
   if (round->roominfo->gamemode == GAMEMODE::SINGLE_GAMEMODE_KSONG)
     Message::Read<KTVGameRecord>(file.GetText());

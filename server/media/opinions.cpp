@@ -49,7 +49,7 @@ void Sum(GameServer& server, std::uint64_t id) {
 void SumOld(GameServer& server) {
   const auto summed = server.store.Numbers<Kept::Reception>();
   for (int id : server.store.Numbers<Kept::Opinions>())
-    if (!std::ranges::binary_search(summed, id))  // one job each: a damaged one stops no other
+    if (!std::ranges::binary_search(summed, id))  // one job each: damaged ones stop no other
       server.After(0, [&server, id] { Sum(server, static_cast<std::uint64_t>(id)); });
 }
 

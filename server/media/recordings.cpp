@@ -22,7 +22,7 @@ constexpr int kSearchesAMinute = 30;
 struct Shelf {
   MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // stands for all kinds
   MEDIA_INFO_MODE mode = MEDIA_INFO_MODE::MEDIA_ALL;
-  int owner = 0;  // of MEDIA_ME
+  int owner = 0;  // if MEDIA_ME
 };
 
 struct Recording {

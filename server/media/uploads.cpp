@@ -157,7 +157,7 @@ void Arrival::Drop() {
   if (!path.empty()) Files::Delete(std::exchange(path, {}));
 }
 void Arrival::ForgetAll(const std::string& folder) {
-  for (auto& name : Files::List(folder))  // also unfinished temporary files
+  for (auto& name : Files::List(folder))  // includes unfinished files
     if (name.find(kArriving) != name.npos) Files::Delete(Files::Join(folder, name));
 }
 void Arrival::MoveTo(const std::string& place) {

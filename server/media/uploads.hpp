@@ -8,9 +8,9 @@
 namespace Server {
 
 struct Uploaded {  // raised for the owner
-  int id;          // of the Kept::Upload
+  int id;          // a Kept::Upload
 };
-struct UploadDeleted {  // its record still exists
+struct UploadDeleted {  // the record still exists
   int id;
 };
 
@@ -29,12 +29,12 @@ class Arrival {
   std::string path;
 };
 
-struct Tickets {  // in the server's notes: valid while disconnected, to report a bad connection
+struct Tickets {  // server state; valid while disconnected, to report a bad connection
   std::map<int, std::string> ofPlayer;
   std::map<std::string, int> holders;
 };
 
-struct MediaPlace {  // in the server's notes; port 0: no service
+struct MediaPlace {  // server state; port 0: no service
   int port = 0;
   std::string folder;
   // Limits per address, since guest accounts are free, and in total, since nobody could sign in or buy with a
@@ -54,9 +54,9 @@ struct Refused : std::runtime_error {  // `what` is the key of the text shown
 };
 
 // The forms do not prove who sends them, so each player gets URLs that end in a secret ticket.
-int HolderOf(GameServer& server, const std::string& ticket);   // also while offline; 0: unknown
-bool IsTicket(GameServer& server, const std::string& ticket);  // for other threads than the server's
-bool HasRoom(GameServer& server, const std::string& address, std::size_t bytes);  // and counts them
+int HolderOf(GameServer& server, const std::string& ticket);   // even if offline; 0: unknown
+bool IsTicket(GameServer& server, const std::string& ticket);  // not on the server's thread
+bool HasRoom(GameServer& server, const std::string& address, std::size_t bytes);  // counts `bytes`
 
 // Shared outside the game: `type` is no MEDIA_TYPE, and no event is raised.
 inline bool IsShare(const Kept::Upload& upload) { return upload.name == "share"; }
@@ -72,7 +72,7 @@ inline bool IsRecording(const Kept::Upload& upload) {
 
 // All three throw Refused. Call Admit before writing the file, and Add after.
 void Admit(Session& owner, const std::string& address, const Kept::Upload& upload);
-int Add(Session& owner, Kept::Upload upload, Arrival& file);  // its id
+int Add(Session& owner, Kept::Upload upload, Arrival& file);
 void Delete(Session& owner, int id);
 int AddShipped(Session& owner, const Kept::Upload& upload);  // file in the server's content
 std::string Address(Session& reader, int id);

@@ -18,7 +18,7 @@ class AskedAgain {
   void Forget(int usersn) {
     latest.erase({usersn, IdsOf<Push>()});
   }
-  void ForgetBetween(int one, int other) {  // of any kind
+  void ForgetBetween(int one, int other) {  // all kinds
     for (auto [usersn, from] : {std::pair(one, other), {other, one}})
       std::erase_if(latest,
                     [&](auto& each) { return each.first.first == usersn && each.second.from == from; });

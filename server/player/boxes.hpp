@@ -1,5 +1,5 @@
 #pragma once
-// Rewards a box as its contents, as letters and results show it.
+// Gives players the contents of boxes, not the boxes.
 #include "server/player/players.hpp"
 
 namespace Server::Boxes {

@@ -29,7 +29,7 @@ struct Line {
   const char* fault = "";
 };
 
-// Names have no brackets, so these can quote one like a comment.
+// Brackets quote a name that begins with "#": names have none.
 Line Parse(GameServer& server, const std::string& line) {
   static const std::regex kLine(R"((?:\[([^\]]+)\]|(\S.*?))\s+(\d{4}-\d\d-\d\d)\s*(.*))");
   std::smatch cells;

@@ -17,7 +17,7 @@ void Climb(int& level, int& points, int more, int highest, SizeOf sizeOf) {
   points = static_cast<int>(std::min<std::int64_t>(all, sizeOf(level)));
 }
 
-// By a table of sizes, from the first level on.
+// With the sizes of all levels, in order.
 inline void Climb(int& level, int& points, int more, const std::vector<int>& sizes) {
   Climb(level, points, more, static_cast<int>(sizes.size()),
         [&](int each) { return sizes.at(static_cast<std::size_t>(each - 1)); });

@@ -74,12 +74,12 @@ void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
                 [=](Session& session) {
                   const int usersn = session.server.accounts.Add(name, *digest);
                   if (!usersn) return refuse(session, kNameTaken);
-                  session.server.accounts.RememberHome(usersn, session.Address());  // for guesses there
+                  session.server.accounts.RememberHome(usersn, session.Address());  // eases limits here
                   Welcome(session, name, password);
                 });
 }
 
-// A guest: the device identifies the player, who signs in with the answer.
+// Registers a guest by device; the client signs in with the answer.
 void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& request) {
   if (request.mac.size() < kShortestDevice)
     return Refuse<CS_PacketLoginRegisterRes>(session, kNameNotAllowed);
@@ -177,7 +177,7 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
   const int usersn = byPlatform ? session.server.store.Named<Kept::PlatformAccount>(request.username)
                                 : session.server.accounts.Find(request.username);
   const std::string digest = session.server.store.Get<Kept::Login>(usersn).password;
-  if (!byPlatform && Accounts::IsGuestDigest(digest))  // at once, whatever others do
+  if (!byPlatform && Accounts::IsGuestDigest(digest))  // quick, so on this thread
     return Accounts::Matches(request.passwd, digest)
                ? LetIn(session, usersn)
                : Refuse<CS_PacketLoginLoginRes>(session, kWrongPassword);

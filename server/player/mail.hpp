@@ -1,5 +1,5 @@
 #pragma once
-// What letters consist of; Mail::Send is in players.hpp.
+// Parts of letters; Mail::Send is in players.hpp.
 #include "server/player/players.hpp"
 
 namespace Server::Mail {

@@ -34,7 +34,7 @@ bool ReadsNone(GameServer& server, int usersn) {
   return player && player->isInhabitant;
 }
 
-// Drops an earlier entry like this, and from a full box the oldest, rather a stranger's.
+// Drops an earlier equal entry, and from a full box the oldest, preferably a stranger's.
 void MakeRoom(GameServer& server, int usersn, const MessageBoxInfo& entry) {
   auto& entries = server.store.Get<Kept::News>(usersn).entries;
   std::erase_if(entries, [&](auto& one) {
@@ -120,7 +120,7 @@ void News::Tell(GameServer& server, int usersn, int item, int count, const std::
   Show(server, usersn);
 }
 
-// If the last entry was read, its occasions do not count now.
+// Occasions of an entry that was read no longer count.
 void News::WriteOf(GameServer& server, int usersn, MessageType type, int from, int about) {
   if (ReadsNone(server, usersn)) return;
   auto& news = server.store.Get<Kept::News>(usersn);

@@ -9,7 +9,7 @@
 
 namespace Server {
 
-// For players who may be offline.
+// Does nothing if offline.
 template <class Push>
 void Tell(GameServer& server, int usersn, std::function<void(Push&)> fill = nullptr) {
   if (Session* player = server.FindPlayer(usersn)) player->Send<Push>(std::move(fill));
@@ -18,13 +18,13 @@ void Tell(GameServer& server, int usersn, std::function<void(Push&)> fill = null
 struct LooksChanged {};  // raised when a player has changed clothes
 
 namespace Players {
-Qm::PacketBaseInfo& Make(Session& player, const std::string& nick);  // with starting money and items
+Qm::PacketBaseInfo& Make(Session& player, const std::string& nick);  // adds starting money and items
 bool Exists(GameServer& server, int usersn);
 int Find(GameServer& server, const std::string& nick);     // 0: none
 Qm::PacketBaseInfo& Base(GameServer& server, int usersn);  // refuses if there is no such player
-std::shared_ptr<Qm::PacketUserInfo> Info(GameServer& server, int usersn);  // as others see them, dressed
+std::shared_ptr<Qm::PacketUserInfo> Info(GameServer& server, int usersn);  // as others see the player
 void CountRound(GameServer& server, int usersn);
-bool HasJustLeft(GameServer& server, int usersn);  // and may soon return, after a lost connection
+bool HasJustLeft(GameServer& server, int usersn);  // may soon return, after a lost connection
 void TellValues(GameServer& server, int usersn);   // after changing another member of PacketUpdateInfo
 }  // namespace Players
 
@@ -43,7 +43,7 @@ bool Take(GameServer& server, int usersn, int count);  // false if too few
 
 // Points fill levels by the tables. Each function returns the player's new level.
 namespace Experience {
-int Give(GameServer& server, int usersn, int points);  // with the rewards of each new level
+int Give(GameServer& server, int usersn, int points);  // pays the rewards of new levels
 int GiveCharm(GameServer& server, int usersn, int points);
 int GivePopularity(GameServer& server, int usersn, int points);
 int GiveSpending(GameServer& server, int usersn, int points);

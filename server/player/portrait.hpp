@@ -1,5 +1,5 @@
 #pragma once
-// Many records describe a player, each with some of these members, and with its own name for the picture.
+// Fills in the members that describe a player. Records have different ones, and different names for them.
 #include "server/core/damaged_record.hpp"
 #include "server/player/players.hpp"
 

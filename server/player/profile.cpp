@@ -98,7 +98,7 @@ void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketMod
 
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
   if (!Players::Exists(player.server, player.usersn)) return;
-  Raise(player, Pings{});                       // clients request this after great news
+  Raise(player, Pings{});                       // proves that the client is there
   Hearts::Count(player.server, player.usersn);  // updates them
   Bag::WatchExpiry(player);
   Looks::RenewPortrait(player.server, player.usersn);

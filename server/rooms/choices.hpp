@@ -13,9 +13,9 @@ constexpr int kEasy = 1, kHard = 3;
 
 bool IsName(const std::string& name);
 bool IsPassword(const std::string& password);
-bool IsDanceMode(Qm::GAMEMODE mode);  // alone, in teams or as couples
+bool IsDanceMode(Qm::GAMEMODE mode);  // solo, teams or couples
 bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
-int Stage(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // of a new room
+int Stage(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // a new room's
 // Raised for a restricted stage. A feature grants it by setting `may`.
 struct WantsStage {
   int stage;

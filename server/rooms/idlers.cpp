@@ -13,7 +13,7 @@ namespace {
 // Seconds until an unready dancer becomes a watcher, and again after a return.
 struct Limits {
   double patience, secondChance;
-  bool areFriends;  // the host counts as waiting, but not for a player who touches the screen
+  bool areFriends;  // dancers who touch the screen are not idle, unless others wait
 };
 constexpr Limits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
 
@@ -25,7 +25,7 @@ constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // frien
 struct Wait {
   double idle = 0, ready = 0;  // seconds
   bool isReady = false;
-  bool hasChangedSides = false;  // also keeps the others waiting
+  bool hasChangedSides = false;  // then not counted as ready
   bool hasBeenTold = false;
 };
 struct Floor {
@@ -57,7 +57,7 @@ std::vector<int> Idle(Room& room, bool areOthersReady) {
 
 // True if the host has touched the screen since the dancer became idle; else nobody may be there.
 bool DoesHostWaitFor(Room& room, int usersn) {
-  constexpr double kMeanwhile = 10;  // seconds: not only when both came in
+  constexpr double kMeanwhile = 10;  // seconds; arriving does not count
   return Idlers::Silence(room, room.info.mastersn) < FloorOf(room).waits[usersn].idle - kMeanwhile;
 }
 
@@ -132,7 +132,7 @@ void Idlers::ChangesSides(Room& room, int usersn) { FloorOf(room).waits[usersn].
 bool Idlers::LookAt(Room& room, double seconds) {
   RelieveHost(room, seconds);
   const Limits& limits = LimitsOf(room);
-  bool isWaitedFor = false;  // by a dancer who is ready
+  bool isWaitedFor = false;  // a ready dancer waits
   for (int slot : room.Dancers()) {
     if (Inhabitants::Has(room.server, room.PlayerIn(slot))) continue;
     const auto& dancer = *room.slots[slot];

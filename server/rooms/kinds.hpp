@@ -25,7 +25,7 @@ struct KindRules {
 
   int slots = kSmallRoom;
   bool hasWatchers = true;  // in the slots after the dancers'
-  int singersSeats = 0;     // on its stage
+  int singersSeats = 0;     // stage seats
   int company = 0;          // inhabitants who join the players; 0: as many as can dance
   std::optional<int> (*slotFor)(Room&, int usersn) = [](Room& room, int usersn) {
     const auto seat = room.MayDance(usersn) ? room.FreeSeat() : std::nullopt;

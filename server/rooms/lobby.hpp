@@ -8,11 +8,11 @@ namespace Server::Lobby {
 // sign in again.
 constexpr double kPlaceIsKept = 20;
 
-struct KickedBy {  // of a player
+struct KickedBy {  // per player
   std::set<int> hosts;
 };
 
-// Of a room. An open invitation also bypasses a password set later.
+// Per room. An open invitation also bypasses a password set later.
 struct OpenInvitations {
   std::map<int, double> until;
 };
@@ -24,7 +24,7 @@ struct IsSought {
 };
 
 bool Shows(Room& room, int usersn);     // false for players blocked by the master
-bool Expects(Room& room, int usersn);   // then no password is needed
+bool Expects(Room& room, int usersn);   // enters without a password
 bool MayEnter(Room& room, int usersn);  // if invited to a private room, or not blocked
 void TellChanged(Room& room);
 void TellGone(Room& room);

@@ -5,7 +5,7 @@
 
 namespace Server::Performers {
 
-using Report = std::pair<int, std::shared_ptr<Message>>;  // with its time in the music, in milliseconds
+using Report = std::pair<int, std::shared_ptr<Message>>;  // time in the music (ms), and the message
 
 // All reports of a round with this chart, sorted by time.
 std::vector<Report> Dance(Session& inhabitant, const Qm::ChartOutline& chart);

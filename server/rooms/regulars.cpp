@@ -39,7 +39,7 @@ constexpr double kUpdatesEvery = 1, kReadsResults = 8, kFetchesPresent = 90, kAv
                  kWaitsForReturn = 10, kBetweenOwnRounds = 25;
 constexpr double kConsiders = 2, kOnTheWay = 5, kChoosesSides = 5;
 
-struct Errand {  // of an inhabitant taken from the pool
+struct Errand {  // what a busy inhabitant does
   const Programme* hosts = nullptr;
   int room = 0;
   double since = 0;
@@ -53,7 +53,7 @@ auto Offered(GameServer& server) {
   return Programmes::All() | std::views::take(server.notes.Of<Away>().offered);
 }
 
-struct Mood {  // of a room; times
+struct Mood {  // per room; times
   double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kAvoidsAfterKick, notReady = 0, choseSides = 0;
   bool hasResults = false, wasFirstShow = false;
 };
@@ -310,7 +310,7 @@ void LookAt(Room& room, bool peopleAreNear) {
       HaveTimeFor(room))
     CallOneMore(room);
   if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::LookAt(room, kUpdatesEvery))
-    mood.notReady = Time::Real() - kConsiders;  // now, before they return
+    mood.notReady = Time::Real() - kConsiders;  // before idlers return
   if (EvenOutCouples(room, company)) return;
   EvenOutTeams(room, company, mood);
   ActAsGuests(room, company);

@@ -3,7 +3,7 @@
 
 namespace Server {
 
-// A dancer who hit nothing still has misses. A player who gave up early, or was offline, has none.
+// False for players who gave up early or were offline: they have neither hits nor misses.
 bool WasDanced(const Qm::PacketRecord& record);
 
 // Gives each dancer experience, gold and, with luck, a gift, and writes them into the records (best first).

@@ -16,7 +16,7 @@ using namespace Qm;
 namespace {
 
 constexpr int kLastNumber = 999;  // the lobby shows three digits
-constexpr int kFighters = 2;      // of a duel
+constexpr int kFighters = 2;      // in a duel
 
 struct Registry {
   std::map<int, std::shared_ptr<Room>> rooms;

@@ -90,7 +90,7 @@ struct RoomHooks {
   void (*closes)(Room&) = nullptr;                                 // the last player has left
   void (*changesState)(Room&) = nullptr;                           // from waiting to a round, or back
   void (*danceBegins)(Room&, int usersn) = nullptr;                // for one player; may repeat
-  void (*earns)(GameServer&, Qm::PacketRecord& record) = nullptr;  // before it is paid; may be changed
+  void (*earns)(GameServer&, Qm::PacketRecord& record) = nullptr;  // before paying; may edit `record`
   // Before the results are sent, best first. Listeners may edit them.
   void (*roundEnds)(Room&, std::vector<std::shared_ptr<Qm::PacketRecord>>&) = nullptr;
 };

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kSlowest = 1, kFastest = 10;
 
-// Players who join during a song can be kicked during a song.
+// Also during a karaoke song, to kick players who join then.
 void RequireHost(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isHis = room.info.mastersn == player.usersn || rules.isHost(room, player.usersn);
@@ -122,7 +122,7 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
           push.slot = request.slot;
           push.by = player.usersn;
         },
-        guest);  // told by the next message
+        guest);  // notified by Unseat
     return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
   }
   Require(!room.PlayerIn(request.slot), ERROR_HOUSE_POS_FULL);

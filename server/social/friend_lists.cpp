@@ -40,7 +40,7 @@ void SendState(GameServer& server, int usersn) {
   }
 }
 
-// However fast a player changes rooms, they get only the last.
+// However fast a player changes rooms, fans get only the last.
 void TellFans(GameServer& server, int usersn) {
   constexpr double kBetweenNews = 1;
   server.After(0, [&server, usersn] {  // after the current job
@@ -82,7 +82,7 @@ void ListAnew(GameServer& server, int usersn) {
   if (reader && reader->notes.Of<Reading<Kept::Friends>>().GoesOn()) SendList(*reader);
 }
 
-// Also with no list open, as clients recognise friends by it. After the answer, which they count by.
+// Also sent without an open list: clients recognise friends by it. Sent after the request's answer.
 void ListWithoutEachOther(GameServer& server, int one, int other) {
   for (int usersn : {one, other})
     if (Session* player = server.FindPlayer(usersn); player && !player->isInhabitant)
@@ -93,7 +93,7 @@ void ListAnewWith(GameServer& server, int usersn) {
   for (int fan : server.store.Get<Kept::Friends>(usersn).fans) ListAnew(server, fan);
 }
 
-// In friend lists: name and picture, but no clothes.
+// What friend lists show of looks: name and picture.
 struct Card {
   std::string nick, headmd5;
   int icon = 0, vip = 0;

@@ -7,7 +7,7 @@
 namespace Server {
 
 struct Whereabouts {             // session state
-  std::optional<Vector2> place;  // of an inhabitant: relative to the asker
+  std::optional<Vector2> place;  // inhabitants: relative to the asker
 };
 
 namespace FriendLists {

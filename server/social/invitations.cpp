@@ -34,7 +34,7 @@ int Progress(GameServer& server, int inviter, const InviteTaskInfo& task) {
   return level <= reached.size() ? reached[level - 1] : 0;
 }
 
-// Tasks not yet claimed, whose predecessor is.
+// Unclaimed tasks whose predecessor is done.
 std::vector<InviteTaskInfo> OpenTasks(GameServer& server, int inviter) {
   auto& taken = server.store.Get<Kept::Invitations>(inviter).tasks;
   auto tasks = server.Rows<InviteTaskInfo>("invitetask");
@@ -51,7 +51,7 @@ void FillTasks(Session& player, CS_PacketInviteMaskTaskInfoRes& tasks) {
   }
 }
 
-// The dot on the square, and the task window, which may be open.
+// Updates the dot on the square and an open task window.
 void ShowWhetherARewardWaits(GameServer& server, int inviter) {
   constexpr double kBetweenNews = 1;
   const bool waits = std::ranges::any_of(

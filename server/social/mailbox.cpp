@@ -27,7 +27,7 @@ constexpr int kRose = 25001, kWelcomeRoses = 3, kWelcomeCode = 1;
 
 bool HoldsGoods(const PacketNoteInfoLite& head) { return !head.pid.empty() && !Mail::IsBill(head); }
 
-// Attachments may be paid for, so they never expire.
+// Drops expired letters, but none with attachments.
 auto& Letters(Session& player) {
   auto& letters = player.My<Kept::Mailbox>().letters;
   std::erase_if(letters, [](auto& letter) {
@@ -97,7 +97,7 @@ void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteRea
   UpdateDot(player);
 }
 
-// Items owned for good are refunded, but not timed gifts from players: inhabitants give too gladly.
+// Items owned for good are refunded, but not timed gifts from players: inhabitants give too many.
 void TellAlreadyOwned(Session& player, int code) {
   auto& catalogue = player.server.catalogue;
   News::Tell(player.server, player.usersn, code, 0,
@@ -139,7 +139,7 @@ std::string WelcomeCode(GameServer& server) {
   return "";
 }
 
-// Players who never had a letter get one by an inhabitant.
+// Sends new players a first letter from an inhabitant.
 void Welcome(Session& player, const Square::Arrived&) {
   auto& server = player.server;
   auto& neighbours = Inhabitants::All(server);

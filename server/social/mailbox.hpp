@@ -3,7 +3,7 @@
 
 namespace Server::Mail {
 
-// Removes it from the player's own box; null if missing.
+// Removes the letter from the box; null if missing.
 std::shared_ptr<Kept::Letter> TakeOut(Session& player, int id);
 
 }  // namespace Server::Mail

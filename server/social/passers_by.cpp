@@ -33,7 +33,7 @@ void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Se
   people.push_back(info);
 }
 
-// The whole channel, wherever they are. A player who comes to the square is told where to stand.
+// Lists the whole channel. Places a player who comes to the square.
 void List(Session& player, const CS_PacketUserlistReq&) {
   player.Send<CS_PacketUserlistRes>([&](auto& answer) {
     for (Session* other : player.server.Players())

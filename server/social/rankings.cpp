@@ -104,7 +104,7 @@ void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int
 }
 
 struct Competitor {
-  int number = 0;  // of a player, or of a couple
+  int number = 0;  // player or couple number
   int points = 0;
   std::vector<int> players;
 };
@@ -181,7 +181,7 @@ void EndTheWeek(GameServer& server) {
   }
   std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });
   const auto visitors = std::exchange(running.visitors, {});
-  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // of both weeks
+  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // in both weeks
   Of(server, RANK_TYPE_WAWA_WEEK).players.clear();
   Of(server, RANK_TYPE_WAWA_WEEK).values.clear();
   for (auto& prize : kPrizes) {

@@ -16,7 +16,7 @@ struct Asked {  // for features with their own ranking
   Qm::CS_PacketRankInfoRes& answer;
 };
 void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // the best counts
-void Add(GameServer& server, Qm::RANK_TYPE type, int usersn, int points);    // to the total
+void Add(GameServer& server, Qm::RANK_TYPE type, int usersn, int points);    // sums up
 bool IsSung(const Room& room);                                               // true for karaoke rooms
 }  // namespace Rankings
 

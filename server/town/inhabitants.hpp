@@ -11,7 +11,7 @@ struct WhatWaits {};
 
 namespace Inhabitants {
 
-constexpr int kWait = 21 * kDay;  // for the return of a partner or guild member
+constexpr int kWait = 21 * kDay;  // waiting time for a partner or guild member
 
 const std::vector<Session*>& All(GameServer& server);
 Session& Named(GameServer& server, const std::string& nick);

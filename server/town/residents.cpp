@@ -13,7 +13,7 @@ namespace {
 
 struct Stop {
   std::shared_ptr<Message> request;
-  float seconds;  // until the next
+  float seconds;  // for this stop
 };
 
 Stop Walk(float x, float z, float seconds = 9) {

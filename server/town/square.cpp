@@ -27,7 +27,7 @@ constexpr Channel kEvery{};
 // A player's stay on the square, as sent to others.
 struct Visit {
   std::optional<Channel> channel;  // none: not present
-  bool isKnown = false;            // others were notified of the arrival; only then are they of the leaving
+  bool isKnown = false;            // others were told of the arrival, and must be told of the leaving
   Spot spot;                       // latest destination
   SOCIAL_ROOM_POS seat = SOCIAL_ROOM_POS::POS_NONE;
   int point = 0, action = 0;
@@ -59,7 +59,7 @@ std::vector<Session*> Neighbours(Session& player) {
   return others;
 }
 
-// The camera looks from the front: a player right before another hides him, so that counts as closer.
+// A player right before another hides the other from the camera, so that counts as closer.
 constexpr float kBroad = 0.8f;
 float Apart(Spot one, Spot other) {
   constexpr float kDeep = 1.7f, kHiding = 0.3f;
@@ -198,7 +198,7 @@ Square::Spot Square::NearestFree(Session& player, Spot wanted) {
       if (const Spot spot{wanted.x + aside * static_cast<float>(steps), wanted.z};
           IsOpen(spot) && ToNearest(others, spot) >= kBodyWidth)
         return spot;
-  return wanted;  // in a crowd
+  return wanted;  // all taken
 }
 
 void Square::Arrive(Session& player, bool inEveryChannel) {

@@ -22,6 +22,6 @@ void Walk(Session& player, const Qm::CS_PacketRoomWalkReq& request);
 void Sit(Session& player, const Qm::CS_PacketRoomEnterPosReq& request);
 void Act(Session& player, const Qm::CS_PacketRoomSnsActionReq& request);
 
-struct Arrived {};  // raised for the arrival
+struct Arrived {};  // raised for the player
 
 }  // namespace Server::Square

@@ -4,7 +4,7 @@
 
 namespace Server::Ladder {
 
-struct Modes {  // state of the server
+struct Modes {  // server state
   std::vector<int> drawnFrom{kClassic, kFalling, kDrum, kBubble};
 };
 

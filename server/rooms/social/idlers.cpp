@@ -16,14 +16,14 @@ using InRooms::SlotOf;
 namespace {
 
 constexpr float kShortestRest = 7, kLongestRest = 16;  // seconds
-constexpr Vector2 kSquare{2.1f, -4.3f};                // its centre
+constexpr Vector2 kSquare{2.1f, -4.3f};                // centre
 constexpr float kAroundIt = 1.3f, kBeside = 0.8f, kBody = 0.5f;
 constexpr int kScooter = 23001, kGestures = 9;
 constexpr int kBetweenFireworks = 50;  // actions of an inhabitant
 constexpr std::pair<SOCIAL_ROOM_POS, int> kFavourites[] = {
     {POS_CHAIR, 4}, {POS_SWING, 4}, {POS_HORSE, 6}};  // number of places
 
-struct Driver {  // of a room: the owner of the scooter
+struct Driver {  // the scooter's owner, per room
   int usersn = 0;
 };
 
@@ -33,7 +33,7 @@ void AskForSpot(Session& me, SOCIAL_ROOM_POS pos, int point) {
   me.Ask<CS_PacketRoomEnterPosReq>(0, [&](auto& request) { request.pos = pos, request.point = point; });
 }
 
-// By somebody else who stands there or is walking there.
+// True if somebody else stands or walks there.
 bool IsTaken(Room& room, const Session& me, Vector2 place) {
   return std::ranges::any_of(room.Dancers(), [&](int slot) {
     const auto& other = *room.slots[slot];
@@ -42,7 +42,7 @@ bool IsTaken(Room& room, const Session& me, Vector2 place) {
   });
 }
 
-// Walks around the centre of the square, or to a player. If they visited each other, they would drift north.
+// Walks around the centre of the square, or to a player. Visits among inhabitants would drift north.
 void Stroll(Room& room, Session& me) {
   constexpr int kTries = 8;
   const auto company = room.Dancers();

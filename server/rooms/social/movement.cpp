@@ -127,7 +127,7 @@ void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
 // The claw machine. There is only one place in front of it, which a player loses to the next one after a
 // while; the game itself goes on in its window.
 
-struct AtMachine {  // of a player
+struct AtMachine {  // per player
   double since = 0;
 };
 
@@ -163,7 +163,7 @@ void PlayAtSpot(Room& room, Session& player, const CS_PacketRoomPushWaterReq& re
   });
 }
 
-struct Busy {                   // with an interaction
+struct Busy {                   // interacting players
   std::map<int, double> until;  // by player
 };
 

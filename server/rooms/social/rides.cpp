@@ -14,7 +14,7 @@ namespace {
 
 constexpr double kOfferHolds = 60;  // seconds
 
-struct Offers {                                 // of a room
+struct Offers {                                 // per room
   std::map<std::pair<int, int>, double> until;  // by driver and passenger
 };
 
@@ -96,7 +96,7 @@ void StepAside(PacketSlotUserInfo& walker, const PacketSlotUserInfo& driver) {
   walker.posy = driver.posy, walker.dirx = driver.dirx, walker.dirz = driver.dirz;
 }
 
-// Either of them may have left the room.
+// Either player may have left the room.
 void GetOff(Room& room, int driversn, int walkersn) {
   const bool hasDriver = room.SlotOf(driversn) >= 0;
   if (hasDriver) std::erase(SlotOf(room, driversn).passengersn, walkersn);

@@ -45,7 +45,7 @@ void Begin(Room& room, Session&) {
 }
 
 void Catch(Session& player, const CS_PacketBudaowenReq& request, CS_PacketItemUseRes& answer) {
-  answer.id1 = request.id1;  // borrows the answer of item use, having none of its own
+  answer.id1 = request.id1;  // the request has no answer of its own
   answer.id2 = request.id2;
   Room* room = Rooms::Of(player);
   Require(room, ERROR_OPERATE_FAILED);
