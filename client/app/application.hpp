@@ -8,11 +8,11 @@ class Application {
   struct Options {
     std::string package;  // the installed package
     std::string home;     // where the game keeps its own files
-    bool window = false;  // else draws offscreen
+    bool window = false;  // false: draws offscreen
     bool draws = true;    // false: no graphics at all
   };
   static void Start(const Options& options);
   static void Frame(double seconds);
-  static void Run();  // in real time, until the player quits
+  static void Run();  // runs in real time, until the player quits
   static void Stop();
 };

@@ -88,7 +88,7 @@ Routine GameStart::Steps() {
 // Offers a repair after more than two restarts, each within five minutes of the last.
 Routine GameStart::GuardAgainstCrashes() {
   int now = static_cast<int>(Time::Utc() / 1000), last = Settings::GetInt("GAME_CLIENT_LAST_START_TIME");
-  int since = now - last;  // if the clock was set back, not a restart
+  int since = now - last;  // negative if the clock was set back
   int restarts =
       since >= 0 && since <= kRestartSeconds ? Settings::GetInt("GAME_CLIENT_RESTART_TIMES") + 1 : 0;
   Settings::SetInt("GAME_CLIENT_LAST_START_TIME", now);

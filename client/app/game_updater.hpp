@@ -8,11 +8,11 @@ class GameUpdater : public LuaBehaviour {
   void Wake() override;
   void Update() override;
 
-  // Routines that others start here by name.
-  Routine ScreenSnapshot(std::string saveName);        // the whole screen, then the window that shows it
-  Routine ResultScreenSnapshot(std::string fileName);  // the same for the result screen
+  // Routines that other classes start by name.
+  Routine ScreenSnapshot(std::string saveName);        // saves the screen and opens a window with it
+  Routine ResultScreenSnapshot(std::string fileName);  // saves and shows a match result
   Routine DonloadChargeAd();                           // downloads adverts that are not cached
-  Routine WaitRoomMasterStart(int cd);                 // a full and ready room's count-down to its start
+  Routine WaitRoomMasterStart(int cd);                 // counts down to the start of a full, ready room
 
   double latestDeed = 0;  // time of the last user input
 

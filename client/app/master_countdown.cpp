@@ -19,7 +19,7 @@ void Announce(MsgAction what, Args pars = {}) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, what, pars);
 }
 
-// Restarts the count if the teams are invalid.
+// False ends the count; with invalid teams, a new one starts.
 bool GoesOn() {
   auto room = Room::CurrentRoom();
   if (!room) return false;
@@ -89,5 +89,5 @@ void Room::StopCountdown() {
   const auto pump = GameUpdater::Instance();
   if (!pump) return;
   pump->StopRoutine(kRoutine);
-  Qm::UIManager::CloseWindow("MessageBoxCountDownWindow");  // no one else uses it
+  Qm::UIManager::CloseWindow("MessageBoxCountDownWindow");  // only opened here
 }

@@ -41,7 +41,7 @@
 #include "engine/objects/world.hpp"
 
 namespace {
-// Tools and tests may run the scripts without GameStart.
+// False in tools and tests that run only the scripts.
 bool IsWholeGame() { return GameStart::Instance() != nullptr; }
 
 // Handlers run in order of registration, so the managers must register before any window.
@@ -78,7 +78,7 @@ void Upstairs::GameMade() {
 
 void Upstairs::GameStarted() {
   if (!IsWholeGame()) return;
-  if (Scene* first = World::FindScene("Game"))  // its objects must persist
+  if (Scene* first = World::FindScene("Game"))  // the scene's objects must persist
     for (Node* node : std::vector(first->Roots())) World::Keep(node);
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   RecordPermission::Instance().Auth(nullptr);
@@ -90,7 +90,7 @@ void Upstairs::GameStarted() {
 void Upstairs::GamePaused(bool paused, float secondsAway) {
   constexpr float kTimeToChangeSettings = 10, kLineIsOld = 60;
   if (!IsWholeGame()) return;
-  if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // it may never resume
+  if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // no resume may follow
   // Reconnects after a long pause, instead of replaying the queued messages.
   auto& line = *Client::Instance().tcpClient;
   if (secondsAway > kLineIsOld && GameNetHandler::Instance().isInGame && line.IsConnected()) line.Close();

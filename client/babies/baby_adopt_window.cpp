@@ -44,7 +44,7 @@ class BabyAdoptWindow : public UIWindow {
   Ref<Node> layerOldBaby, layerNewBaby, boyLayer, girlLayer, randomLayer, oldBabyLayer1, oldBabyLayer2;
   Ref<Camera> CameraBoy, CameraGirl, CameraRandom, CameraOldBaby1, CameraOldBaby2;
   Ref<Baby> babyboy, babygirl, babyrandom, oldbaby1, oldbaby2;
-  Ref<Baby> m_Baby;  // arriving
+  Ref<Baby> m_Baby;  // the baby that steps forward
   Ref<Node> genderboy, gendergirl, genderrandom, topleft, rendombabysprite;
   std::vector<int> oldbabyid = std::vector<int>(2);
 
@@ -201,7 +201,7 @@ void BabyAdoptWindow::OnBtnOkClicked() {
   UIManager::ReturnOpenWindow();
 }
 
-// The wish
+// Requests
 
 void BabyAdoptWindow::SendBabyAdoptReq(GENDER gender) {
   SCRIPTED(BabyAdoptWindow, SendBabyAdoptReq, gender);

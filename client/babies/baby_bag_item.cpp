@@ -62,7 +62,7 @@ std::string BabyBagItem::GetTimeText(unsigned seconds) {
 void BabyBagItem::RefreshSelect(Args pars) {
   SCRIPTED(BabyBagItem, RefreshSelect, pars);
   if (!_ItemData || !BabyManager::IsGarment(*_ItemData)) return;
-  const Args answer{false};  // only the window knows what is tried on there
+  const Args answer{false};  // the window sets it if the item is tried on
   ClientMsgDispatcher::Instance().Dispatch(MH_Baby, MA_BabyAvatarSelect, {_ItemData->ID, answer});
   const bool isOn = answer.Get<bool>(0);
   const bool isOnTheOther =

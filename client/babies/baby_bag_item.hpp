@@ -15,7 +15,7 @@ class BabyBagItem : public LuaBehaviour, public Ears {
   Ref<Image> icon;
   Ref<Label> name, leftTime, EquipedLabel, starlabel;
   Ref<Node> hasEquip, select, male, femal, star;
-  MethodCallback2 _OnSelect;  // gets the item
+  MethodCallback2 _OnSelect;  // called with the item
   BagData _BagData;
   Held<Qm::BabyAvatar> _BabyAvatarData;
   Held<Item> _ItemData;
@@ -24,7 +24,7 @@ class BabyBagItem : public LuaBehaviour, public Ears {
   Ref<SoundEffect> soundEffect;
   int m_babyid = 0;  // the baby being dressed; 0 for none
 
-  void SetData(BagData data, MethodCallback2 onSelect, int babyid);  // in Lua
+  void SetData(BagData data, MethodCallback2 onSelect, int babyid);  // implemented in Lua
   std::string GetTimeText(unsigned seconds);
   void RefreshSelect(Args pars);
 

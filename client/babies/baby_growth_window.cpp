@@ -139,7 +139,7 @@ void BabyGrowthWindow::OnShown() {
 
 void BabyGrowthWindow::UpdatePages() {
   SCRIPTED(BabyGrowthWindow, UpdatePages);
-  if (const auto changed = Toggle::Current(); changed && !changed->Value()) return;  // the other also reports
+  if (const auto changed = Toggle::Current(); changed && !changed->Value()) return;  // the new tab reports
   if (m_ToggleGrowth->Value())
     AskToSave({this, &BabyGrowthWindow::DoChangePage});
   else
@@ -239,7 +239,7 @@ void BabyGrowthWindow::OnRefreshItem(Node* go, Value data) {
   go->Need<BabyBagItem>()->SetData(shown, {this, &BabyGrowthWindow::OnSelect}, m_babyId);
 }
 
-// The look
+// Trying on
 
 void BabyGrowthWindow::OnSelect(Value par) {
   SCRIPTED(BabyGrowthWindow, OnSelect, par);
@@ -247,7 +247,7 @@ void BabyGrowthWindow::OnSelect(Value par) {
   const int place = BabyManager::IsGarment(*item) ? BabyData::GetBabyPart(item->SubType) : -1;
   if (const auto record = Record(); record && m_Baby && place >= 0) {
     int code = item->ID;
-    if (m_Baby->babyData->mParts.at(static_cast<std::size_t>(place)) == code) {  // take off
+    if (m_Baby->babyData->mParts.at(static_cast<std::size_t>(place)) == code) {  // takes the item off
       const auto first = std::ranges::find_if(record->defaultavatar, [&](int other) {
         return BabyData::GetBabyPart(ItemOf(other)->SubType) == place;
       });
@@ -309,7 +309,7 @@ void BabyGrowthWindow::OnChangeBaby() {
   if (!chosen || chosen == m_babyId) return;
   if (m_SaveRedDot->Active()) {
     MarkChoice(m_babyId);
-    return OnBtnLeft();  // asks first
+    return OnBtnLeft();  // asks to save first
   }
   m_babyId = chosen;
   ChangeBaby();
@@ -361,8 +361,8 @@ void BabyGrowthWindow::OnBtnShop() {
 void BabyGrowthWindow::OnBabyInfoRes(const Bytes& ms) {
   SCRIPTED(BabyGrowthWindow, OnBabyInfoRes, ms);
   RefreshBabyInfo();
-  if (!m_ToggleGrowth->Value()) UpdateItems();  // the partner may have bought clothes,
-  if (!m_SaveRedDot->Active()) ShowAsSaved();   // or changed it
+  if (!m_ToggleGrowth->Value()) UpdateItems();  // the partner may have bought clothes
+  if (!m_SaveRedDot->Active()) ShowAsSaved();   // the partner may have changed the look
   FollowPartner();
 }
 

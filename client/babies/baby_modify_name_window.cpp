@@ -23,7 +23,7 @@ class BabyModifyNameWindow : public UIWindow {
   Ref<Button> okBtn, cancelBtn;
   Ref<InputField> babyNameInput;
   std::string shownName, sentName;
-  int babyid = 0, price = -1;  // as shown
+  int babyid = 0, price = -1;  // `price` as shown
 };
 
 CLASS(BabyModifyNameWindow, UIWindow);
@@ -32,7 +32,7 @@ FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, shownName
 void BabyModifyNameWindow::OnInit() {
   SCRIPTED(BabyModifyNameWindow, OnInit);
   Listen<Qm::CS_PacketBabyRenameRes>({this, &BabyModifyNameWindow::onModifyNameRes});
-  Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // renamed, but the answer was lost
+  Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // renamed although no answer came
     const auto baby = BabyManager::Instance().GetBaby(babyid);
     if (baby && !sentName.empty() && baby->name == sentName) onBtnCancelClicked();
   });

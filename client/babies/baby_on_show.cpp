@@ -64,7 +64,7 @@ void BabyOnShow::Show(std::shared_ptr<BabyData> data) {
   });
 }
 
-// The switch
+// Switching babies
 
 int BabyOnShow::Other() const {
   const auto& babies = BabyManager::Instance().MyBabyInfo();

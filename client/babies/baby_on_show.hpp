@@ -21,14 +21,14 @@ class BabyOnShow {
   ~BabyOnShow() = default;
   void Enter(int baby);
   void Leave();
-  void Show(std::shared_ptr<BabyData> data);  // replaces the previous baby
+  void Show(std::shared_ptr<BabyData> data);  // replaces the baby shown before
   virtual void OnShown() = 0;
 
   BabyManager::Record Record() const { return BabyManager::Instance().GetBaby(m_babyId); }
   int Other() const;   // the other baby's id, or 0
-  int Chosen() const;  // on the switch
+  int Chosen() const;  // the id selected by the switch
   void MarkChoice(int baby);
-  std::vector<int> Look() const;  // part by part, without default clothes; 0 for a bare part
+  std::vector<int> Look() const;  // item codes without default clothes; 0 for a bare part
 
   bool IsWornByTheOther(int code) const;
   void PutOn(int place, int code);

@@ -17,7 +17,7 @@ void BabyPreview::Close(Ref<Camera>& camera) {
 void BabyPreview::Show(Camera* camera, std::shared_ptr<BabyData> data, std::function<void(Baby*)> done,
                        Place place) {
   OptionalFiles::Fetch(camera->node, Baby::PathOf(data->evol), [=](bool isHere) {
-    const bool isShown = camera->node->IsActive();  // its window may have closed in this frame
+    const bool isShown = camera->node->IsActive();  // the window may have closed in this frame
     Baby* baby = isHere && isShown ? Baby::CreateBaby(data, camera->node, true) : nullptr;
     if (!baby) return;
     baby->node->SetLocalPosition(place.position);

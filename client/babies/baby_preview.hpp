@@ -10,7 +10,7 @@ namespace BabyPreview {
 
 // For the rectangle between "TopLeft" and "BottomRight" below `area`.
 Camera* Open(UIWindow& window, const std::string& area);
-void Close(Ref<Camera>& camera);  // with the baby; may be null
+void Close(Ref<Camera>& camera);  // also destroys the baby; accepts null
 
 struct Place {
   Vector3 position = Vector3(0, -0.1f, 0.625f) * Baby::kScale;

@@ -74,7 +74,7 @@ void BabyShopWindow::OnOpen(Args pars) {
   shopBaby->node->SetActive(true);
   if (record) Show(std::make_shared<BabyData>(record));
   RefreshBabyInfo();
-  if (Cart().GetCartItemBagCount() > 0) Cart().ClearCart();  // a disconnect may leave the player's items
+  if (Cart().GetCartItemBagCount() > 0) Cart().ClearCart();  // may hold the player's own items
   OnRefreshCartNum(nullptr);
 }
 
@@ -225,7 +225,7 @@ void BabyShopWindow::ReturnCallBack(bool yes) {
   ShopWindow::ReturnCallBack(yes);
 }
 
-// The switch
+// Switching babies
 
 void BabyShopWindow::OnMale() {
   SCRIPTED(BabyShopWindow, OnMale);

@@ -19,7 +19,7 @@ class BabyShopWindow : public ShopWindow, public BabyOnShow {
   void OnSelectItem(Value par) override;
   void AddSaveItem(std::shared_ptr<Item> item) override;
   void OnShopItemSelectCheck(Args pars);
-  void OnRefresh1() override;  // takes all off
+  void OnRefresh1() override;  // takes off all items
   void OnRefreshCartNum(Args pars);
   void onBtnSaveClicked();
   void OnBtnCartClicked();
@@ -28,7 +28,7 @@ class BabyShopWindow : public ShopWindow, public BabyOnShow {
   void ReturnCallBack(bool yes);
   void OnDrag(Node* go, Vector2 delta);
 
-  // The switch
+  // Switching babies
   void OnBtnLeft();
   void OnBtnRight();
   void OnMale();

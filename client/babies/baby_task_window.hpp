@@ -38,8 +38,8 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
   void onBtnReturnClicked();
   void onBtnHelpClicked();
 
-  // The baby
-  void RefreshBabyInfo();  // in Lua: its values
+  // Baby
+  void RefreshBabyInfo();  // in Lua: shows the baby's values
   void ChangeBaby();
   void OnChangeBaby();
   void OnBtnLeft();
@@ -49,7 +49,7 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
   void ShowLevelUp();
   void OnRewardClosed();
 
-  // The board
+  // Task board
   void RefreshBabyTask();
   void onBtnRefreshClicked();
   void SendBabyTasRefreshReq();
@@ -62,16 +62,16 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
   void OnBabyTaskInfoRes(const Bytes& stream);
   void OnBabyTaskRefreshRes(const Bytes& stream);
   void OnBabyTakeTaskRes(const Bytes& stream);
-  void OnBabyTaskGetRewardRes(const Bytes& stream);  // in Lua
+  void OnBabyTaskGetRewardRes(const Bytes& stream);  // implemented in Lua
 
   std::map<int, int> m_oldLevels;                            // last known level, by baby
   bool waitTaskInfo = false;                                 // the board was requested
-  std::vector<std::shared_ptr<Qm::BabyTaskObj>> shownTasks;  // at the time of the refresh question
+  std::vector<std::shared_ptr<Qm::BabyTaskObj>> shownTasks;  // tasks when the question was asked
 
  private:
   void OnShown() override {}
   void AskForBoard();
   std::vector<std::unique_ptr<BabyTaskItemInfo>> m_taskList;
-  AwaitedAnswer work;  // on a task, until the board is updated
+  AwaitedAnswer work;  // pending until the board is updated
   double askedAt = 0;
 };

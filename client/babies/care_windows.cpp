@@ -44,7 +44,7 @@ enum Language {
   kStandUp = 8432,
   kPartnerSits = 8433
 };
-constexpr float kFeedSlide = 1, kPlaySlide = 0.6f;  // seconds until it is hidden
+constexpr float kFeedSlide = 1, kPlaySlide = 0.6f;  // seconds to slide out
 constexpr const char *kBoard = "Mask/Board", *kGrid = "Mask/Board/item_list/Grid";
 
 ItemDataManager::Items ThingsOf(SMALLTYPE kind) {
@@ -107,7 +107,7 @@ bool BabyThingInfo::BabyIsFree() {
 
 template <class Request>
 void BabyThingInfo::Use() {
-  SecondTaps::Ignore();  // it would use up another
+  SecondTaps::Ignore();  // a second tap uses another item
   use.Ask<Request>([&](auto& request) {
     request.babyid = CoupleHouse::CurrentHouse->m_CurrentBabyId;
     request.itemcode = item->ID;

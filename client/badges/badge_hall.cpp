@@ -18,7 +18,7 @@ FIELDS(BadgeTaskWindow, btnClose, oriGo, labTitle, grid, badgePos, GoPool, guide
 using namespace Qm;
 
 namespace {
-constexpr int kFriends = 4;      // a category
+constexpr int kFriends = 4;      // a badge category
 constexpr int kAtTheBadges = 3;  // a tab of the personal page
 }  // namespace
 

@@ -25,7 +25,7 @@ void BadgeListWindow::OnOpen(Args pars) {
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
   UIWindow::OnOpen(pars);
   InitElement();
-  BadgeMgr::Ins().HasFinishBadgeIdLst.reset();  // may be another player's
+  BadgeMgr::Ins().HasFinishBadgeIdLst.reset();  // the list may be another player's
   Fill();
   AskWhileOpen::Now(Root, [] { BadgeShelves::AskFor(RoleManager::Instance().UID()); });
 }

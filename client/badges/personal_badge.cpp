@@ -60,7 +60,7 @@ void PersonalBadge::OnBadgeInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalBadge, OnBadgeInfoRes, stream);
   auto& manager = BadgeMgr::Ins();
   if (!mData || !manager.StoreBadges(stream, mData->ID)) return;
-  if (std::exchange(shown, stream) == stream && !isMine) return;  // polled often
+  if (std::exchange(shown, stream) == stream && !isMine) return;  // skips unchanged answers
   BadgeDic = manager.GetBadgeLstByOwneIds(*manager.HasFinishBadgeIdLst);
   FillBage();
 }

@@ -20,7 +20,7 @@ class WaWaExchangeWindow : public UIWindow {
   void RequestInfo();
   void OnGotExchangeInfo(const Bytes& ms);
   void FillContent();
-  void FillItemInfo(Node* item, std::shared_ptr<WawaRewardInfo> info);  // in Lua
+  void FillItemInfo(Node* item, std::shared_ptr<WawaRewardInfo> info);  // implemented in Lua
   void FillRewardItemInfo(int code, int count, Node* cell);             // a tap shows the item
   void FillRewardItemInfo(BagData reward, Node* cell);
   void OnClickShowTips(Node* cell);

@@ -24,7 +24,7 @@ class WaWaJiRankWindow : public UIWindow {
   void RequestRankInfo();
   void OnRankInfoRes(const Bytes& ms);
   void FillRankLst();
-  void OnRefreshItem(Node* item, Value data);  // in Lua
+  void OnRefreshItem(Node* item, Value data);  // implemented in Lua
   void OnClickWawaPreview();
   void OnClickClose();
 
@@ -37,7 +37,7 @@ class WaWaJiRankWindow : public UIWindow {
   int myRank = 0;
 
  private:
-  float restingHeight = 0;  // of the list at its top
+  float restingHeight = 0;  // the list's position when scrolled to its top
 };
 CLASS(WaWaJiRankWindow, UIWindow);
 FIELDS(WaWaJiRankWindow, labMyRank, labMyJifen, togWeek, togAll, loopSV, rankItemPfb, curRankType,
@@ -89,7 +89,7 @@ void WaWaJiRankWindow::OnRankInfoRes(const Bytes& ms) {
   SCRIPTED(WaWaJiRankWindow, OnRankInfoRes, ms);
   constexpr int kLastPlace = 100, kNotRanked = 2110;
   auto answer = Message::Read<CS_PacketRankInfoRes>(ms);
-  if (answer->type != curRankType) return;  // of another tab
+  if (answer->type != curRankType) return;  // answer for another tab
   rankLst = answer->rankinfo;
   myRank = answer->myrank;
   labMyJifen->SetText(std::to_string(togAll->Value() ? answer->mywawapoint : answer->my_week_wawapoint));
@@ -125,7 +125,7 @@ class WaWaPreviewWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void InitElement();
   void FillWaWaPreview();
-  void OnClickItem(Node* go);  // for Lua: a cell named by its badge
+  void OnClickItem(Node* go);  // for Lua; the cell is named by its badge
   void OnCloseClick();
 
  private:

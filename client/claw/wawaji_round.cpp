@@ -71,7 +71,7 @@ void WaWaJiWindow::OnClickGrap() {
   toyAtStake = ToyBelowClaw();
   RequestWaWaTokenUse();
   isAnimPlaying = true;
-  m_dir = ZhuaZiDir::NoMove;  // else a held stick would pull the claw from the chute
+  m_dir = ZhuaZiDir::NoMove;  // a held stick would pull the claw from the chute
   mGotWaWaControl->GotId = 0;
   timeCoundDown->SetPlayingStatus(true);
   Begin(PlayAnim1());

@@ -53,7 +53,7 @@ class WaWaJiWindow : public UIWindow {
   Vector3 lastRightCameraPos{-1250, 376, 662}, latLeftCameraPos{1274, 376, 638};
   Vector3 CameraStartPos{0, 376, -614}, CameraStartRotation{30, 0, 0};
   float CameraStartClipOfFar = 30, CameraStartFOV = 37.3f;
-  Vector3 CameraOriPos{0}, CameraOriRotation{0};  // as it was before the window opened
+  Vector3 CameraOriPos{0}, CameraOriRotation{0};  // before the window opened
   float CameraOriClipOfFar = 0, CameraOriFOV = 0;
   Vector3 zhuaziOriPos{0}, ZhuaZiTargetPos{0};  // the claw at rest, over the chute; where it rises to
   float ZhuaZiSpeed = 0.005f,

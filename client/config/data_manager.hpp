@@ -31,7 +31,7 @@ class DataManager : public Singleton<DataManager> {
   // Loads the tables of the server file `name`. Deletes an unreadable file, so that it is downloaded again.
   bool LoadServerTable(std::string name);
 
-  std::map<std::string, std::shared_ptr<ScriptTable>> configDatas;  // the scripts' own
+  std::map<std::string, std::shared_ptr<ScriptTable>> configDatas;  // tables of the scripts
 
   // From the package, in loading order
   Hash<Qm::ClientConfig> _clientConfigs;

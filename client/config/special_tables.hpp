@@ -19,7 +19,7 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
   using Rewards = std::map<int, std::shared_ptr<Qm::StarReward>>;
   DataStarRewardLoader() : ConfigLoaderBase(&Qm::StarReward::Table()) {}
 
-  Held<Rewards> GetStarRewards(Qm::GAMEMODE gamemode);  // or none
+  Held<Rewards> GetStarRewards(Qm::GAMEMODE gamemode);  // none for an unknown mode
   // Returns the stars needed for the next reward; `rewardID` gets its id. 0 for a mode without rewards.
   int GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, int& rewardID);
 

@@ -114,9 +114,9 @@ class DataVector : public ListTable {
 class DekeyTable : public ConfigLoaderBase {
  public:
   DekeyTable(const MemberTable* rowType, std::string mainKey, std::string key2);
-  std::shared_ptr<Units> GetDictionary(Value key1);  // or none
-  Value GetUnit(Value key1, Value key2);             // or none
-  std::shared_ptr<Units> GetUnits();                 // its rows are maps
+  std::shared_ptr<Units> GetDictionary(Value key1);  // none for an unknown key
+  Value GetUnit(Value key1, Value key2);             // none for unknown keys
+  std::shared_ptr<Units> GetUnits();                 // its values are maps of rows
   void Clear() override;
 
   const std::string _mainKey, _key2;
@@ -145,14 +145,14 @@ class DataDekeyHash : public DekeyTable {
 class MultiTable : public ConfigLoaderBase {
  public:
   MultiTable(const MemberTable* rowType, std::string mainKey);
-  std::shared_ptr<std::vector<Value>> GetUnit(Value key);  // or none
+  std::shared_ptr<std::vector<Value>> GetUnit(Value key);  // none for an unknown key
   void Clear() override;
 
   const std::string _mainKey;
 
  protected:
   bool OnGetUnit(Value row) override;
-  std::shared_ptr<Units> units = std::make_shared<Units>();  // its rows are lists
+  std::shared_ptr<Units> units = std::make_shared<Units>();  // its values are lists of rows
 };
 
 template <class MetaT>

@@ -33,7 +33,7 @@ class Units {
   struct Entry {
     Value key, row;
   };
-  const Value* Find(const Value& key) const;     // or none
+  const Value* Find(const Value& key) const;     // none for an unknown key
   bool Add(const Value& key, const Value& row);  // false if the key exists: keeps the first row
   Value Narrowed(const Value& key) const;        // scripts' 64-bit numbers as the stored key type
   void clear();
@@ -50,7 +50,7 @@ class Units {
   std::vector<std::uint32_t> places;  // hash table: entry + 1, 0 if free; size is a power of two
 };
 
-// The same with typed rows: for (auto [id, scene] : scenes->GetUnits()) ...
+// Typed view of Units: for (auto [id, scene] : scenes->GetUnits()) ...
 template <class MetaT>
 class UnitsOf {
  public:

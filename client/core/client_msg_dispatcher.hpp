@@ -17,7 +17,7 @@ class ClientMsgDispatcher : public Singleton<ClientMsgDispatcher> {
   void Register(MsgHandle handle, MsgAction action, ClinetMessage handler);
   void Unregister(MsgHandle handle, MsgAction action, ClinetMessage handler);
   void Dispatch(MsgHandle handle, MsgAction action, Args pars = nullptr);
-  std::size_t Handlers() const;  // of all events
+  std::size_t Handlers() const;  // count for all events
 
  private:
   struct Handler {
@@ -42,5 +42,5 @@ class Listening {
  private:
   MsgHandle handle{};
   MsgAction action{};
-  std::optional<ClinetMessage> handler;  // as registered: a method's object may be destroyed earlier
+  std::optional<ClinetMessage> handler;  // a copy: the handler's object may be destroyed first
 };

@@ -81,7 +81,7 @@ class LogWriter {  // one file and the thread that fills it
 std::mutex mutex;
 std::unique_ptr<LogWriter> normal, errors;
 
-std::set<std::size_t> said;  // kinds of errors
+std::set<std::size_t> said;  // kinds of errors already printed
 
 // Errors that differ only in numbers and URLs are printed once: an unreachable server fails for every file.
 bool IsNews(std::string_view text) {

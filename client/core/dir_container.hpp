@@ -4,7 +4,7 @@
 // The folders of the game's own files, created on first use. Forward slashes, none at the end.
 class DirContainer : public Singleton<DirContainer> {
  public:
-  void init();  // makes them all
+  void init();  // creates all folders
   std::string cache();
   std::string photo();
   std::string museum();

@@ -16,7 +16,7 @@ class Game : public LuaBehaviour {
   void StartGetGPS();  // tracks the phone's position from now on
 
   static inline ClientBuildSettings BuildSettings;
-  std::string versionStr;  // of the server's version file
+  std::string versionStr;  // from the server's version file
   static inline std::string VERSION_LANGUAGE = "en";
   void SetVERSION_LANGUAGE(std::string language);  // also chooses the font
 

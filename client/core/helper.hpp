@@ -34,7 +34,7 @@ class Helper : public Object {
   }
   static Maybe<Component> GetElement(Node* object, std::string path, std::string className);  // for scripts
   static void SetLayer(Node* object, int layer);
-  static Vector2 GetClickPosition();  // of the first touch, in pixels; throws without one
+  static Vector2 GetClickPosition();  // position of the first touch, in pixels; throws without one
   // True if `object` itself is touched; `position` is in layout units.
   static bool TryGetClickButtonPosition(Node* object, Vector2& position);
   static Maybe<Component> CopyScript(Component* source, Node* target);
@@ -64,7 +64,7 @@ class Helper : public Object {
 
   // Files of the game's own folder
   static bool CheckLocalFileExists(std::string filename,
-                                   bool bundle = false);  // or of the bundle that holds it
+                                   bool bundle = false);  // true: checks the bundle that holds the file
   static bool CheckLocalFileExists(std::vector<std::string> files);
   static std::string GetFileMd5(std::string path);
   static bool AdjustImageMaxSize(int maxSize, std::string path);

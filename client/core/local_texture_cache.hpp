@@ -12,7 +12,7 @@ class LocalTextureCache : public Singleton<LocalTextureCache> {
   Held<Texture> LoadLocalImage(std::string filepath, std::string md5);
   Held<Texture> LoadDefaultHeadIcon(int iconid);
   std::shared_ptr<Texture> GetTextureByMd5(std::string md5);
-  // Only frees unused assets, every 31st call.
+  // Caches nothing: only frees unused assets, on every 31st call.
   void CacheTexture(std::string md5, std::shared_ptr<Texture> texture);
   void CleanAllImage();
 

@@ -67,7 +67,7 @@ void LuaManager::Start() {
   starting = true;
   auto failed = [self = Ref<LuaManager>(this)] {
     if (!self || !std::exchange(self->starting, false)) return;
-    World::Post([self] {  // after the error was logged
+    World::Post([self] {  // runs after the error was logged
       if (self) Upstairs::ScriptsFailed();
     });
   };

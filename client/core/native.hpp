@@ -38,5 +38,5 @@ class NativeFunctions : public Object {
                                Callback<void(bool)> callback);
   static void OnNativeDialogCallback(ExcuNativeInterface::Reply cmd);
   static void QuiteGame();
-  static void Restart();  // throws when the device cannot
+  static void Restart();  // throws if the device cannot restart
 };

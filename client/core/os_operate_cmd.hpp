@@ -11,8 +11,8 @@ std::string HostListener(const std::string& type);
 // Commands about the app itself.
 class OSOperateCmd : public Object {
  public:
-  static std::string registerAppQuitCmd();     // the back key
-  static std::string registerCorvaCloseCmd();  // the game's view is closed
+  static std::string registerAppQuitCmd();     // requests reports of the back key
+  static std::string registerCorvaCloseCmd();  // requests a report when the game's view closes
   static std::string CustomEventCmd();
   static std::string CloseAppCmd();
   static std::string ReStartApp();

@@ -15,7 +15,7 @@ struct Clock {
   std::int64_t hours, minutes, seconds;
 };
 
-// Fills them into a text's placeholders: "Over in 00:09:59".
+// Fills hours, minutes and seconds into `text`: "Over in 00:09:59".
 std::string OnClock(const std::string& text, std::int64_t seconds);
 
 struct Unit {

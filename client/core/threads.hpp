@@ -16,7 +16,7 @@ class OneThread : public Object {
   ~OneThread() override;
   void RunOnThread(std::function<void()> f);
   void RunOnMain(std::function<void()> f);
-  void MainRunning();  // once per frame: runs at most one entry
+  void MainRunning();  // call once per frame: runs at most one entry
   void exit();         // the worker ends after its current job
 
  private:

@@ -23,14 +23,14 @@ class TimerManager : public Singleton<TimerManager> {
 
  private:
   struct Timer {
-    double at = 0;            // real seconds, or
-    std::int64_t update = 0;  // the number of an update
+    double at = 0;            // real seconds; unused if `update` is set
+    std::int64_t update = 0;  // number of the update that runs it
     TimerFinish callBack;
     Args pars;
   };
   std::optional<Timer> NextDue();
   std::mutex mutex;
   std::vector<Timer> timers;
-  std::deque<Timer> due;  // what the running update still has to call
+  std::deque<Timer> due;  // not yet called by the running update
   std::int64_t updates = 0;
 };

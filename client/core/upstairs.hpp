@@ -15,7 +15,7 @@ class Role;
 namespace Upstairs {
 
 // The run of the program
-void ScriptsFailed();  // while the game starts
+void ScriptsFailed();  // the game cannot start
 void ShowLaunchObject(bool shown);
 void GameMade();
 void GameStarted();
@@ -43,12 +43,12 @@ bool ShowCardOnMenu(std::shared_ptr<RoleData> data);  // false while no personal
 std::string Edition();  // the store's code
 bool SignsInByPlatform();
 void WhenSwitchedOff(const std::string& editions, int index, MethodCallback1 action);
-void QuitApp();  // with the platform's reports
+void QuitApp();  // reports to the platform first
 
 // Scenes
 void ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture);
-void AddWorkLead(Args steps);          // as WorkLeadPack takes them
-void SceneClick(Vector2 screenPoint);  // past all windows
+void AddWorkLead(Args steps);          // takes the steps of WorkLeadPack
+void SceneClick(Vector2 screenPoint);  // taps the scene, ignoring windows
 void SceneDrag(Vector2 delta);
 void ScenePress(bool down);
 
@@ -60,7 +60,7 @@ void FetchAdverts();
 void UpdateChat(float seconds);
 void UpdateVoiceMessages(float seconds);
 bool RefusesVoiceWork();                      // a song is being sung
-void ShowChatBubble(Role* role, bool shown);  // for as long as the avatar is in the room
+void ShowChatBubble(Role* role, bool shown);  // closes when the avatar leaves the room
 bool IsGuiding();
 void AddGuideStep(const Value& row);  // the guide keeps the rows of its table
 void ClearGuideSteps();

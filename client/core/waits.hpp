@@ -3,7 +3,7 @@
 #include "client/core/lua_behaviour.hpp"
 
 // Coroutines for components: call `function` once, with `parameters`.
-Routine AfterFrames(int frames, MethodCallback3 function, Args parameters);  // at the end of the last
+Routine AfterFrames(int frames, MethodCallback3 function, Args parameters);  // at the end of the last frame
 Routine AfterSeconds(float seconds, MethodCallback3 function, Args parameters);
 
 // Calls back at once, then every `period` seconds, with 0, 1, 2 ... and itself. Restarts when shown again.

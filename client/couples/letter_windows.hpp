@@ -37,7 +37,7 @@ class LetterWindow : public UIWindow {
   virtual void OnAnswered() {}
   void ShowLetter(const std::string& sheet, int usersn, const std::string& nick, const std::string& text,
                   int type);
-  Ref<Image> tex1, tex2;  // of a plain letter and of a fine one
+  Ref<Image> tex1, tex2;  // plain letter, fine letter
   int sender = 0;
 
  private:

@@ -138,7 +138,7 @@ void LoversTreeRank::OnOpen(Args pars) {
     _preid = -1;
     LoversTreeMgr::Ins().SendCoupleRankListReq(Ranking().empty());
     SetUI();
-    GetChild(kView + "/Container/no")->SetActive(false);  // not known yet
+    GetChild(kView + "/Container/no")->SetActive(false);  // list not received yet
   });
 }
 
@@ -146,7 +146,7 @@ void LoversTreeRank::OnClose() {
   SCRIPTED(LoversTreeRank, OnClose);
   LetGo(tableScrollView);
   const bool isOnAPage = !UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("PersonalWindow");
-  if (!isOnAPage) {  // that page has its own
+  if (!isOnAPage) {  // that page has its own button
     LoversTreeMgr::Ins().CloseCoupleNameBoard();
     LoversTreeMgr::Ins().closeAvatar();
   }

@@ -42,7 +42,7 @@ OwnWords::OwnWords() {
     if (writtenBy != Us()) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{})
-      isRefused |= Numbered::IsAnswered(latest);  // not earlier words, a name or a ring
+      isRefused |= Numbered::IsAnswered(latest);  // only if it is about the latest text
     else if (LatestAfter(answer->notice) == answer->notice)
       drafts.clear();
   });

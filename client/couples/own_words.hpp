@@ -9,15 +9,15 @@ class InputField;
 class OwnWords : public Singleton<OwnWords>, public Ears {
  public:
   OwnWords();
-  void Send(InputField& written);                            // which then shows what is sent
+  void Send(InputField& written);                            // then shows the sent text in `written`
   std::string LatestAfter(const std::string& notice) const;  // the player's newer text, or `notice`
   static void Rename(const std::string& name);
   static void Wear(int ring);
 
  private:
   void Compare(const Bytes& record);
-  std::pair<int, int> writtenBy;    // the player and the couple
+  std::pair<int, int> writtenBy;    // player id, couple id
   std::vector<std::string> drafts;  // texts the server may have, latest last; cleared when accepted
   std::int64_t latest = 0;          // number of the last request
-  bool hasNewLine = false, isRefused = false;  // since they were sent
+  bool hasNewLine = false, isRefused = false;  // since the last send
 };

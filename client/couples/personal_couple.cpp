@@ -26,7 +26,7 @@ class PersonalCouple : public ChildWindow {
   void SendCoupleInfoReq();
   void OnCoupleInfoRes(const Bytes& stream);
   void onUserInfoRes(const Bytes& stream);
-  void OnCoupleConfessionRes(const Bytes& stream);  // for scripts that listen to it
+  void OnCoupleConfessionRes(const Bytes& stream);  // for scripts that listen to this answer
 
   void OnManifestoChange();
   void OnManifestoSubmit();
@@ -262,7 +262,7 @@ void PersonalCouple::OnCoupleChange(Args pars) {
   if (!isMine || !m_CoupleInfo || (tag != UITag::Modify && tag != UITag::ALL)) return;
   if (!LoversTreeMgr::Ins().coupleInfo) {
     m_CoupleInfo = nullptr;
-    shownWords = m_InputCoupleManifesto->Value();  // not for the next couple
+    shownWords = m_InputCoupleManifesto->Value();  // do not show it for the next couple
     ShowPlayer();
   }
   SetUI();

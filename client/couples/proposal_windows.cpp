@@ -79,7 +79,7 @@ class CoupleProposeSelectWindow : public ProposalBoard {
   void onCoupleMarriageReplyRes(const Bytes& ms) override;
 
  protected:
-  bool IsOver() override;  // also if the result was lost on disconnecting
+  bool IsOver() override;  // true even if the result was lost on disconnecting
 };
 CLASS(CoupleProposeSelectWindow, ProposalBoard);
 
@@ -169,7 +169,7 @@ void CoupleProposeWindow::onCoupleMarriageRes(const Bytes& ms) {
   GoToAnswer();
 }
 
-// Both boards
+// Base of both boards
 
 void ProposalBoard::OnInit() {
   SCRIPTED(ProposalBoard, OnInit);
@@ -212,7 +212,7 @@ void ProposalBoard::ShowRing(int ring) {
   goldGO->SetActive(offer->Sale && offer->CostType != CostType::Diamond);
 }
 
-// The proposer
+// The proposer's board
 
 void CoupleProposeWaitingWindow::OnOpen(Args pars) {
   SCRIPTED(CoupleProposeWaitingWindow, OnOpen, pars);
@@ -260,7 +260,7 @@ void CoupleProposeWaitingWindow::onCoupleMarriageReplyRes(const Bytes& ms) {
   GetChildComponent<EffectTarget>("Mask/Fail/Tex2")->ShowEffect(0);
 }
 
-// The partner
+// The partner's board
 
 void CoupleProposeSelectWindow::OnOpen(Args pars) {
   SCRIPTED(CoupleProposeSelectWindow, OnOpen, pars);
@@ -292,7 +292,7 @@ void CoupleProposeSelectWindow::onCoupleMarriageReplyRes(const Bytes& ms) {
   if (Message::Read<CS_PacketCoupleMarriageReplyRes>(ms)->res == ret_error_code{}) onCloseClick();
 }
 
-// The tip
+// Notice of a proposal
 
 void ProposedTipWindow::OnOpen(Args pars) {
   SCRIPTED(ProposedTipWindow, OnOpen, pars);

@@ -228,7 +228,7 @@ void CoupleChangeRingWindow::OnBuyRingRes(const Bytes& ms) {
   AliCollection::Instance().Pop(kReport);
 }
 
-// The scripts' row
+// The row for scripts
 
 RingItem::RingItem(Node* go)
     : m_Root(go),

@@ -22,7 +22,7 @@ class LotteryWindow : public UIWindow {
   void RequestLotteryInfo();
   void OnLotteryInfoRes(const Bytes& ms);
   void UpdateUILable();
-  void UpdateRight();  // the winners
+  void UpdateRight();  // fills the list of winners
   void CountTimeDown(Args pars);
   Routine ShowTimeGo();
   void OnClickOne();
@@ -32,14 +32,14 @@ class LotteryWindow : public UIWindow {
   void OnClickLotteryShop();
   void OnClickShowTips(Node* go);
   void OnRefreshJiFen(Args pars);
-  void OnRePosEffect(Args pars);  // a draw was shown
+  void OnRePosEffect(Args pars);  // ends the draw's animation
   void OnRetResolve(Args pars);   // raised by scripts
   void OnLotteryInfoRefresh(Args pars);
   void OnTryOnSuit(Args pars);
 
   // Implemented in Lua
   void TryOnSuit();
-  void UpdateLeft();  // the cells
+  void UpdateLeft();  // fills the cells
   void OnLotteryRes(const Bytes& ms);
 
   // The lights: lottery_lights.cpp
@@ -58,14 +58,14 @@ class LotteryWindow : public UIWindow {
   std::vector<Ref<Node>> LotteryInfoGos;
   std::vector<std::shared_ptr<Qm::LotteryLog>> LotteryLogLst;
   std::vector<int> ShowIds, ShowNums;
-  std::vector<int> LotteryJackPot, RewardIds, RewardNums;  // of the draw: cells, items, counts
+  std::vector<int> LotteryJackPot, RewardIds, RewardNums;  // result of a draw: cells, items, counts
   std::vector<int> TryOnSuitIdLst, LotteryItemIds;
   bool Isboy = false, IsLotterying = false, IsFive = false, IsRepeating = false;
 
  private:
   void ShowPrice(bool isFree);
   void ShowFreeCount();
-  void ShowUsable(bool on);  // the buttons that draw
+  void ShowUsable(bool on);  // enables the draw buttons
   void ShowLost(const std::vector<std::shared_ptr<Qm::LotteryLog>>& winners);
   bool KnowsPrizes() const;
   void PutLightOn(Node& stop, int margin);

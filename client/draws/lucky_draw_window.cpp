@@ -17,10 +17,10 @@ class LuckyDrawWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void InitData(int tabIndex);
   void OnTabChange();
-  void OnDragBar();             // one spin
-  void OnClickOK();             // five
+  void OnDragBar();             // draws once
+  void OnClickOK();             // draws five times
   bool CanPay(int spins);       // else shows a tip
-  void RequestSpin(int spins);  // in Lua
+  void RequestSpin(int spins);  // implemented in Lua
   void BeginTurn();
   void OnSelectOne(Args pars);
   void OnSelectTwo(Args pars);
@@ -40,8 +40,8 @@ class LuckyDrawWindow : public UIWindow {
   Ref<Sprite> SprOnce, SprMore, m_btnCloseSpr, m_btnChouSpr;
   Ref<Node> BtnBar;
   Ref<SpriteAnimation> SprAni;
-  std::vector<int> Ids, rewardIds;  // on each reel; what the three stop on
-  std::map<int, int> RewardDic;     // of one spin
+  std::vector<int> Ids, rewardIds;  // items on each reel; items they stop on
+  std::map<int, int> RewardDic;     // won by one spin
   std::vector<int> RewardIdArr, RewardNumArr;
   bool m_bIsTurning = false, IsBagFull = false, IsBoy = false;
 

@@ -40,7 +40,7 @@ FIELDS(GuideArrow, hasSendClose);
 
 void GuideArrow::SetInfo(Node* go, std::string str) {
   SCRIPTED(GuideArrow, SetInfo, go, str);
-  constexpr double kReadingSeconds = 8;  // then the words hide, since they cover the scene
+  constexpr double kReadingSeconds = 8;  // the words then hide, since they cover the scene
   hasSendClose = false;
   wordsUntil = Time::Game() + kReadingSeconds;
   target = go;

@@ -10,9 +10,9 @@ namespace GuideParts {
 using Step = std::shared_ptr<Qm::NoviceGuide>;
 constexpr float kDeafSeconds = 1;  // ignores taps meant for the step before
 
-Vector2 ScreenPointOf(Node* target);                     // of a control's centre, or of a scene object
-Vector3 LocalPointOf(Vector2 screenPoint, Node* space);  // in a node of the interface
+Vector2 ScreenPointOf(Node* target);                     // centre of a control or scene object
+Vector3 LocalPointOf(Vector2 screenPoint, Node* space);  // converts to the space of an interface node
 float KeptOnScreen(float x, float width, Node* space);   // `x`: centre of a box of this width in `space`
-void GiveVoice(AudioSource& source);                     // leads it through the mixer
+void GiveVoice(AudioSource& source);                     // routes the sound through the mixer
 void Answer(Args answer = {});
 }  // namespace GuideParts

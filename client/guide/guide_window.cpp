@@ -30,7 +30,7 @@ class GuideWindow : public UIWindow {
   Ref<Node> targetGO;
 
  private:
-  // By timers
+  // Called by timers
   void DelayPlayAnim(Args pars);
   void cbTwnScale(Args pars);
   void cbSetItems(Args pars);
@@ -191,13 +191,13 @@ void GuideWindow::onTweFinished() {
     GetChildComponent<Label>(kPrompt)->SetText(Helper::GetLanguage(kTapToGoOn));
 }
 
-// Dance or sing? It answers once.
+// Asks: dance or sing? Reports one answer.
 class GuideStartWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
   void OnShowGuide(Args pars);
-  void setContent();  // in Lua
+  void setContent();  // implemented in Lua
   void onBtnSingClicked();
   void onBtnDanceClicked();
 

@@ -63,7 +63,7 @@ void CreateGuildWindow::OnOpen(Args pars) {
   OnTap("Mask/Board/Bottom/btn_ensure", {this, &CreateGuildWindow::onBtnEnsureClicked});
   OnTap("Mask/Board/Bottom/btn_cancel", {this, &CreateGuildWindow::onBtnCancelClicked});
   OnTap("Mask/Board/Information/btn_icon", {this, &CreateGuildWindow::onBtnIconClicked});
-  NameInput().SetCharacterLimit(static_cast<int>(2 * kLongestName));  // with spaces
+  NameInput().SetCharacterLimit(static_cast<int>(2 * kLongestName));  // allows for spaces
   NameInput().SetChange({this, &CreateGuildWindow::onInputChange});
   NameInput().SetValue(Helper::GetLanguage(kNameToWrite));
   NoticeInput().SetValue("");

@@ -97,7 +97,7 @@ void GuildSetWindow::onTogsChange() {
     showApplications();
     if (showapplication) tableview->SetProgress(applicationpos);
   } else if (chosen == kInvitations) {
-    OfferFriends();  // until the full list arrives
+    OfferFriends();  // shown until the full list arrives
     showCandidates();
     GetChildComponent<ScrollView>("Mask/Board/Invite/candidate_list")->ResetPosition();
     GameNetHandler::Instance().GetUserListReq();

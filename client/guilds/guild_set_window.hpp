@@ -109,8 +109,8 @@ class GuildSetMemberInfo : public ChildWindow {
  public:
   explicit GuildSetMemberInfo(Node* root);
   void SetData(GuildSetWindow::Person data);
-  void onBtn1Clicked();  // up
-  void onBtn2Clicked();  // down or kick
+  void onBtn1Clicked();  // promotes the member
+  void onBtn2Clicked();  // demotes or expels the member
 
   Held<Qm::GuildMemberInfo> Data;
 };

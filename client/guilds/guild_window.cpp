@@ -152,7 +152,7 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
   }
   const bool isOld = !members || std::exchange(forceRefresh, false);
   EnableWhatNeedsDetails();
-  if (GuildManager::Instance().KnowsMyGuild()) showMyGuild();  // until the update arrives
+  if (GuildManager::Instance().KnowsMyGuild()) showMyGuild();  // shown until the update arrives
   if (isOld) ask(&GuildWindow::sendGuildMyInfoRequest);
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_GUILD);
 }

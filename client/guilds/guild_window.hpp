@@ -44,7 +44,7 @@ class GuildWindow : public UIWindow {
 
   // The own guild: my_guild.cpp
   void showMyGuild();
-  void cbShowMyGuild(Args pars);  // the same, if the window is still open
+  void cbShowMyGuild(Args pars);  // does nothing if the window has closed
   void showMyGuildInfo();
   void refreshMemberList();
   void setMemberInfo(TableView::ElementBase* cell);
@@ -86,7 +86,7 @@ class GuildWindow : public UIWindow {
   std::vector<std::shared_ptr<GuildInfo>> allGuildList;  // existing rows of the list
   std::unordered_map<Ref<Node>, std::shared_ptr<GuildInfo>> guildsDict;
   std::vector<Guild> otherAppliedGuilds;
-  Held<std::vector<Member>> members;  // as above
+  Held<std::vector<Member>> members;  // none until the first answer
   Held<Qm::GuildMemberInfo> currentMember;
   int myguildtableslot = 0;  // how members are sorted
   int searchSentGuildId = 0;
@@ -113,7 +113,7 @@ class GuildWindow : public UIWindow {
   Held<TableView::ScrollList> guildscrollview;
   int chosenGuild = 0;
   bool appliesWhenFound = false;        // true for the button; Return only searches
-  Held<Qm::GuildLiteInfo> sentApplied;  // with a pending answer
+  Held<Qm::GuildLiteInfo> sentApplied;  // guild of the pending request
   std::map<Node*, std::unique_ptr<GuildMemberInfo>> memberRows;
   Held<TableView::ScrollList> memberscrollview;
 };

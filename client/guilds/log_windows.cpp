@@ -118,7 +118,7 @@ class GuildLogWindow : public UIWindow {
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildLogWindow, OnOpen, pars);
-    lines.clear();  // new for each opening
+    lines.clear();  // refilled on each opening
     for (auto* button : {"Mask/Board/Background/btn_close", "Mask/Board/btn_ok"})
       OnTap(button, {this, &GuildLogWindow::onBtnCloseClicked});
     showLogs();

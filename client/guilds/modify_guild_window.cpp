@@ -208,7 +208,7 @@ void ModifyGuildWindow::onBtnIconClicked() {
   UIManager::OpenWindow("GuildIconWindow", {"ModifyGuildWindow", Guild().icon - 1});
 }
 
-// The last two are for scripts.
+// For scripts
 
 bool ModifyGuildWindow::CheckInfoLength() {
   SCRIPTED(ModifyGuildWindow, CheckInfoLength);

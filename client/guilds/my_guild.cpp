@@ -103,7 +103,7 @@ void GuildWindow::showMyGuildInfo() { SCRIPTED(GuildWindow, showMyGuildInfo); }
 
 int GuildWindow::memberSort(Member one, Member other) {
   SCRIPTED(GuildWindow, memberSort, one, other);
-  auto given = [](const Member& member) {  // in all guilds
+  auto given = [](const Member& member) {  // total over all guilds
     std::int64_t sum = member->contribute_point;
     auto& steps = *DataManager::Instance()._contributeLevelExpDatas;
     for (int level = 0; level < member->contribute_level; ++level) sum += steps.GetUnit(level);
@@ -141,7 +141,7 @@ void GuildWindow::refreshMemberList() {
   if (!members) return;
   Sort(*members, [this](auto& one, auto& other) { return memberSort(one, other); });
   const TableView::ElementBase::Action fill(this, &GuildWindow::setMemberInfo);
-  const bool isNew = !memberscrollview->totalcellnum;  // else keeps the scroll position
+  const bool isNew = !memberscrollview->totalcellnum;  // else the scroll position is kept
   memberscrollview->Refill(static_cast<int>(members->size()), {fill});
   if (std::exchange(holdviewpos, false) && isNew) memberscrollview->SetProgress(memberviewpos);
 }
@@ -367,7 +367,7 @@ void GuildWindow::onGuildQuitRes(const Bytes& ms) {
 void GuildWindow::onGuildNotice(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildNotice, ms);
   const auto news = Message::Read<CS_PacketGuildNotcieRes>(ms)->type;
-  if (news == GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP) needCheckPanel = true;  // when the guild is known
+  if (news == GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP) needCheckPanel = true;  // checked once the guild is known
   if (news != GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK) return;
   memberscrollview->setData(0);
   members.reset();

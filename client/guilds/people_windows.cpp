@@ -200,7 +200,7 @@ class GuildInviteWindow : public UIWindow {
     GetChild("Mask/Board/NoFriends")->SetActive(people.empty() && ShowsFriends());
     ShowButton();
   }
-  void ShowButton() {  // needs a tick in the open list
+  void ShowButton() {  // enabled if the open list has a tick
     GetChildComponent<Button>("Mask/Board/Bottom/btn_ensure")
         ->SetIsEnabled(std::ranges::any_of(itemInfoList, &GuildInviteInfo::getSelectStatus,
                                            [](auto& row) -> GuildInviteInfo& { return *row; }));

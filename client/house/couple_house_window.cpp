@@ -358,7 +358,7 @@ void CoupleHouseWindow::MoveBar() {
   const bool isThere = opens ? width >= kCellWidth : width <= 0;
   const float cell = _bottomrightgrid->cellWidth = isThere ? (opens ? kCellWidth : 0) : width;
   bar->SetLocalPosition({isThere ? (opens ? kGridOpen : kGridClosed) : place.x - step, place.y, place.z});
-  // Not by the grid, which would treat each step as new entries and ignore the current touch.
+  // Places the buttons itself: the grid would treat each step as new entries and ignore the current touch.
   for (int i = 0; auto* entry : _bottomrightgrid->ChildList())
     entry->SetLocalPosition({cell * static_cast<float>(i++), 0, entry->LocalPosition().z});
   if (isThere) EndBar(opens);
@@ -380,7 +380,7 @@ void CoupleHouseWindow::EndBar(bool isOpen) {
 void CoupleHouseWindow::CheckInput() {
   SCRIPTED(CoupleHouseWindow, CheckInput);
   if (!House() || !Input::TouchCount()) return;
-  const Touch* begun = nullptr;  // on the scene, in this frame
+  const Touch* begun = nullptr;  // a touch that began on the scene in this frame
   for (auto& touch : Input::Touches()) {
     auto& state = touchStates[touch.finger];
     if (touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled) {

@@ -10,7 +10,7 @@ class UsePropInfo : public ChildWindow {
  public:
   explicit UsePropInfo(Node* root);
   void Destroy() override;
-  void SetData(int itemId);  // in Lua
+  void SetData(int itemId);  // implemented in Lua
   void changeStatus(bool inUse);
   void changeBtnsByNum();
   void Update();
@@ -18,7 +18,7 @@ class UsePropInfo : public ChildWindow {
   void OnBtnUseClicked();
   void SendItemUseReq(bool b);
   void onItemEquipRes(const Bytes& ms);
-  void onItemUseRes(const Bytes& ms);  // in Lua
+  void onItemUseRes(const Bytes& ms);  // implemented in Lua
   void OnUpdateInfoRes(const Bytes& ms);
   bool IsRoomTop() const;
 

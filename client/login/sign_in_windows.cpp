@@ -147,7 +147,7 @@ void LoginWindow::EnterGameRes(const Bytes& stream) {
   if (GameNetHandler::IsEntered(reply->res))
     Settings::SetInt("SERVERID", reply->gsid);
   else
-    UIManager::OpenWindow("FirstWindow", {reply->gsid});  // to choose another server
+    UIManager::OpenWindow("FirstWindow", {reply->gsid});  // lets the player choose another server
 }
 
 void RegisterAccountWindow::OnInit() {

@@ -11,7 +11,7 @@ class StartWindow : public UIWindow {
   void ShowServer(int serverId);
   virtual void OnStart();
   virtual void OnChoose();
-  virtual void OnChosen(int serverId);  // in ChooseServerWindow
+  virtual void OnChosen(int serverId);  // called by ChooseServerWindow
   virtual void OnSignOut();
   void LoginLoginRes(const Bytes& stream);
   virtual void onGsListRes(const Bytes& stream);

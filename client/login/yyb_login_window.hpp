@@ -10,8 +10,8 @@ class yybLoginWindow : public UIWindow {
   void OnClose() override;
   void onQQClick(Node* button);
   void onWXClick(Node* button);
-  void show(bool s);  // both buttons
-  void AddWait();     // shows them again after a timeout
+  void show(bool s);  // shows or hides both buttons
+  void AddWait();     // shows the buttons again after a timeout
   void WaitShow(Args pars);
   void LoginFail();
 

@@ -28,7 +28,7 @@ class CommentAndHotLogWindow : public UIWindow {
   void FillHotLogInfo(Node* go, std::shared_ptr<MediaComment> info);
   void OnClickDelLog(Node* go);
   void OnGotDelCommentRes(const Bytes& ms);
-  std::string GetTimeText(int seconds);  // of a span
+  std::string GetTimeText(int seconds);  // text of a time span
 
   Ref<Node> CommentPfb, HotPfb, btnOK;
   Ref<Grid> CommentGrid, HotGrid;

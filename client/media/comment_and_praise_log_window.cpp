@@ -122,7 +122,7 @@ void CommentAndPraiseLogWindow::InitElement() {
   OnSwithLog();
 }
 
-// Others stay active, off-screen.
+// Hidden lists stay active, off-screen.
 void CommentAndPraiseLogWindow::OnSwithLog() {
   SCRIPTED(CommentAndPraiseLogWindow, OnSwithLog);
   constexpr float kAway = 2048;

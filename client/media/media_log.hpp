@@ -38,7 +38,7 @@ class MediaLogWindow : public ListWindow {
  protected:
   void ListComments();                                                   // into "Mask/Board/pinglun"
   void AskAgain();                                                       // requests missing pages
-  virtual std::vector<Log*> Logs() { return {reViewScrollView.get()}; }  // while it is open
+  virtual std::vector<Log*> Logs() { return {reViewScrollView.get()}; }  // lists that exist now
   virtual bool HasPens() { return false; }                               // comments contain their pen's id
   virtual bool MayDelete() { return false; }
 };

@@ -199,7 +199,7 @@ void PersonalPhoto::OnMediaInfoRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketGetMediaInfoRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res) || answer->type != MEDIA_TYPE::MEDIA_PHOTO || !mData) return;
   if (std::ranges::any_of(answer->info, [&](auto& info) { return info->usersn != mData->ID; }))
-    return;  // of the previous player
+    return;  // answer for the previous player
   if (std::exchange(isKnown, true) && MediaCounts::Take(mediainfoList, answer->info)) {
     UpdateAllPhoto();
     for (auto& info : mediainfoList) ShowInViewer(info);

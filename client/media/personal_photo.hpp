@@ -31,7 +31,7 @@ class PhotoItem : public ChildWindow, public std::enable_shared_from_this<PhotoI
 // The personal page's tab with a player's album.
 class PersonalPhoto : public ChildWindow {
  public:
-  enum PhotoOpType { ReqDel, ReqAdd, ResDel, ResAdd };  // of the event MH_Person, MA_PersonPhoto
+  enum PhotoOpType { ReqDel, ReqAdd, ResDel, ResAdd };  // sent with MH_Person, MA_PersonPhoto
 
   PersonalPhoto(Node* root, PersonnalWindowDownPhoto* photos);
   void SetData(std::shared_ptr<RoleData> data);

@@ -202,7 +202,7 @@ void PersonalVideo::UpdateList() {
   if (mediainfoList.empty()) return;
   FillRows(mVideoItem.get(), vedioItemGoLst, mediainfoList, [this](Node* cell, auto& video, int i) {
     cell->name = Format("Video{0}", i + 1);
-    ListRows::Name(cell, video->md5());  // those of one song look alike
+    ListRows::Name(cell, video->md5());  // cells of one song look alike
     if (i == std::ssize(videoItemLst)) videoItemLst.push_back(std::make_shared<VideoItem>());
     videoItemLst[static_cast<std::size_t>(i)]->setObject(cell, video, mIsMgrVideo, isMine);
   });

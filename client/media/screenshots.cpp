@@ -14,7 +14,7 @@
 class Screenshots : public Object {
  public:
   static void Take();
-  static std::shared_ptr<Texture> Of(Widget* part, std::shared_ptr<Texture> shot);  // the part's section
+  static std::shared_ptr<Texture> Of(Widget* part, std::shared_ptr<Texture> shot);  // cuts out the part
   // Saves to the player's own files. Returns the path, or "" with a tip if that fails.
   static std::string Keep(std::shared_ptr<Texture> picture);
 };
@@ -66,7 +66,7 @@ bool HasLogo() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
 std::string WorkingCopy() {
   return DirContainer::Instance().cache() + "/test.jpg";
-}  // for sharing it at once
+}  // overwritten by the next picture
 
 // "2026-12-26 22.20.05.jpg", and " 2.jpg" for another one in that second.
 std::string Write(const Picture& picture) {
@@ -134,7 +134,7 @@ void PictureWindow::OnClose() {
   UIWindow::OnClose();
 }
 
-// Of a result
+// Picture of a result
 
 void GameResultTakePhotoWindow::OnOpen(Args pars) {
   SCRIPTED(GameResultTakePhotoWindow, OnOpen, pars);
@@ -154,7 +154,7 @@ void GameResultTakePhotoWindow::OnCloseClick() {
   Qm::UIManager::CloseWindow(Name());
 }
 
-// Of the world
+// Picture of the world
 
 void TakePhotoWindow::OnOpen(Args pars) {
   SCRIPTED(TakePhotoWindow, OnOpen, pars);

@@ -31,7 +31,7 @@ class VideoItem : public ChildWindow {
   bool isLocal = false, isMySelf = false;
 
  private:
-  bool IsUping() const { return upload && !upload->upfinish && upload->upMediaFileToWWW; }  // or given up
+  bool IsUping() const { return upload && !upload->upfinish && upload->upMediaFileToWWW; }  // false on cancel
   void Delete(std::shared_ptr<MyMedia_Info> info);
   Held<UpMediaFileInfo> upload;
   Held<DelMediaFileInfo> deletion;

@@ -33,7 +33,7 @@ AddTempMsgHandle* AddTempMsgHandle::Ask(const std::shared_ptr<Message>& request,
   if (Numbered::IsWanted()) {
     wait->paidAt = Time::Real();
     wait->newLine = {MH_Reconnect, MA_Refresh,
-                     [wait](Args news) {  // after a reconnect no answer will come
+                     [wait](Args news) {  // no answer comes after a reconnect
                        if (news.Get<bool>(1, false)) wait->Finish({});
                      }};
     wait->signOut = {MH_RESET, MA_RESET, [wait](Args) { wait->Recover(); }};

@@ -10,7 +10,7 @@ namespace {
 
 double lastHeard = 0;
 std::deque<double> pings;     // unanswered
-double lastAnsweredPing = 0;  // when it was sent
+double lastAnsweredPing = 0;  // its sending time
 
 template <class Ping>
 bool Is(Frames::Ids message) {

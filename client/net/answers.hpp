@@ -13,5 +13,5 @@ struct Answers {
   // Called by PBChannel.
   static void NoteSent(Frames::Ids message);
   static void NoteHeard(Frames::Ids message);
-  static void Forget();  // for a new connection
+  static void Forget();  // call for a new connection
 };

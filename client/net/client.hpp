@@ -9,7 +9,7 @@ class Client : public Singleton<Client> {
   Client();
   ~Client() override;
 
-  void Update(float deltaTime);  // from the pump, once per frame
+  void Update(float deltaTime);  // called once per frame
   void ping();
   void NoteTouch();  // the next ping tells the server; after a ping without a touch it leaves at once
 
@@ -38,6 +38,6 @@ class Client : public Singleton<Client> {
 
  private:
   float sincePing = 0;
-  bool hasTouched = false, wasSilent = false;  // since the last ping, and before it
+  bool hasTouched = false, wasSilent = false;  // since the last ping; before it
   std::int64_t startedAt = 0;                  // server time when Time::Real was 0
 };

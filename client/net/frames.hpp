@@ -15,14 +15,14 @@ std::size_t Length(const char* head);
 std::optional<std::string> Pack(std::string body, std::string_view key);
 void Decipher(std::string& body, std::string_view key);
 
-struct Ids {  // of a message's header
+struct Ids {  // from a message's header
   int id1 = 0, id2 = 0;
-  std::int64_t number = 0;  // of a request that has one
+  std::int64_t number = 0;  // number of the request, or 0
   std::uint32_t Key() const {
     return static_cast<std::uint32_t>(id1) << 16 | static_cast<std::uint16_t>(id2);
   }
 };
 Ids ReadIds(std::string_view body);              // throws for damaged bytes
-std::string NumberInFront(std::int64_t number);  // to prepend to the body; empty for 0
+std::string NumberInFront(std::int64_t number);  // bytes to prepend to the body; empty for 0
 
 }  // namespace Frames

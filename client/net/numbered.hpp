@@ -24,11 +24,11 @@ class Numbered {
     heard = number;
     areRepeated |= number != 0;
   }
-  static void Forget() { areRepeated = false; }  // at sign-in: the server may be another
+  static void Forget() { areRepeated = false; }  // call at sign-in: the server may be another
 
  private:
   static std::int64_t New();
   const std::int64_t before;
-  static inline std::int64_t wanted = 0, heard = 0;  // of the next request; of the latest message
+  static inline std::int64_t wanted = 0, heard = 0;  // for the next request; from the latest message
   static inline bool areRepeated = false;
 };

@@ -16,7 +16,7 @@ class PBChannel : public Object {
 
   void Handle(Bytes body);  // one frame without its length
   void SetKey(const Bytes& newKey);
-  void Reset();  // for a new connection: the built-in key
+  void Reset();  // back to the built-in key, for a new connection
 
   // Blocks sending between the request for a new key and its answer: the valid key is unknown.
   bool awaitsKey = false;

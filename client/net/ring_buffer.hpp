@@ -12,7 +12,7 @@ class RingBuffer {
   std::size_t Push(std::string_view data);  // returns how many bytes fitted
   std::size_t Size() const;
   bool Peek(char* to, std::size_t count) const;  // false when there are fewer
-  bool Pop(char* to, std::size_t count);         // the same, and removes them
+  bool Pop(char* to, std::size_t count);         // like Peek, but removes the bytes
   void Clear();
   // True if it was full since it was last empty.
   bool WasFull() const;

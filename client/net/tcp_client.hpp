@@ -21,7 +21,7 @@ class TCPClient : public Object {
   // True from the success of Connect until Close, or until all messages are handled after a disconnect.
   bool IsConnected() const { return state == State::Connected; }
   bool IsConnecting() const { return state == State::Connecting; }
-  std::string ServerAddress() const;  // without its port; empty unless it is connected
+  std::string ServerAddress() const;  // without the port; empty while disconnected
   void Close();
   void Run();  // once a frame: handles up to five messages a step, more after the buffer was full
 

@@ -5,7 +5,7 @@
 namespace Qm {
 
 RECORD(UDPClient);
-METHODS(UDPClient, Send);  // from any thread
+METHODS(UDPClient, Send);  // callable from any thread
 
 UDPClient::~UDPClient() {
   Guarded("the end of a voice line", [this] { StopReceive(); });

@@ -9,7 +9,7 @@ class SmallChatBoard : public ChatBoard {
   void onLeaveDalabaRes(const Bytes& ms);
   void onChatCoupleHouseRes(const Bytes& ms);
   void onDaLaBaHengFuRes(const Bytes& ms);  // implemented and registered by scripts
-  void beginMoveUp(bool recalcanimtime);    // false: at once
+  void beginMoveUp(bool recalcanimtime);    // false: without animation
   void beginMoveDown(bool recalcanimtime);
   void OnUpClick();
   void OnDownClick();

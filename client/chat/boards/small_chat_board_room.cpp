@@ -11,8 +11,8 @@ FIELDS(SmallChatBoardRoom, chatListUIRoom, chat_r, _chatuitype, moveupheight1, m
 namespace {
 
 constexpr int kOpensAfterTheSong = 9169;
-constexpr float kLeastHeight = 2;  // of a widget
-constexpr float kMiniDrop = 24;    // of the buttons, when no plate lies below them
+constexpr float kLeastHeight = 2;  // minimum widget height
+constexpr float kMiniDrop = 24;    // lowers the buttons if no plate is below them
 
 // For the lower, always visible list: messages to everyone nearby.
 ChatMessages LinesAround(int after) {

@@ -12,21 +12,21 @@ class SmallChatBoardRoom : public ChatBoard {
   void OnOpen(Args pars) override;
   void OnClose() override;
   void OnNewChatReach() override;
-  void OnNewChatReach2();  // of the room's list
+  void OnNewChatReach2();  // updates the room's list
   void ShowNewName(int player) override;
   int CalcCurChatMaxIdx2();
   void OnEnlargeClick() override;
   void onBgClick() override { onEmptyClick(); }
   void onBg1Click() override { onEmpty1Click(); }
   void onEmptyClick();           // a tap on either list
-  void onEmpty1Click();          // on the mark of private lines
+  void onEmpty1Click();          // tap on the unread mark
   void onKSongStart(Args pars);  // event and handler are in scripts
   void OnUpClick();
   void OnDownClick();
-  void beginMoveUp(bool recalcanimtime);  // false: at once
+  void beginMoveUp(bool recalcanimtime);  // false: without animation
   void beginMoveDown(bool recalcanimtime);
   void HandleWithKTV();           // starts small in a room
-  void ToMiniType(Value unused);  // once no slide runs; for AttachUpdate
+  void ToMiniType(Value unused);  // waits for running slides; for AttachUpdate
 
   Held<ChatInfo::ChatListUI> chatListUIRoom;
   Ref<Node> chat_r;

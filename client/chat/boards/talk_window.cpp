@@ -141,7 +141,7 @@ void TalkWindow::WriteOn(InputField* line) {
 
 void TalkWindow::SendMultiInputOnChange() {
   SCRIPTED(TalkWindow, SendMultiInputOnChange);
-  Label* measure = Child(Format("{0}/LabelContent", kLine)).Need<Label>();  // it can draw faces
+  Label* measure = Child(Format("{0}/LabelContent", kLine)).Need<Label>();  // this label can draw faces
   sendmultiInput->SetValue(
       ChatManager::Shortened(sendmultiInput->Value(), measure, Helper::GetGlobalConfig("CHAT_MAX_NUM")));
   Drafts::Instance().Keep(Line(), sendmultiInput->Value());

@@ -75,7 +75,7 @@ bool ChatBubble::HasRoom(float width, bool right) const {
   return x <= 0 || x + width <= InterfaceRoot::Size().x / 2;
 }
 
-// True if it would cover a neighbour.
+// True if the bubble would cover a neighbour.
 bool ChatBubble::IsOverAnother(float width, bool right) const {
   return std::ranges::any_of(neighbours, [&](float other) {
     const float away = (right ? other : -other) - Beside(right);

@@ -21,12 +21,12 @@ class ChatBubble : public Object {
   void Update(float t);
   void Destroy();
   void FindPlace(FreePlaces& places);
-  std::optional<Rect> Face() const;  // in bubble space
+  std::optional<Rect> Face() const;  // the head's place in bubble space
   std::vector<float> neighbours;     // x positions of other heads, in bubble space
 
   float _useTime = 0, _lifeTime = 4;
   bool _isShow = false;
-  bool _curtype = true;  // it opens to the right
+  bool _curtype = true;  // true: opens to the right
   Ref<Node> _root, _mousebone;
   Held<ChatMessage> _chat;
   Ref<ChatCellBgs> _bg;
@@ -38,7 +38,7 @@ class ChatBubble : public Object {
  private:
   float Fill();  // fills in text; returns width
   bool HasRoom(float width, bool right) const, IsOverAnother(float width, bool right) const;
-  float Beside(bool right) const;  // from the middle to the start of a line on that side
+  float Beside(bool right) const;  // x offset from the middle to a line's start
   std::optional<Vector2> PlaceOf(Vector3 fromBone, const Node& space) const;
   Ref<Widget> cover;             // sized like the skin; names avoid it
   std::optional<Vector2> way;    // from beside the head to a free place

@@ -38,7 +38,7 @@ class BannerWindow : public UIWindow {
   ItemDataManager::Items BannerItems;
   Ref<::Grid> Grid;
   Ref<Node> oriPfb;
-  std::map<int, Ref<Node>> selectlists;  // the entries' marks, by item
+  std::map<int, Ref<Node>> selectlists;  // selection marks, by item
 
  private:
   void Hear(const Bytes& ms);
@@ -106,7 +106,7 @@ void BannerWindow::UpdateUI() {
   for (auto& item : BannerItems) {
     Node* entry = oriPfb->Copy();
     entry->SetActive(true);
-    // Owned ones first.
+    // Sorts owned items first.
     entry->name = Format("{0}{1}", bag.IsContainsThisItemById(item->ID) ? "a" : "b", item->ID);
     entry->Need("nameLab")->Need<Label>()->SetText(item->Name);
     entry->Need("numbg/Label")->Need<Label>()->SetText(std::to_string(bag.GetItemNum(item->ID)));
@@ -181,7 +181,7 @@ void BannerWindow::OnHenFuRes(const Bytes& ms) {
   SCRIPTED(BannerWindow, OnHenFuRes, ms);
   auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
   if (answer->res == ret_error_code::ERROR_CHAT_NOTICE) return;
-  const bool isOwn = payment.End();  // else the window was reopened with other text
+  const bool isOwn = payment.End();  // false if reopened with other text
   if (answer->res == ret_error_code::ERROR_CHAT_BANTALK) {
     const auto until = Date::Local(Time::Utc() + std::int64_t{answer->remainsec} * 1000)
                            .Text(Helper::GetLanguage(kDateAndTime));

@@ -113,7 +113,7 @@ void HornWindow::onItemShopBuyRes(const Bytes& ms) {
   SCRIPTED(HornWindow, onItemShopBuyRes, ms);
   const auto answer = Message::Read<CS_PacketItemShopBuyRes>(ms);
   const bool isGranted = purchase.IsGranted(ms);
-  if (purchase.IsOnItsWay()) return;             // another purchase
+  if (purchase.IsOnItsWay()) return;             // another purchase is pending
   if (!isGranted && !answer->shopbatch) return;  // request lost: may be retried
   if (isGranted) {
     GameNetHandler::Instance().GetSelfUserInfoReq();

@@ -29,7 +29,7 @@ std::string WordsOf(const ChatMessage& message) {
   return message.IsVoice() ? Helper::GetLanguage("horn_voice") : message.content;
 }
 
-// The time pauses while a dialog covers it, for up to a minute.
+// Waits; pauses below a dialog, but for at most a minute.
 Routine BeRead(float seconds) {
   constexpr float kIsNews = 60;
   for (float age = 0; seconds > 0 && age < kIsNews; age += Time::Frame()) {
@@ -139,7 +139,7 @@ void SuperHorn2::onDaLaBaHengFuRes(const Bytes& ms) {
              sender->viplevel >= 1 ? Format("[:({0})]", kFirstVipBadge + sender->viplevel) : ""));
   const Vector2 size = Speech::SizeOf(*content);
   Vector3 tail = chatcellbgs->node->LocalPosition();
-  tail.y = kTop - size.y;  // it grows downwards, away from the banners
+  tail.y = kTop - size.y;  // grows downwards, away from the banners
   chatcellbgs->node->SetLocalPosition(tail);
   chatcellbgs->Surround(content->node, skin, size);
   lv->SetText(Format(Helper::GetLanguage("chat_window_level"), sender->level));

@@ -7,7 +7,7 @@
 
 class ChatCellBgs;
 
-// One line on a plate.
+// A horn as one line on a plate.
 class SuperHorn : public LuaBehaviour, public Ears {
  public:
   static inline Ref<SuperHorn> ins;
@@ -19,7 +19,7 @@ class SuperHorn : public LuaBehaviour, public Ears {
   void AppReset(Args pars);
   std::string GetContent();
   Routine AutoHide();
-  void SetisHide(bool hide);  // drops horns meanwhile
+  void SetisHide(bool hide);  // true: also drops new horns
   void Start() override;
   void OnEnable() override;
 

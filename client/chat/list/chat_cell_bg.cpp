@@ -100,7 +100,7 @@ void ChatCellBgs::Surround(Node* content, int id, Vector2 size) {
 }
 
 Rect ChatCellBgs::BoundsIn(const Node* space) const {
-  constexpr Vector2 kEdge{20, 13};  // of the plain skin
+  constexpr Vector2 kEdge{20, 13};  // margin of the plain skin
   const auto shown = _childs.find(_curshowid);
   if (shown == _childs.end() || !shown->second) return {};
   const Rect words = shown->second->_realrect->BoundsIn(space);

@@ -13,7 +13,7 @@ class Template;
 class ChatCellBg : public LuaBehaviour {
  public:
   void reset();
-  void SetDimensions(int w, int h, Vector3 offset);  // at least the borders' size
+  void SetDimensions(int w, int h, Vector3 offset);  // never smaller than the borders
   void setLabel(Node* lab);                          // placed at the rectangle's corner near the tail
   void SetDepth(int depth);
   void SetFlip(bool flip);
@@ -36,7 +36,7 @@ class ChatCellBgs : public LuaBehaviour {
   void setShow(int id, bool show);
   void setLabel(Node* lab);
   void SetFlip(bool flip);
-  // Both calls, for content with its origin at the upper left.
+  // Fits skin and content, whose origin is at the upper left.
   void Surround(Node* content, int id, Vector2 size);
   Rect BoundsIn(const Node* space) const;  // of the visible skin, without decorations
 
@@ -45,7 +45,7 @@ class ChatCellBgs : public LuaBehaviour {
   std::map<int, Ref<ChatCellBg>> _childs;
   Ref<Node> _label;
   Vector3 _offset{0};
-  Color plainTint;  // of the default skin, which is white
+  Color plainTint;  // tint of the default skin, which is white
 };
 
 class ChatCellBgInstance : public Singleton<ChatCellBgInstance> {

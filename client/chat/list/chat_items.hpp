@@ -5,7 +5,7 @@
 
 namespace ChatInfo {
 
-bool IsSongSung();  // in the player's room, right now
+bool IsSongSung();  // true during a song in the player's room
 
 // A line in which a player's name opens a menu.
 class ChatItemNamed : public ChatItemBase {
@@ -29,7 +29,7 @@ class ChatItemHall : public ChatItemNamed {
   using ChatItemNamed::ChatItemNamed;
   void PreCalcDimension() override;
   void SetUI() override;
-  void OnNameClick(Value unused);  // for a script that makes the whole name a button
+  void OnNameClick(Value unused);  // for scripts that make the whole name a button
   std::string GetName();
   std::string GetContent();
 
@@ -58,7 +58,7 @@ class ChatItemLeft : public ChatItemNamed {
   void OnGoLookClick(int sn) override;
 };
 
-// The same, mirrored by its template, for the player's own.
+// The player's own line: mirrored by its template.
 class ChatItemRight : public ChatItemLeft {
  public:
   using ChatItemLeft::ChatItemLeft;

@@ -26,7 +26,7 @@ namespace {
 constexpr float kFollowSpeed = 500, kLongestFollow = 0.4f;  // keeps up with many new lines
 constexpr float kBottomAfterDrag = 200, kBottomAfterTask = 50;
 constexpr float kMargin = 60;                   // distance for having widgets
-constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // shifts all others
+constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // lines removed at a time
 constexpr int kBehind = -1;                     // queue position: the end
 
 // The pivot's relative height: 0 at the bottom, 1 at the top.
@@ -249,7 +249,7 @@ void ChatListUI::ScrollViewgoMoveButtonSlow() {
 
 void ChatListUI::SetViewSize(float h, Pivot point, float time) {
   SCRIPTED(ChatListUI, SetViewSize, h, point, time);
-  if (curtask && !curtask->Resizes()) curtask.reset();  // the board does not wait for it
+  if (curtask && !curtask->Resizes()) curtask.reset();  // cancels scrolling
   tasklist.insert(
       std::ranges::find(tasklist, follow),
       std::make_shared<SetViewCmd>(h, point, time, SetViewCmd::Resize{this, &ChatListUI::SetViewSizeExcu}));

@@ -23,16 +23,16 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void SwitchChatChannel(ChatMessages list);  // lifts the limit
   void AddChatItem(ChatMessages list);
   void AddChatItem(ChatMessage::Ptr info);
-  void ShowNewName(int player);  // in lines from and to the player
+  void ShowNewName(int player);  // in lines from and to `player`
   int NewestIdx() const { return chatItemList.empty() ? 0 : chatItemList.back()->GetSlot(); }
   void SetShowNumLimit(int num);  // how many lines back one can scroll; -1: all
   void ScrollViewgoBottom();      // at once; drops pending movements
   void ScrollViewgoTop();
-  void PrivateScrollViewgoBottom();  // after pending ones
+  void PrivateScrollViewgoBottom();  // after pending movements
   void ScrollViewgoMoveButtonSlow();
   void SetViewSize(float h, Pivot point, float time);  // adds h; edge `point` stays
   bool ScrollViewisBottom(float dis);
-  void CheckAllChatState();  // only the lines in and near the view have widgets
+  void CheckAllChatState();  // creates widgets only for lines in and near the view
   bool CheckNeedShow(ChatItemBase* item);
 
   float CalcShowNumLimitProgress();  // 0 is the top, 1 the bottom
@@ -43,10 +43,10 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void Update(Value time);
   void TaskUpdate(Value time);
   void ClearTask();
-  void ScrollViewgoMoveButtonSlowExcu();  // these two start a queued movement
+  void ScrollViewgoMoveButtonSlowExcu();  // this and the next start a queued movement
   void SetViewSizeExcu(float h, Pivot point, float time);
 
-  class SimpleCmd : public CHATCMD {  // for steps of scripts, too
+  class SimpleCmd : public CHATCMD {  // also used by scripts
    public:
     explicit SimpleCmd(VoidCallBack step) : fun(std::move(step)) {}
     void excu() override { fun(); }
@@ -73,7 +73,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void AddTask(Place beginpos, Place endpos, float time, MethodCallback1 beginfun, MethodCallback1 tickfun,
                MethodCallback1 endfun);
   void RunningTask(bool flag);  // starts the next command, if any; true: only if idle
-  void SetViewTick();           // at each step of a resize
+  void SetViewTick();           // called at each step of a resize
   void AlignTime();             // starts with the time left over from the last movement
 
   Held<ChatItemManagerBase> chatItemManager;
@@ -110,7 +110,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
 
   Host chatWindowUpdate;
   std::deque<Command> tasklist;
-  Command follow;  // queued at most once
+  Command follow;  // a scroll to the bottom, queued at most once
   std::optional<ChatTask> curtask;
   float changeViewTick = 0, changeViewLastTick = 0;
 };

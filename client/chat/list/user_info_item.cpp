@@ -58,7 +58,7 @@ void UserInfoItem::OnToggleSelect() {
   SCRIPTED(UserInfoItem, OnToggleSelect);
   if (state) return;
   setState(true);
-  MethodCallback2{btnSelCallBack}(_usersn);  // a copy: it may refill this row
+  MethodCallback2{btnSelCallBack}(_usersn);  // a copy: the callback may refill this row
 }
 
 void UserInfoItem::OnDelButtonClick() {

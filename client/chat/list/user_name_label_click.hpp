@@ -8,9 +8,9 @@ class Label;
 class UserNameLabelClick : public LuaBehaviour {
  public:
   static void AddListener(Node* go, Label* lab, OnIntChange fun);
-  static void AddListener(Component* beside, Label* lab, OnIntChange fun);  // on its node
-  static std::string FixUserName(int id, std::string colorname);            // as a link
-  static void OpenChat(Args pars = {});                                     // unless open, or during a song
+  static void AddListener(Component* beside, Label* lab, OnIntChange fun);  // on the node of `beside`
+  static std::string FixUserName(int id, std::string colorname);            // returns the name as a link
+  static void OpenChat(Args pars = {});  // does nothing if open, or during a song
   void OnClick() override;
 
   Ref<Node> _root;

@@ -46,7 +46,7 @@ void ChatSettingWindow::OnInit() {
   OnTap("Mask/Background/ButtonClose", [this] { UIManager::CloseWindow(Name()); });
   Listen<CS_PacketSetPaoPaoRes>({this, &ChatSettingWindow::onSetPaoPaoRes});
   Listen<CS_PacketBuyPenRes>({this, &ChatSettingWindow::onBuyPenRes});
-  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // it lists owned skins
+  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // the answer lists owned skins
     for (auto& [id, element] : skinList) SetSkinUI(id);
   });
 }

@@ -33,7 +33,7 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
   void Update(float t);
 
   // Recording
-  void IsValid(MethodCallback1 callback);  // if the microphone works; else the player is told
+  void IsValid(MethodCallback1 callback);  // tests the microphone; shows a tip if it fails
   void begin();
   void beginfuncall();
   void end();  // raises Record2File, unless under a second
@@ -75,7 +75,7 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
 
  private:
   static std::string CacheFile(const std::string& name);
-  static void Silence(bool mute, float seconds = 100);  // all other sound
+  static void Silence(bool mute, float seconds = 100);  // mutes all other sound
   Job TakeRecording();
   void Save(Job job, std::function<void()> then);
   Job NewRequest(std::string path);

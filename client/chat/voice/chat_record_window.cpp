@@ -68,7 +68,7 @@ void ChatRecordWindow::OnInit() {
   OnTap("bg/replay/ButtonNO", {this, &ChatRecordWindow::onNoClick});
   OnTap("bg/replay/ButtonOK", {this, &ChatRecordWindow::onOkClick});
   Listen(MH_Chat, MA_SOUND, {this, &ChatRecordWindow::onSoundNotice});
-  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { CloseSelf(); });  // it would cover the notes
+  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { CloseSelf(); });  // would cover the notes
 }
 
 void ChatRecordWindow::OnOpen(Args pars) {

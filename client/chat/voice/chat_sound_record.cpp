@@ -65,7 +65,7 @@ bool SingleSoundRecord::IsVoice(std::string content) {
 void SingleSoundRecord::SetContent(std::string content, float time) {
   SCRIPTED(SingleSoundRecord, SetContent, content, time);
   auto voice = VoiceContent::Read(content);
-  if (voice && !voice->IsPlayable()) voice->md5.clear();  // or it would be taken for a path
+  if (voice && !voice->IsPlayable()) voice->md5.clear();  // else it would be used as a path
   Take(voice.value_or(VoiceContent{"", content, time}));
   resetUI();
 }

@@ -172,7 +172,7 @@ static ChatMessages LinesAfter(ChatWindow& window, int slot) {
   const int partner = isPrivate ? window.privateChatSelectUserId : 0;
   if (isPrivate && !partner) return {};
   auto channels = window.ReConvertTochannel(window.channelselidx);
-  if (std::ranges::count(channels, ChatChannel::World)) channels.push_back(Area);  // it has no tab of its own
+  if (std::ranges::count(channels, ChatChannel::World)) channels.push_back(Area);  // the area has no tab
   return ChatManager::Instance().GetAllChatMessageList(slot, partner, channels);
 }
 
@@ -224,7 +224,7 @@ void ChatWindow::ShowEmpty() {
   if (channelselidx == kPrivate && !privateChatSelectUserId)
     why = partners.node->IsActive() ? "chat_window_no_partner" : "chat_window_partners_hidden";
   if (channelselidx == kRoom && !ChatSender::IsMemberOf(ChatChannel::Room)) why = "chat_window_no_room";
-  const bool lacksGuild = channelselidx == kGuild && !ChatSender::IsMemberOf(Guild);  // the strip says so
+  const bool lacksGuild = channelselidx == kGuild && !ChatSender::IsMemberOf(Guild);  // a strip says so
   const bool empty = messages.empty() && !lacksGuild;
   GetChild("Container/Bottom/ChatArea/Empty")->SetActive(empty);
   if (empty)
@@ -304,7 +304,7 @@ void ChatWindow::GoLookUser(int sn) {
 
 void ChatWindow::RememberTab() {
   SCRIPTED(ChatWindow, RememberTab);
-  // Except private: a public message would go to one player.
+  // Not the private tab: a public message would go to one player.
   const int tab = channelselidx == kPrivate ? kAll : channelselidx;
   ChatManager::Instance().defaultchannelselidx = ChatChannelType(ReConvertTochannel(tab));
   ChatManager::Instance().defaultprivateusersn = privateChatSelectUserId;

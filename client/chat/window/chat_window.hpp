@@ -17,7 +17,7 @@ class UserInfoItem;
 class ChatWindow : public ListWindow {
  public:
   enum Tab { kAll, kBigHorn, kLobby, kPrivate, kRoom, kGuild, kTabs };
-  static inline Ref<ChatWindow> instance;  // while it is open
+  static inline Ref<ChatWindow> instance;  // none while closed
 
   // Frame, tabs and board: chat_window.cpp
   void OnInit() override;
@@ -81,7 +81,7 @@ class ChatWindow : public ListWindow {
   void UpdateUserState(int sn, bool online);
   bool GetUserState(int sn);
   void setPrivateChatRedIcon();
-  void SetUI();  // on the Private tab, swaps tabs and partners
+  void SetUI();  // swaps tabs and partners on the Private tab
   void channelListOpen();
   void channelListClose();
   void privateUserListOpen();
@@ -146,7 +146,7 @@ class ChatWindow : public ListWindow {
   bool soundRecordTag = false, multisoundpress = false;
 
  private:
-  struct Slide {  // of a part of the side panel
+  struct Slide {  // moves a part of the side panel
     Ref<Node> node;
     Vector3 begin{0}, end{0};
   };

@@ -224,7 +224,7 @@ void ChatWindow::OnAutoLaba(Args pars) {
 
 void ChatWindow::OnAutoLabaStop(Args pars) {
   SCRIPTED(ChatWindow, OnAutoLabaStop, pars);
-  if (sendLabaCount->Value() == "0") sendLabaCount->SetValue("1");  // the count of the next start
+  if (sendLabaCount->Value() == "0") sendLabaCount->SetValue("1");  // default for the next start
   btnStartAutoLaba->SetActive(true);
   btnStopAutoLaba->SetActive(false);
 }

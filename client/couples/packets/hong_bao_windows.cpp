@@ -30,7 +30,7 @@ void Follow(Ref<Node> root) {
   AskWhileOpen::Often(root, [] { Packets().HongBaoInfoReq(); });
 }
 
-// Not when the room is left, which closes all its windows.
+// Stays closed if the player has left the room.
 void BackToList() {
   auto party = UIManager::GetWindow("WeddingWaitingWindow");
   if (party && party->IsOpen()) UIManager::OpenWindow(kList);

@@ -17,7 +17,7 @@ CoupleAvatar::CoupleAvatar(Node* root) : ChildWindow(root) {
   _coupleInfos[OwnCouple()] = LoversTreeMgr::Ins().coupleInfo;
   Listen<CS_PacketCoupleInfoRes>({this, &CoupleAvatar::onCoupleInfoRes});
   Listen(MH_LoversTree, MA_CoupleChange, {this, &CoupleAvatar::GiveWay});
-  live = this;  // last: without a player it fails
+  live = this;  // last, since a missing player throws above
 }
 
 CoupleAvatar::~CoupleAvatar() {

@@ -109,7 +109,7 @@ void CoupleRankWindow::Destroy() {
   _weddingRoomcells->Destroy();
   if (auto* ticking = host.get()) ticking->DettachUpdate({this, &CoupleRankWindow::sendRoomListMsg});
   for (auto& tab : {_zhufuselect, _xingfuselect, _haoyouselect})
-    tab->SetGroup(0);  // the next board has its own
+    tab->SetGroup(0);  // leaves the group, which the next board uses
 }
 
 void CoupleRankWindow::OnOpen() {
@@ -439,7 +439,7 @@ void CoupleRankWindow::onCoupleChange(Args pars) {
     CoupleAvatar::selectCoupleId(weddings[0]->coupleid);
 }
 
-// The bar below
+// The bar below the lists
 
 void CoupleRankWindow::setConfessNum() {
   SCRIPTED(CoupleRankWindow, setConfessNum);

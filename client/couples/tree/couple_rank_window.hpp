@@ -36,7 +36,7 @@ class CoupleRankWindow : public MoveInterface {
   void onFriendSelect();
   void onWeddingRoomSelect();
   void onSwitchPanel(Args pars);  // [board number]
-  void setBlessSelect(Value);     // a frame later
+  void setBlessSelect(Value);     // runs a frame later
   void setFriendSelect(Value);
   void setWeddingRoomSelect(Value);
   void setBlessUI(bool save);  // true keeps the scroll position
@@ -60,7 +60,7 @@ class CoupleRankWindow : public MoveInterface {
   void onCoupleBlessRes(const Bytes& ms);
   void onCoupleChange(Args pars);
 
-  // The bar below
+  // The bar below the lists
   void setConfessNum();
   void onMyLetterClick();
   void onConfessionClick();
@@ -82,7 +82,7 @@ class CoupleRankWindow : public MoveInterface {
 
   ChatInfo::Host host;
   Ref<Toggle> _zhufuselect, _xingfuselect, _haoyouselect;
-  std::optional<Bag> renewed;  // the shown list while reloading
+  std::optional<Bag> renewed;  // pages received so far while reloading
   Held<TableView::TableScrollView<BlessCell>> _blesscells;
   Held<TableView::TableScrollView<FriendCell>> _friendcells;
   Held<TableView::TableScrollView<WeddingRoomCell>> _weddingRoomcells;

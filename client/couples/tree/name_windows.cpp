@@ -119,7 +119,7 @@ void CoupleModiyNameWindow::OnOKClick() {
   SCRIPTED(CoupleModiyNameWindow, OnOKClick);
   std::string name = _couplenameInput->Value();
   auto couple = LoversTreeMgr::Ins().coupleInfo;
-  if (!couple || name == couple->name) return OnNOClick();  // also one with spaces
+  if (!couple || name == couple->name) return OnNOClick();  // unchanged, even if it has spaces
   if (ChatManager::Instance().ValidateText(name) != name) return TopUI::Instance().ShowTip(kForbiddenName);
   std::erase_if(
       name, [](char letter) { return std::string_view("\n\r\t ").find(letter) != std::string_view::npos; });

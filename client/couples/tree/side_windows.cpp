@@ -216,7 +216,7 @@ void LoveLetterWindow::OnOpen(Args pars) {
 
 void LoveLetterWindow::OnButtonOK() {
   SCRIPTED(LoveLetterWindow, OnButtonOK);
-  const auto tell = m_SendCallback;  // it may open this window again
+  const auto tell = m_SendCallback;  // the callback may open this window again
   const auto chosen = m_FriendIds.find(m_FriendList->Value());
   const auto usersn = chosen == m_FriendIds.end() ? std::nullopt : std::optional(chosen->second);
   OnButtonCancel();

@@ -6,7 +6,7 @@
 class WeddingLightRingPos : public SceneInputReceiver {
  public:
   Callback<void(Node*)> _clickcallback;
-  Ref<Node> _text;  // tells the part
+  Ref<Node> _text;  // names the part
 
   void setHandle(Callback<void(Node*)> callback);
   void setState(bool shown);

@@ -32,7 +32,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr const char *kNoStep = "0", *kPause = "1";  // in the table
+constexpr const char *kNoStep = "0", *kPause = "1";  // values in the table
 constexpr const char* kControllers = "Motion/Role/Common/";
 constexpr float kCrossFade = 0.2f;
 
@@ -44,7 +44,7 @@ void Replace(std::string& text, std::string_view mark, const std::string& by) {
     text.replace(at, mark.size(), by);
 }
 
-// Other braces in a line stay as they are.
+// Fills in the partners' names; other braces stay.
 std::string Line(std::string text) {
   Replace(text, "\\n", "\n");
   Replace(text, "{0}", NameOfPartner(0));
@@ -293,7 +293,7 @@ bool WeddingMarchWindow::ShowName(Step step) {
   return true;
 }
 
-// The players behind the doubles
+// Hiding the avatars that doubles replace
 
 void WeddingMarchWindow::EnterRoomNoticeRes(const Bytes& ms) {
   SCRIPTED(WeddingMarchWindow, EnterRoomNoticeRes, ms);
@@ -316,7 +316,7 @@ void WeddingMarchWindow::ShowTheirOwn(bool shown) {
     if (!role) continue;
     if (shown || IsOnStage(*room, slot)) role->SetVisible(shown);
     role->ShowName(shown, false);
-    Upstairs::ShowChatBubble(role, shown);  // the ceremony's start closed them
+    Upstairs::ShowChatBubble(role, shown);  // bubbles were closed at the start
   }
 }
 

@@ -15,11 +15,11 @@ class WeddingMarchWindow : public UIWindow {
   };
   using Step = std::shared_ptr<workplanning>;
   using Steps = std::vector<Step>;
-  using TickTimeCallBack = Callback<void(Step)>;  // with the ended step, or null to begin
+  using TickTimeCallBack = Callback<void(Step)>;  // gets the ended step, or null to begin
   struct Tick {
     Held<workplanning> _planning;
     float _time = 0, _totaltime = 0;
-    bool _break = false;  // it has ended
+    bool _break = false;  // true once it has ended
     TickTimeCallBack _callback;
     bool update(float seconds);
     void reset();
@@ -31,7 +31,7 @@ class WeddingMarchWindow : public UIWindow {
   Steps _npctalk, _maleanim, _femaleanim, _witnessanim, _bestmananim, _bestgirlanim;
   std::map<int, TickTimeCallBack> _worker;
   Ref<Role> _male, _female, _witness, _BestMan1, _BestMan2, _BestGirl1, _BestGirl2;
-  Held<AnimationController> _camctrl;  // from before
+  Held<AnimationController> _camctrl;  // the room's own clips
   bool _ignoreNextDelay = false, _enterfinish = false;
   Ref<Node> _NPC;
   Ref<Label> _LabelText, _LabelTitle;

@@ -10,7 +10,7 @@ struct PacketWeddingRoomInfo;
 // Lists the weddings that can be visited. Leaving one returns to the lovers' tree.
 class WeddingRoomList : public ListWindow {
  public:
-  using elementClick = Callback<void(int)>;  // with the row
+  using elementClick = Callback<void(int)>;  // gets the row
 
   class Element : public TableView::ElementBase {
    public:

@@ -25,7 +25,7 @@ using enum WEDDING_STAFF;
 
 namespace {
 
-constexpr int kCouple = 2;  // the first slots
+constexpr int kCouple = 2;  // slots of the couple
 constexpr const char* kMenu = "PopupMenuWindow";
 
 int Self() { return RoleManager::Instance().UID(); }

@@ -9,7 +9,7 @@ void WeddingStage::PlayMarch() {
   sound->StopBackground();
   auto song = sound->MusicAudioAccompany();
   song->clip = Assets::Load<AudioClip>("Sound/2024.mp3");
-  song->loop = true;  // it is half as long as a wedding
+  song->loop = true;  // the song is half as long as a wedding
   song->Play();
 }
 

@@ -41,7 +41,7 @@ namespace {
 
 const std::string kPeople = "Container/TopRight/PlayersContainer", kList = kPeople + "/BG/Scroll View";
 constexpr int kRings[] = {86, 84, 84, 85, 85};  // effects, by part
-constexpr std::size_t kFirstSpot = 2;           // of the scene's weddingPositions: the couple's come before
+constexpr std::size_t kFirstSpot = 2;           // index in weddingPositions; the couple has the first two
 constexpr int kCouple = 2;
 // The list is last: the others reopen it.
 constexpr const char* kRedPackets[] = {"HongBaoDetailWindow", "HongBaoSendWindow", "HongBaoListWindow"};
@@ -242,7 +242,7 @@ void WeddingWaitingWindow::UpdateMemberList() {
   FillRows(_memberItemPfb.get(), _MemberList, Order(), [&](WeddingRoomPlayerItem& item, int slot, int place) {
     if (room.SlotID(slot) == 0) return item.Close();
     auto& player = room.Players[slot];
-    item.m_Root->name = player->ismaster ? "player_0_00" : Format("player_1_{0:00}", place);  // their order
+    item.m_Root->name = player->ismaster ? "player_0_00" : Format("player_1_{0:00}", place);  // sort order
     item.SetInfo(player, slot);
     const bool isParty = place < kCouple || player->staff != STAFF_NONE;
     (isParty ? _danceSlot : _watchSlot)->Value() ? item.Open() : item.Close();

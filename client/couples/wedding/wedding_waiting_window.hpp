@@ -13,7 +13,7 @@ class Toggle;
 class WeddingWaitingWindow : public RoomWindow {
  public:
   using Slot = WeddingRoomPlayerItem::Slot;
-  static constexpr int kParts = 5;  // those of the staff: one ring each
+  static constexpr int kParts = 5;  // parts of the staff: one ring each
   static Slot HolderOf(Qm::WEDDING_STAFF staff);
 
   void OnInit() override;

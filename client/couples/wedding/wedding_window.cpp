@@ -148,7 +148,7 @@ void WeddingWindow::OnNPCTalkFinish(int unread) {
     case 3:
       return say(kRings);
     case 4:
-      return say(kMarried);  // not for long: the rings follow
+      return say(kMarried);  // brief: the rings follow
     case 5:
       m_NPC->SetActive(true);
       return Say(kMarried, m_MaleID, m_FemaleID);

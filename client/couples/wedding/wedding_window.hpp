@@ -13,7 +13,7 @@ class WeddingWindow : public UIWindow {
   Ref<Grid> mGrid;
   unsigned m_MaleID = 0, m_FemaleID = 0;
   Ref<Label> m_LabelText;
-  int m_WeddingStep = 0;  // the next line
+  int m_WeddingStep = 0;  // number of the next line
   Ref<Role> m_Male, m_Female;
 
   void OnOpen(Args pars) override;
@@ -29,8 +29,8 @@ class WeddingWindow : public UIWindow {
   void invitePlayers(std::vector<int> players);
 
   void StartWedding();
-  void OnNPCTalkFinish(int unread);  // the next line
-  void OnTemp(int unread);           // actions between two lines
+  void OnNPCTalkFinish(int unread);  // shows the next line
+  void OnTemp(int unread);           // runs actions between two lines
 
  private:
   WeddingStage stage;

@@ -39,7 +39,7 @@ class BubbleDanceController : public DanceController {
 
   // By finger
   std::map<int, Ref<EffectTarget>> m_ShowingEffect, m_ShowingLongMoveEffect;
-  std::map<int, Ref<LongNote>> m_LongNote;  // held by it
+  std::map<int, Ref<LongNote>> m_LongNote;  // the note that a finger plays
   std::map<int, bool> m_TouchIdRecorded;    // true from its first note until it lifts
 
   // Sections
@@ -104,13 +104,13 @@ class BubbleDanceController : public DanceController {
   void UpdateScoreUI(DanceScore score, float x, float y, float z);
   void EndScoreUI();
 
-  // bubble_sections.cpp
+  // Sections and show times: bubble_sections.cpp
   void OnPrepareDatas() override;
   void OnLateUpdate() override;
   void OnShowTime();
   Routine OnBreak(std::shared_ptr<BreakNote> breaknote);
 
-  // bubble_lesson.cpp
+  // The lesson: bubble_lesson.cpp
   Routine SmallPauseShort(Ref<ShortNote> note);
   Routine SmallPauseHold(Ref<LongNote> note);
   Routine UpdateGuildFingerShort(Ref<ShortNote> note);

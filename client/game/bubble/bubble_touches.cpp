@@ -76,7 +76,7 @@ void BubbleDanceController::OnTouch(int touchid, int phase, float x, float y) {
       OnTouchBegin(touchid, x, y);
       break;
     case TouchPhase::Moved:
-    case TouchPhase::Cancelled:  // not the player's doing: drops no note
+    case TouchPhase::Cancelled:  // not caused by the player: drops no note
       OnTouchMove(touchid, x, y);
       break;
     case TouchPhase::Ended:

@@ -28,7 +28,7 @@ class ClassicDanceGame : public DanceGame {
   Routine WaitScoreRankTick();
   Routine HideGo();
 
-  // couple_parts.cpp
+  // Couples: couple_parts.cpp
   int GetCurrentStep();  // judged steps
   int GetCurrentCouplePart();
   void ChangeCouplePart();

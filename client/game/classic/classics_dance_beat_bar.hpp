@@ -15,7 +15,7 @@ class ClassicsDanceBeatBar : public LuaBehaviour {
 
   Vector3 m_StartPos{0}, m_EndPos{0}, m_PerfectPos{0};
   float m_BeatLength = 0;
-  double m_BeatTime = -1000;  // of the last hit, by Time::Real
+  double m_BeatTime = -1000;  // time of the last hit, by Time::Real
 
   void Init(std::shared_ptr<DanceSongData> data);
   void StartDance();

@@ -27,7 +27,7 @@ class ClassicsDanceController : public DanceController {
   std::vector<std::string> m_NoteSpriteName;  // suffix "1": waiting, "2": entered
   Ref<Label> m_RoundLabel;
   Ref<Sprite> m_RoundFinishSprite;                           // replaces the label at the last step
-  Ref<Sprite> m_RoundFinishScore150, m_RoundFinishScore120;  // after that step: perfect, other hit
+  Ref<Sprite> m_RoundFinishScore150, m_RoundFinishScore120;  // last step: perfect, other hit
   Ref<Sprite> m_NotesBackground, m_NotesBackCover;
   std::vector<Ref<Sprite>> m_NotesSpriteLight;
   Ref<Node> m_NotePfb;
@@ -42,7 +42,7 @@ class ClassicsDanceController : public DanceController {
   std::vector<int> m_StepCouplePart, m_StepCoupleDance;
   int m_WaitBeat = 0;
 
-  // The step
+  // The current step
   int m_Round = 0, m_CurNoteNum = 0;  // from 1, once the music runs
   int m_CurrentNoteLine = 0;
   std::vector<int> m_TargetKeys;              // coded
@@ -62,10 +62,10 @@ class ClassicsDanceController : public DanceController {
   void OnStartMusic() override;
   void CheckInput() override;
   void OnLateUpdate() override;
-  bool IsLastRound(int num) override;  // past the last round
+  bool IsLastRound(int num) override;  // true if `num` is past the last round
   int getCouplePart(int step) override;
   int getCoupleDance(int step) override;
-  int GetJudgeLine();  // of the step
+  int GetJudgeLine();  // the line of the current step
   std::vector<int> GetKeys();
   void SetTargetNotes();
 
@@ -80,7 +80,7 @@ class ClassicsDanceController : public DanceController {
   void UpdateScoreComboUI(DanceScore score) override;
   void OnShowTime(bool isok, bool isfinal);
 
-  // key_row.cpp
+  // The row of keys: key_row.cpp
   void SetTargetKeys(std::vector<int> keys);
   void ShowNotes(bool shownotes);
   int GetNextKey();       // button number; -1 once the player's part of the row is entered
@@ -94,12 +94,12 @@ class ClassicsDanceController : public DanceController {
   void OnAuto() override;
   Routine AutoDance();
 
-  // classic_lesson.cpp
+  // The lesson: classic_lesson.cpp
   Routine UpdateGuildFinger(int key);  // -1: the beat button
   void OnShowTimeFinish();
 
   static int ButtonOf(int key) { return key % 10; }
-  bool IsOwn(int key) const;  // not the partner's
+  bool IsOwn(int key) const;  // false for the partner's keys
 
  private:
   static constexpr int kNoKey = -1, kRecordedBeat = 8;

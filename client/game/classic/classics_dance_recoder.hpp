@@ -6,7 +6,7 @@
 class ClassicsDanceRecoder : public DanceRecorder {
  public:
   using Steps = std::vector<std::shared_ptr<Qm::DanceStep>>;
-  enum Tag { kRow = 1, kStepLabel = 5 };  // of a display event
+  enum Tag { kRow = 1, kStepLabel = 5 };  // kinds of display events
   static constexpr int kRowHidden = 0, kRowShown = 100;
   static constexpr int kLastStep = 100;  // instead of a step's number
 

@@ -16,7 +16,7 @@ constexpr int kRoundText = 818000;
 
 void Celebrate(Node* icon) {
   constexpr float kSeconds = 0.2f, kSpeed = 2.5f;
-  if (!icon->IsActive()) return;  // in a long frame the finger may be there before the row
+  if (!icon->IsActive()) return;  // in long frames the finger comes before the row
   icon->Need<EffectTarget>()->ShowEffect(kSeconds);
   auto* clips = icon->Need<ClipPlayer>();
   clips->SetSpeed("Entered", kSpeed);
@@ -51,7 +51,7 @@ void ClassicsDanceController::SetTargetKeys(std::vector<int> keys) {
   m_TargetKeys = std::move(keys);
   ResetRow();
   const bool shared = !std::ranges::all_of(m_TargetKeys, [&](int key) { return IsOwn(key); });
-  m_NotesBackground->node->Need("Partner")->SetActive(shared && !m_Rules->Active());  // share one place
+  m_NotesBackground->node->Need("Partner")->SetActive(shared && !m_Rules->Active());  // these share one place
   const float further = static_cast<float>(m_TargetKeys.size()) - 1;
   m_NotesBackground->SetWidth(static_cast<int>(m_BackgroundMinWidth + m_GridWidth * std::max(further, 0.0f)));
   m_NotesBackCover->SetWidth(m_NotesBackground->Width());

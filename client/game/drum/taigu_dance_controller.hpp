@@ -29,7 +29,7 @@ class TaiguDanceController : public DanceController {
   Ref<EffectTarget> m_MadlyHitEffect;
   int m_PressTag = 0;                                // the hands that are down
   std::vector<float> rateLine{3, 2.5f, 2, 1.5f, 1};  // the base's wider windows still find and miss notes
-  bool m_InMadly = false;                            // in a roll
+  bool m_InMadly = false;                            // true during a roll
   int m_ComboMadly = 0;
   float m_MadlyHitProgress = 0, m_IncreaseProgress = 0, m_LastMadlyHitTime = 0;
   int shortcount = 0, longcount = 0;  // notes at which the lesson has stopped
@@ -88,5 +88,5 @@ class TaiguDanceController : public DanceController {
   void StopFingers();
   void HideFingers();
   void ShowFingers(int hands, int down);
-  int strokesWithOneHand = 0;  // at the note at which the lesson has stopped
+  int strokesWithOneHand = 0;  // strokes at the note where the lesson waits
 };

@@ -10,7 +10,7 @@ class EffectTarget;
 namespace OverPanel {
 Camera* FlatCamera();
 Vector2 OnScreen(const Node* onPanel);
-Vector3 Place(const Node* onPanel);  // in the flat world
+Vector3 Place(const Node* onPanel);  // the node's place in the flat world
 EffectTarget* AddEffect(int id);     // hidden
 }  // namespace OverPanel
 

@@ -71,7 +71,7 @@ void VosDanceController::EndLong(const LongNote& note) {
 // The finger
 
 void VosDanceController::HideFinger() {
-  if (!m_Finger || m_isPause) return;  // it may show the next note already
+  if (!m_Finger || m_isPause) return;  // the finger may show the next note already
   Tween::Stop(m_Finger->node);
   m_Finger->node->SetActive(false);
 }

@@ -36,7 +36,7 @@ void VosDanceController::CheckInput() {
   SCRIPTED(VosDanceController, CheckInput);
   if (m_IsReplay) return;
   for (Touch touch : Input::Touches()) {
-    if (touch.phase == Cancelled) touch.phase = Ended;  // or its key would stay down
+    if (touch.phase == Cancelled) touch.phase = Ended;  // the key would stay down
     // A flick may arrive at its arrow and lift within one frame.
     if (auto moved = touch.phase == Ended ? LastMove(touch.finger) : std::nullopt)
       Handle({.finger = touch.finger, .phase = Moved, .position = touch.position, .time = *moved});
@@ -136,7 +136,7 @@ void VosDanceController::ReplayTouch() {
     const auto phase = static_cast<TouchPhase>(touch->touchState);
     m_RecordPosObj->SetLocalPosition({touch->touchPosX, touch->touchPosY, touch->touchPosZ});
     Apply(touch->touchId, phase, OverPanel::OnScreen(m_RecordPosObj.get()));
-    if (phase == Began) touch->touchState = static_cast<int>(Moved);  // it stays down until its end comes
+    if (phase == Began) touch->touchState = static_cast<int>(Moved);  // the finger stays down until its end
   }
   std::erase_if(m_ReplayKeys, [](auto& touch) { return touch->touchState == static_cast<int>(Ended); });
 }

@@ -31,7 +31,7 @@ void MusicDanceGame::LoadGameData() {
   panel = ThreeDUI::Instance->Add3DUI(UINames::DanceNotesPanel);
   if (!panel) throw std::runtime_error("the notes panel did not load");
   FitPanel();
-  constexpr float kBelowSpeech = 0.6f;  // or the teacher's bubble would hide the dancers' heads
+  constexpr float kBelowSpeech = 0.6f;  // else the speech bubble would hide the dancers' heads
   if (m_isGuide) panel->NeedInChildren<StageLift>()->middle = kBelowSpeech;
   m_Controller = panel->GetInChildren<DanceController>();
   DanceGame::LoadGameData();

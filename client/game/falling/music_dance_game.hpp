@@ -6,7 +6,7 @@ class Sprite;
 // The match of the falling notes. Its note controller is not in its window: it comes with the notes panel.
 class MusicDanceGame : public DanceGame {
  public:
-  Ref<Sprite> m_Finger;  // of the lesson; from the template
+  Ref<Sprite> m_Finger;  // the lesson's finger, from the template
 
   void SetRecorder() override;
   void OnAwake() override;

@@ -7,7 +7,7 @@ class StageLift : public Component {
  public:
   float middle = 0.5f;  // height of the view's middle, as a share of the screen
   float zoom = 1;
-  float seconds = 1;  // to get there
+  float seconds = 1;  // duration of the move
 
   void OnEnable() override;
   void Update() override;
@@ -18,6 +18,6 @@ class StageLift : public Component {
   void Lower();
 
   Ref<Camera> camera;
-  float share = 0;             // of the way there
+  float share = 0;             // progress of the move, 0 to 1
   float own = 0, widened = 0;  // the camera's field of view
 };

@@ -13,7 +13,7 @@ struct DanceTouchRecords;
 // notes panel (content/ui/LD/DanceNotesPanel.tmpl), and all notes are its children.
 class VosDanceController : public DanceController {
  public:
-  using Pool = std::vector<Ref<Node>>;  // of hidden objects
+  using Pool = std::vector<Ref<Node>>;  // hidden objects
 
   // From the template
   std::vector<Ref<DanceKey>> m_Keys;  // from left to right
@@ -41,7 +41,7 @@ class VosDanceController : public DanceController {
   void OnPrepareDatas() override;
   void CreateShortNote(ShortNote* note) override;
   void CreateLongNotes(const LongNotes& notes, int i) override;
-  void CreateLongNote(LongNote* note) override;  // and the segments after it
+  void CreateLongNote(LongNote* note) override;  // also creates the next segments
   Node* CreateLongStartLeft(Vector3 pos);
   Node* CreateLongStartRight(Vector3 pos);
   Node* CreateLeftArrow(Vector3 pos);
@@ -93,8 +93,8 @@ class VosDanceController : public DanceController {
   float Ahead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
 
   float SpeedRate() const { return std::max(m_SpeedRate, 1.0f); }  // recordings may be invalid
-  float Curve(float ahead) const;                                  // the height above the keys
-  float Fall(float ahead) const;                                   // also valid long after the keys
+  float Curve(float ahead) const;                                  // height above the keys
+  float Fall(float ahead) const;                                   // as Curve, but endless below the keys
   Vector3 Above(DanceKeyIndex key, float height) const;
   Node* Make(Node* original, Vector3 pos);
   Node* Take(Pool& pool, Node* original);

@@ -114,7 +114,7 @@ void GameRecordManager::ReplayGame(std::string fileName) {
 void GameRecordManager::EnterRoomSceneFinish() {
   SCRIPTED(GameRecordManager, EnterRoomSceneFinish);
   auto room = GetRoom();
-  if (!room) return;  // the game was reset on the way
+  if (!room) return;  // the game was reset meanwhile
   room->Scene = SceneManager::Instance().CurrentController();
   PlaceSeatMarkers();
   room->StartGame(true);

@@ -29,7 +29,7 @@ using enum NOTESTATE;
 namespace {
 
 constexpr float kUsualOffset = 0.08f;
-constexpr int kLinesPerTick = 2;      // of a hold
+constexpr int kLinesPerTick = 2;      // lines of a hold between judgements
 constexpr float kOldestTouch = 0.5f;  // seconds
 
 bool Fits(int noteNum, int presstag) { return presstag == 0 || (noteNum & 3) == presstag; }

@@ -96,7 +96,7 @@ class DanceController : public LuaBehaviour {
   Maybe<ShortNote> GetCurrentShortNote(int key, int presstag);
   Maybe<LongNote> GetCurrentLongNote(int key, int presstag);
   void SetCurrentLongNote(LongNote* note);
-  virtual DanceScore GetScore(float time);  // of a distance in lines
+  virtual DanceScore GetScore(float time);  // grades a distance in lines
   virtual void CheckMissKey();
   virtual void CheckLongKeyPressed();
   virtual void LongNotesMissed(LongNote* note, int keyId);
@@ -120,22 +120,22 @@ class DanceController : public LuaBehaviour {
     DanceController& notes;
     const std::pair<float, float> before;
   };
-  AtTouch When(float musicTime) { return {*this, lineTime + musicTime - m_MusicTime}; }  // in a playback
+  AtTouch When(float musicTime) { return {*this, lineTime + musicTime - m_MusicTime}; }  // for playbacks
   double lineTime = 0;  // the real time that matches `m_JudgeLine`
 
   void Wake() override;
   void OnDestroy() override;
 
  protected:
-  static constexpr int kOnlyKey = static_cast<int>(DanceKeyIndex::DKI_Left1);  // of drum and bubble charts
-  bool IsLesson() const { return m_isGuide && !m_isNewBee; }  // with pages, and stops at the notes
+  static constexpr int kOnlyKey = static_cast<int>(DanceKeyIndex::DKI_Left1);  // drum and bubble charts
+  bool IsLesson() const { return m_isGuide && !m_isNewBee; }  // shows pages, and stops at the notes
   Held<DanceRecorder> Recording() const;                      // none in a test or a playback
-  void ShowGuide(int index) const;                            // on the lesson's window, if it is open
+  void ShowGuide(int index) const;                            // does nothing if the lesson's window is closed
   void HideGuide() const;
-  void ReportCombo() const;                                 // over the own head, and to the room
-  void ReportShowTime(int index, bool isok, bool isfinal);  // the same; a playback has its own reports
+  void ReportCombo() const;                                 // shown over the player, and sent to the room
+  void ReportShowTime(int index, bool isok, bool isfinal);  // shown and sent; not in a playback
   static DanceScore Grade(float lines, const std::vector<float>& windows);
-  static void PlayAnew(Node* object, const std::string& clip);  // if it has clips
+  static void PlayAnew(Node* object, const std::string& clip);  // does nothing without clips
 
  private:
   bool IsWaiting() const { return IsLesson() && (m_isPause || m_isSmallPaulse); }

@@ -75,22 +75,22 @@ class DanceGame : public LuaBehaviour, public Ears {
   float opentime = 0;  // seconds of the opening, before the count-down
 
   // The clock
-  bool m_IsReady = false, m_IsStart = false;  // it waits for m_StartTime; the music runs
-  double m_StartTime = 0, m_LastTime = 0;     // of Time::Real
+  bool m_IsReady = false, m_IsStart = false;  // waiting for m_StartTime; music runs
+  double m_StartTime = 0, m_LastTime = 0;     // by Time::Real
   float m_MusicTime = 0;                      // the second of the song that the player hears
   float m_MusicOffset = 0, m_LeftTime = 0;
 
   Qm::GAMEMODE m_GameMode = Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC;
   bool m_isGuide = false, m_isNewBee = false;
-  int m_MyUserSn = 0;  // in a playback, its player
+  int m_MyUserSn = 0;  // in a playback, the recorded player
   Gender m_MyGender = Gender::None;
-  std::vector<Qm::PANJUNG> m_TepScores;   // not yet sent
+  std::vector<Qm::PANJUNG> m_TepScores;   // judgements not sent yet
   std::map<int, double> m_LastMissTimes;  // by dancer
 
   // Show times
   float m_ShowtimeTime = 9, lastShowTime = 0;
   bool inShowTime = false, isLastShowTime = false;
-  int showtimenum = 0;  // the key of the latest
+  int showtimenum = 0;  // key of the latest show time
   std::map<int, std::map<int, bool>> playershowtime;
   std::map<int, std::map<Qm::TEAMIDX, bool>> teamshowtime;
   Ref<EffectTarget> m_ShowTimeEffec;
@@ -108,8 +108,8 @@ class DanceGame : public LuaBehaviour, public Ears {
   Vector3 mFistPos{0};
 
   // In Lua
-  void Awake();       // the set-up
-  Routine Prepare();  // its longer part, over some frames
+  void Awake();       // sets up the match
+  Routine Prepare();  // the longer set-up, over some frames
   void GameStart();
   void OnScoreEcho(int slot, std::shared_ptr<Qm::PacketInGameEcho> echo);
   void DanceFinish();
@@ -127,7 +127,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   virtual void LoadGameData();  // a mode calls this one last
   virtual void OnGameStart();
   virtual void OnUpdateGame(float tick);
-  virtual void OnGetScore(DanceScore score);  // each own judgement
+  virtual void OnGetScore(DanceScore score);  // called for each own judgement
   virtual void OnPlayerMissed(int player, bool miss);
   virtual void GetScore(int id, int score, int rank);  // rank: 1 for the last of several
   virtual void OnReplayDance();
@@ -152,7 +152,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void PlayEndEffect();
   void UpdateActions(std::shared_ptr<Qm::DanceIntIntIntRecords> record);
 
-  // match_openings.cpp
+  // Openings: match_openings.cpp
   Routine PlayTeamOpen();
   Routine PlayCoupleOpen();
   Routine ReadyGo();
@@ -160,15 +160,15 @@ class DanceGame : public LuaBehaviour, public Ears {
   Routine finishcountdown();
   Routine UpdateTeamScoreBar();
 
-  // show_times.cpp
+  // Show times: show_times.cpp
   void OnShowTime(int playerId, int index, bool isok, bool isfinal);
   void OnShowTimeFinish();
 
-  // match_controls.cpp
+  // Buttons, and leaving: match_controls.cpp
   void ListenToRoom();
   void OnBack();
   void LeaveCallBack(bool b);
-  bool KeepsRoom() const;  // on leaving the round now
+  bool KeepsRoom() const;  // if the player left the round now
   void AppReset(Args args);
   void ClearWaitRoomStack();
   void OnBtnExpressions1();
@@ -183,10 +183,10 @@ class DanceGame : public LuaBehaviour, public Ears {
 
   bool IsAlone() const {
     return m_TeamMode < kTeams || m_TeamMode == kGuildBattle;
-  }  // not in teams or couples
+  }  // false in teams and couples
   bool IsLive() const { return !m_IsReplay && !m_IsTestGame; }
   bool Dances() const;                              // the player has a dancer's slot
-  bool Watches() const;                             // also for a playback's player
+  bool Watches() const;                             // in a playback, about the recorded player
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
   bool HasSong() const;  // read to its end
@@ -219,7 +219,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   Maybe<SceneController> Stage() const;                    // may be none
   static Maybe<Node> Mark(const Marks& marks, int index);  // none if out of range
   static Vector3 Between(const Marks& marks, int first);
-  static void Walk(Role* role, Node* mark);  // both may be none
+  static void Walk(Role* role, Node* mark);  // does nothing if either is missing
   static void Turn(Role* role, Vector3 angles);
   void MoveHearts(const Marks& marks);  // above the two pairs
 
@@ -246,7 +246,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void JoinShowTime(int playerId, bool isok);
   void DanceAlone(int player, bool isok, float passed);
   int ShowMark(const Dancer& dancer) const;
-  int Fighter(int side) const;  // of a ladder match
+  int Fighter(int side) const;  // player on one side of a ladder match
   void ConnectControls();
   void StopMatch();
   static void RemoveNotesPanel();

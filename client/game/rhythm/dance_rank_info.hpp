@@ -14,7 +14,7 @@ class DanceRankInfo : public LuaBehaviour {
   int m_RoleId = 0;
   std::vector<std::string> rankSprite{"mw_1st", "mw_2nd", "mw_3rd", "mw_4th"};
 
-  virtual void SetData(std::shared_ptr<RoleData> roleData, int score, int rank);  // from 1
+  virtual void SetData(std::shared_ptr<RoleData> roleData, int score, int rank);  // `rank` counts from 1
   virtual void SetData(std::shared_ptr<RoleData> roleData, int score, int teamRank, int rank);
 
  protected:

@@ -22,7 +22,7 @@ inline void Throb(Node* finger) {
       .Repeated(Tween::Repeat::BackAndForth);
 }
 
-// Offset from its target to its position.
+// Offset of the finger from its target.
 inline Vector3 Aside(bool mirrored) { return {mirrored ? -50 : 50, -10, 0}; }
 
 }  // namespace GuideFinger

@@ -21,7 +21,7 @@ constexpr float kFollows = 0.3f;  // seconds, when dancers change places
 void HeldView::OnEnable() {
   static Ref<HeldView> shown;
   static std::once_flag once;
-  std::call_once(once, [] {  // after the lifted stage, before the name boards
+  std::call_once(once, [] {  // runs after StageLift, before the name boards
     World::On(
         World::Phase::Animate, "the held view",
         [] {

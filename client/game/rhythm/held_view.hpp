@@ -13,10 +13,10 @@ class HeldView : public Component {
   void OnEnable() override;
 
  private:
-  struct Extent {                          // of the dancers, seen from the held camera
-    float left = 0, right = 0, depth = 0;  // in the world
+  struct Extent {                          // bounds of the dancers, seen from the held camera
+    float left = 0, right = 0, depth = 0;  // in world units
     float leftWords = 0, rightWords = 0;   // half the width of the outermost names, in layout units
-    float top = 0;                         // of their names
+    float top = 0;                         // top of the names
   };
   void Step();
   std::optional<Extent> Measure(const DanceGame& game, const Camera& camera) const;

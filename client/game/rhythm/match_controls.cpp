@@ -154,7 +154,7 @@ void DanceGame::RemoveNotesPanel() {
 void DanceGame::StopMatch() {
   SetEnabled(false);
   CancelCalls();
-  UIManager::CloseWindow("DanceGame1v1FightBegin");  // it would release the match
+  UIManager::CloseWindow("DanceGame1v1FightBegin");  // closing it would release the match
   if (m_Controller) {
     m_Controller->CancelCalls();
     m_Controller->StopMove();
@@ -231,7 +231,7 @@ void DanceGame::OnDestroy() {
   for (auto* name : {"WatchVideoReviewWindow", "DanceMovieWindow", "DanceGuideWindow", "DanceGameInfoTip",
                      "DanceGame1v1RealTimeFight"}) {
     const auto window = UIManager::GetWindow(name);
-    if (window && window->Root) UIManager::CloseWindow(name);  // at exit, it may be destroyed already
+    if (window && window->Root) UIManager::CloseWindow(name);  // at exit, the window may be destroyed already
   }
   if (SoundController::Instance) SoundController::Instance->StopSong();
   StopListening();

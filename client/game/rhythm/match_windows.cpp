@@ -62,7 +62,7 @@ bool DanceGameInfoTip::OnUpdate(float time) {
 
 void DanceGameInfoTip::setInfo() {
   SCRIPTED(DanceGameInfoTip, setInfo);
-  constexpr int kBeforeModes = 380, kBeforeDifficulties = 123;  // their texts
+  constexpr int kBeforeModes = 380, kBeforeDifficulties = 123;  // text ids before the first mode, difficulty
   auto& room = Room::CurrentRoom();
   if (!room) return;
   const Qm::PacketRoomInfo& info = *room->RoomInfo;

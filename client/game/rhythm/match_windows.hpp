@@ -13,7 +13,7 @@ class MatchWindow : public UIWindow {
   void OnOpen(Args pars) override;
 };
 
-// Of the falling notes.
+// The window of the falling notes.
 class DanceControllerWindow : public MatchWindow {};
 
 // Replaces the song's strip, its parameter, and also shows mode, difficulty and stage.
@@ -43,12 +43,12 @@ class DanceGuideWindow : public UIWindow {
   std::vector<Ref<Node>> _sp;  // the teacher's poses
   std::map<int, std::shared_ptr<Qm::DanceGuide>> _cfg;
   bool isShowing = false;
-  float endtime = 0;  // of Time::Game; 0: the bubble stays
+  float endtime = 0;  // by Time::Game; 0: the bubble stays
 
   void OnOpen(Args pars) override;
   void OnClose() override;
   bool OnUpdate(float time) override;
   void Load();
-  void ShowGuide(int index);  // in Lua
+  void ShowGuide(int index);  // implemented in Lua
   void HideGuide();
 };

@@ -34,7 +34,7 @@ class DanceSettingWindow : public UIWindow {
   Qm::GAMEMODE _gameMode = Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC;  // without the team's hundreds
   int m_Scene = 0, _songId = 0, m_Diff = 1, m_Speed = 1;
   bool _randMode = false, _randScene = false, _randSong = false;
-  Qm::GAMEMODE _lastGameMode{};  // these four: the room's at the opening
+  Qm::GAMEMODE _lastGameMode{};  // this and the next three: the room's values on opening
   int m_LastScene = 0;
   bool _lastRandMode = false, _lastRandScene = false;
   std::vector<std::shared_ptr<DanceSongItem>> m_SongList;  // all rows made so far
@@ -44,7 +44,7 @@ class DanceSettingWindow : public UIWindow {
  protected:
   static constexpr int kModes = 4;
   int Mode() const { return static_cast<int>(_gameMode); }
-  void ConnectList();  // all controls that need no room
+  void ConnectList();  // binds all controls that need no room
   void ShowChoices(const char* toggles, int chosen);
   void ShowMode();
   void ShowStars();
@@ -55,7 +55,7 @@ class DanceSettingWindow : public UIWindow {
 
  private:
   int ChoiceOf(const char* toggles, int otherwise);
-  void ShowLocks();  // for beginners
+  void ShowLocks();  // marks what beginners cannot use
   void ShowScene();
   void StepMode(int step);
   void StepScene(int step);
@@ -65,5 +65,5 @@ class DanceSettingWindow : public UIWindow {
   void EndPreview();
 
   int teamMode = 0;
-  std::vector<TopName> overlay;  // what the window below had shown
+  std::vector<TopName> overlay;  // parts shown by the window below
 };

@@ -14,7 +14,7 @@ using Qm::UIManager;
 
 constexpr int kAboutArrows = 2323, kAboutFallingNotes = 2324, kAboutDrums = 2325, kAboutBubbles = 2326;
 
-// The choice of a mode. Opened with any parameter, it leads back to the settings.
+// Lists the modes. With any parameter, it leads back to the settings.
 class DanceMovieSelWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

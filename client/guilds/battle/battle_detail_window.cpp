@@ -107,7 +107,7 @@ void GuildBattleBatDetailWindow::AskForNews() {
 
 void GuildBattleBatDetailWindow::OnClose() {
   SCRIPTED(GuildBattleBatDetailWindow, OnClose);
-  _guildbattleticks.clear();       // or one would pull the player off the stage
+  _guildbattleticks.clear();       // a timer would pull the player off the stage
   if (!waitsForRoom) StopStart();  // the battle ended, or the player went elsewhere
   UIWindow::OnClose();
 }
@@ -133,7 +133,7 @@ bool GuildBattleBatDetailWindow::IsSigned() const {
 
 void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, onGuildBattleSignInfoRes, ms);
-  if (!IsOpen()) return;  // for another window
+  if (!IsOpen()) return;  // answer for another window
   using enum GuildBattles::Step;
   _signInfo = Message::Read<CS_PacketBattleSignInfoRes>(ms);
   _guildbattleticks.clear();

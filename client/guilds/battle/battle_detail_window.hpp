@@ -42,7 +42,7 @@ class GuildBattleBatDetailWindow : public UIWindow {
   void OnRoomCreateRes(const Bytes& ms);
   void OnGameStartRes(const Bytes& ms);
   void OnReconnect(Args news);
-  static bool CreateRoom(const Qm::GuildBattleSongInfo& song);  // on a random stage
+  static bool CreateRoom(const Qm::GuildBattleSongInfo& song);  // uses a random stage
 
   enum SongState { kRetryWaits = 96, kRetryForSale = 97, kMayDance = 98, kNoSongLeft = 99, kNotChosen = 100 };
 

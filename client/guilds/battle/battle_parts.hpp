@@ -11,7 +11,7 @@ using Tick = DanceGame1v1Window::Tick;
 void ShowPlace(Node* row, int slot);  // a medal, or the number
 void Write(Node* row, const char* part, const std::string& text);
 void OpenRules();
-// To a server time, after the text.
+// Shows `text` and the time until `end`.
 void CountDown(Ref<Label> label, std::int64_t end, const std::string& text);
 
 }  // namespace BattleParts

@@ -97,7 +97,7 @@ void GuildBattleEnteredWindow::OnOpen(Args pars) {
 
 void GuildBattleEnteredWindow::OnClose() {
   SCRIPTED(GuildBattleEnteredWindow, OnClose);
-  _guildbattleticks.clear();  // or one would pull the player back from elsewhere
+  _guildbattleticks.clear();  // a timer would pull the player back here
   UIWindow::OnClose();
   for (auto* window :
        {"GuildBattleRuleWindow", "GuildBattleGamersListWindow", "GuildBattleSelectSoldiersWindow"})

@@ -94,7 +94,7 @@ void GuildBattleBatDetailWindow::FetchRuns(const GuildBattles::Runs& runs) {
 void GuildBattleBatDetailWindow::onBattleFileDownRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, onBattleFileDownRes, ms);
   const auto answer = Message::Read<CS_PacketBattleReplayRes>(ms);
-  if (answer->id != _batsongid || !std::erase(awaited, answer->playersn)) return;  // of an earlier try
+  if (answer->id != _batsongid || !std::erase(awaited, answer->playersn)) return;  // answer to an earlier try
   auto& battle = GuildBattleMgr::Instance();
   const std::string path = battle.PathOf(answer->playersn, answer->id);
   bool isLoaded = false;
@@ -120,7 +120,7 @@ void GuildBattleBatDetailWindow::OnPatienceOver(Args) {
   awaited.clear();
   auto& battle = GuildBattleMgr::Instance();
   battle._battletime.resize(battle._gameRecorders.size());
-  UIManager::OpenWindow(kMask);  // it has timed out by now
+  UIManager::OpenWindow(kMask);  // the mask has timed out by now
   BeginGuildBattle();
 }
 
@@ -168,7 +168,7 @@ void GuildBattleBatDetailWindow::OnRoomCreateRes(const Bytes& ms) {
 
 void GuildBattleBatDetailWindow::GetRoomSlotlistRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, GetRoomSlotlistRes, ms);
-  if (!waitsForRoom) return;  // of an ordinary room
+  if (!waitsForRoom) return;  // slots of an ordinary room
   GuildBattleMgr::Instance()._batsongid = _batsongid;
   Room::StartGameReq(_batsongid);
   StopStart();

@@ -146,7 +146,7 @@ class GuildBattleItemTip : public UIWindow {
 
   Ref<Label> _labItemName, _labItemTips;
   Ref<Node> _btnOk, _btnUse, _btnCancel;
-  Ref<Widget> _btnRoot;  // its size is the tip's
+  Ref<Widget> _btnRoot;  // the tip has this widget's size
   Ref<Sprite> tr;
 };
 CLASS(GuildBattleItemTip, UIWindow);

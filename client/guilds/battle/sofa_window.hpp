@@ -39,7 +39,7 @@ class GuildBattleSofaWindow : public UIWindow {
   int _guildid = 0;
   std::string _guildname;
   int _guildidx = 0;
-  std::vector<int> _player;  // on the podium
+  std::vector<int> _player;  // players on the podium
   std::vector<std::shared_ptr<RoleData>> _roledata;
   std::vector<int> _playersn, _score, _cnt;  // all dancers of the guild
   std::vector<Ref<Role>> _roles;

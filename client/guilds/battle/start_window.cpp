@@ -16,11 +16,11 @@ class GuildBattleStartWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
-  void Test1();  // a room of the guild battle
-  void Test2();  // packs the last run
-  void Test3();  // unpacks it
+  void Test1();  // creates a battle room
+  void Test2();  // compresses the last run
+  void Test3();  // decompresses that file
   void Test4();  // fetches the runs of some players
-  void Test5();  // back
+  void Test5();  // closes the window
   void GetRoomSlotlistRes(const Bytes& ms);
   void GetGameScoreRes(const Bytes& ms);  // a score for each of the three others
 
@@ -55,7 +55,7 @@ void GuildBattleStartWindow::OnOpen(Args pars) {
 
 void GuildBattleStartWindow::Test1() {
   SCRIPTED(GuildBattleStartWindow, Test1);
-  if (Room::CurrentRoom()) return;  // it is about to begin
+  if (Room::CurrentRoom()) return;  // the round is about to begin
   GuildBattleSongInfo song;
   song.musicid = 20016;
   song.gamemode = GAMEMODE::GUILDBATTLE_GAMEMODE_CLASSIC;
@@ -92,7 +92,7 @@ void GuildBattleStartWindow::GetRoomSlotlistRes(const Bytes& ms) {
   if (!std::exchange(waitsForRoom, false)) return;
   auto& battle = GuildBattleMgr::Instance();
   battle.LoadTmpData();
-  battle._batsongid = 0;  // or it would be uploaded as the player's run
+  battle._batsongid = 0;  // else it would be uploaded as the player's run
   Room::StartGameReq(0);
 }
 

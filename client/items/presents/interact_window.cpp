@@ -129,7 +129,7 @@ void InteractWindow::onInteractSendRes(const Bytes& ms) {
   SCRIPTED(InteractWindow, onInteractSendRes, ms);
   auto answer = Message::Read<CS_PacketRoomActionRes>(ms);
   const bool isRefused = answer->res != ret_error_code::ERROR_NONE;
-  if (!isRefused && answer->sourcesn != RoleManager::Instance().UID()) return;  // another player
+  if (!isRefused && answer->sourcesn != RoleManager::Instance().UID()) return;  // another player's answer
   awaited.End();
   if (isRefused) return;
   SlidOut();

@@ -25,7 +25,7 @@ class InteractWindow : public ItemBoard {
   void onItemSendRes(const Bytes& ms);
   void onInteractSendRes(const Bytes& ms);
 
-  AwaitedAnswer awaited;  // of an interaction, also by the box
+  AwaitedAnswer awaited;  // pending interaction, also one sent by the box
 
  private:
   std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;

@@ -37,7 +37,7 @@ class ItemBoard : public UIWindow {
   void OnClose() override;
   void onTogChanged();
   void setItems(int togIndex, bool needRespos);
-  void callSetItems(Args pars);  // after a change of the bag
+  void callSetItems(Args pars);  // called when the bag changes
   void onNewBagNotices(const Bytes& ms);
   void refreshRiches();
   void onRefreshRiches(Args pars);
@@ -57,8 +57,8 @@ class ItemBoard : public UIWindow {
   virtual std::unique_ptr<ItemBoardCell> MakeCell(Node* root) = 0;
   virtual Args CellData(int type, Value thing) { return {type, thing}; }
   virtual std::vector<BagData> Owned() = 0;
-  virtual bool Takes(const Item& item) const = 0;  // both boards get every announcement
-  virtual void Leaves() {}                         // starts to slide out
+  virtual bool Takes(const Item& item) const = 0;  // if the item belongs on this board
+  virtual void Leaves() {}                         // called when sliding out starts
   virtual void SlidOut() = 0;
 
   void Offer(std::initializer_list<ShopClassification> classes);

@@ -23,9 +23,9 @@ namespace {
 constexpr int kInRoom = 1, kForOne = 2;
 constexpr int kRoomPresent = 602, kGrandPresent = 605;
 constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
-double sentAt = 0;  // of the last present; survives closing the board
+double sentAt = 0;  // time of the last present; survives closing
 
-// They store the last present's receiver.
+// Room windows store the last present's receiver.
 std::vector<RoomWindow*> WaitingWindows() {
   std::vector<RoomWindow*> found;
   for (const char* name :

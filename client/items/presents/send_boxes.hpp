@@ -39,6 +39,6 @@ class InteractSendWindow : public SendBox {
 
   static void getAnimName(int itemCode, std::string& left, std::string& right);
   static float getAnimLength(int itemCode);
-  // Requests it. Shows a tip instead if the target has left or the player shares a ride.
+  // Requests the interaction. Shows a tip if the target has left or the player shares a ride.
   static bool Send(int itemCode, int targetSn, int goneText, int price);
 };

@@ -32,7 +32,7 @@ void AnchorSelectSongWindow::OnInit() {
 
 void AnchorSelectSongWindow::OnOpen(Args pars) {
   SCRIPTED(AnchorSelectSongWindow, OnOpen, pars);
-  anchor = nullptr;  // of the last room
+  anchor = nullptr;  // forgets the last room's anchor
   ShowAnchor();
   SongShelfWindow::OnOpen(pars);
 }

@@ -9,9 +9,9 @@
 class AnchorSingWindow : public SongWindow {
  public:
   void OnOpen(Args pars) override;
-  void OnUpdateScores(int score) override;  // in Lua
+  void OnUpdateScores(int score) override;  // implemented in Lua
   void OnSelectSong() override;
-  void BindVotes();  // in Lua
+  void BindVotes();  // implemented in Lua
 };
 
 CLASS(AnchorSingWindow, SongWindow);

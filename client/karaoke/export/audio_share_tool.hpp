@@ -38,7 +38,7 @@ class AudioShareTool : public LuaBehaviour {
   void DownVideoFile(bool needdown);
   void DownVideoFileFinish();
   Routine CheckMp3Complete();
-  void CreateVoiceFile();  // from whole buffers in the work data
+  void CreateVoiceFile();  // mixes whole buffers; for scripts
   void CreateVoiceFileFinish();
   void pushfile2www();
   void MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra);

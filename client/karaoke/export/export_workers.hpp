@@ -22,7 +22,7 @@ class ExportWorkers {
   ExportWorkers(std::string path, std::atomic<int>& progress, std::function<void(bool isWhole)> ended);
   ~ExportWorkers();
 
-  void AddVoice(std::vector<VoiceFrame> frames, int longestSeconds);  // each once, in any order
+  void AddVoice(std::vector<VoiceFrame> frames, int longestSeconds);  // each frame once, in any order
   void AddAccompaniment(std::shared_ptr<AudioClip> clip);
   void MainRunning();  // once per frame; calls `ended`
 

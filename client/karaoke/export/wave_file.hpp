@@ -26,7 +26,7 @@ struct WaveHeader : Object {
 
  private:
   template <class Visit>
-  void EachField(Visit visit);  // in the order of the file
+  void EachField(Visit visit);  // visits the fields in file order
 
   std::string mResourceSymbol = "RIFF";
   std::int32_t mBytesBehind = 0;
@@ -45,7 +45,7 @@ struct WaveData : Object {
   std::string Symbol() const { return mSymbol; }
   Bytes Data() const { return mData; }
   int DataLength() const { return static_cast<int>(mData.size()); }
-  int Size() const { return DataLength() + 8; }  // with symbol and length
+  int Size() const { return DataLength() + 8; }  // includes symbol and length
 
  private:
   static inline const std::string mSymbol = "data";

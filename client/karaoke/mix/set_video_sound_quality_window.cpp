@@ -24,7 +24,7 @@ class SetVideoSoundQualityWindow : public UIWindow {
 
   Ref<Slider> _userSlider, _sideSlider, _blendSlider;
   Ref<SliderButton> _hrzqSliderButton, _symhSliderButton;
-  std::vector<Ref<Toggle>> _effectToggles, _soundToggles;  // by number of reverb, of voice change
+  std::vector<Ref<Toggle>> _effectToggles, _soundToggles;  // by number of reverb; by number of voice change
 
  private:
   using Toggles = std::vector<Ref<Toggle>>;

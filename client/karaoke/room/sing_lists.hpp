@@ -8,8 +8,8 @@ class SingLists : public ChildWindow {
  public:
   SingLists(Node* playersContainer, bool canClick);  // see RoomPlayerItem
 
-  void Refresh();  // after a change in the room; nothing while it is hidden
-  void Switch();   // after a change of tabs
+  void Refresh();  // call after a change in the room
+  void Switch();   // call after a change of tabs
   void Toggle();   // shows or hides it
   void UpdatePlayerList();
   void UpdateSongList();

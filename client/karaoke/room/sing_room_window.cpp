@@ -29,7 +29,7 @@ void SingRoomWindow::OnInit() {
   OnTap("Container/BottomRight/Item", {this, &SingRoomWindow::OnClickItem});
   Listen<Qm::CS_PacketRoomSetPosRes>({this, &SingRoomWindow::SetRoomPosRes});
   Listen<Qm::CS_PacketGameStartRes>({this, &SingRoomWindow::StartGameRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // its answer is lost
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // the start request has no answer
 }
 
 void SingRoomWindow::OnOpen(Args pars) {

@@ -21,9 +21,9 @@ class SingController : public VoiceController {
   std::vector<Ref<Node>> _notePoses;  // bottom of the scale, four lanes, top
   std::vector<Ref<Node>> _countDowns, _rates;
   Ref<ProgressBar> _progressBar;
-  Ref<SingLyric> _lastLyric, _curLyric, _nextLyric;  // they take turns
+  Ref<SingLyric> _lastLyric, _curLyric, _nextLyric;  // these take turns
   Ref<Sprite> singerDelay;
-  Ref<Node> waitingTip;                     // until the clock runs
+  Ref<Node> waitingTip;                     // shown until the clock runs
   Ref<Node> singersHint;                    // shown until the first line
   float MINI_VOLUME = 0, MAX_VOLUME = 300;  // loudness at the scale's bottom, and its range
 
@@ -53,7 +53,7 @@ class SingController : public VoiceController {
   void OnUdpAudioStartPlay();
   void UpdateVolume(float volume);
   void WaitUdp(Args pars);
-  void PlayWithoutVoice(Args pars);  // when none comes
+  void PlayWithoutVoice(Args pars);  // starts the music if no voice arrives
   void OnSingerQieHouTai(Args pars);
   void delayStartReplay(Args pars);
   Routine SetReplayData();
@@ -99,12 +99,12 @@ class SingController : public VoiceController {
 
   void HearPlace(const Bytes& stream);
   void StartReceiving();
-  std::optional<double> HeardVoice();  // its song time, seconds
+  std::optional<double> HeardVoice();  // song time of the voice, seconds
   void KeepInTime();
   Routine WatchMicrophone();
   void NoMicrophone();
-  std::optional<float> WantedLoudness() const;  // of the current note
-  bool FeedRecorded(float until);               // one chunk
+  std::optional<float> WantedLoudness() const;  // loudness of the current note
+  bool FeedRecorded(float until);               // feeds one chunk
   void TakeLoudness();
   void Sending(const std::shared_ptr<Packet>& packet) override;
   void Heard(const Packet& packet) override;
@@ -115,9 +115,9 @@ class SingController : public VoiceController {
   void FindPlaceInSong();
   void MoveStrip();
   void Roll();
-  float Begins(int note) const;  // infinity if not in the chart
+  float Begins(int note) const;  // start of a note; infinity if not in the chart
   float Ends(int note) const;
-  float LineEnds() const;  // the current one
+  float LineEnds() const;  // end of the current line
   Maybe<Role> Singer();
   void PrepareDance();
   void StartDance();
@@ -137,7 +137,7 @@ class SingController : public VoiceController {
   int _noteWidth = 0;
   bool _isRolling = false;
 
-  std::mutex mutex;                                // of what follows
-  std::map<float, float> _tempVoices, _udpVoices;  // loudness by music time: to be sent, to be shown
+  std::mutex mutex;                                // guards the members below
+  std::map<float, float> _tempVoices, _udpVoices;  // loudness by music time: to send, to show
   std::optional<float> _udpStartTime;              // music time of the voice's sample 0
 };

@@ -17,7 +17,7 @@ class SingLyric : public LuaBehaviour {
   bool UpdateLyric(float time);  // true when its notes are over
   void SetNextWorld();
   void CheckBlankSpace();
-  float UpdateWorld();  // the width of what is sung
+  float UpdateWorld();  // returns the width of the sung part
 
   std::string _lyric;
   Lyric::Items _words;

@@ -26,7 +26,7 @@ class SingNote : public LuaBehaviour {
   int HitNoteNum() const { return static_cast<int>(_hited.size()); }
 
   BmsNote _note;
-  int _width = 0, _length = 0;  // of a cell; in cells
+  int _width = 0, _length = 0;  // cell width; length in cells
   float _shortDuration = 0, _posx = 0;
   std::vector<int> _hited;
 

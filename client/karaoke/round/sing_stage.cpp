@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr float kSight = 800;          // to either side of the strip's parent
+constexpr float kSight = 800;          // visible on either side of the strip's parent
 constexpr float kAngle = 0.79539883f;  // between two lines on the wheel
 constexpr float kBreath = 0.1f;        // seconds around a line
 constexpr float kFirstJudged = 1, kLongPast = 0.5f;
@@ -112,7 +112,7 @@ void SingController::CheckNoteHit() {
   _singNotes.pop_front();
 }
 
-// Words
+// Lyrics
 
 void SingController::DrawLyric() {
   SCRIPTED(SingController, DrawLyric);

@@ -218,7 +218,7 @@ bool SingController::FeedRecorded(float until) {
   return chunk != nullptr;
 }
 
-// Lag
+// Network lag
 
 void SingController::ShowSingersLag(int level) { singerDelay->SetSprite(Format("pic_wifi_s_{0}", level)); }
 void SingController::ShowOwnLag(bool shown) { delayTip->SetActive(shown); }

@@ -141,14 +141,14 @@ void SongWindow::SetUpMix() {
     mix.Store();
     mix.Send();
   } else {
-    mix.Heard().Apply();  // until the answer arrives
+    mix.Heard().Apply();  // heard until the answer arrives
     Client::Send<Qm::CS_PacketSetSongRes>();
   }
 }
 
 void SongWindow::OnClose() {
   SCRIPTED(SongWindow, OnClose);
-  if (_controller) _controller->Halt();  // hidden, it stops, but not its microphone
+  if (_controller) _controller->Halt();  // hiding it would not stop the microphone
   CloseSideWindows();
   TopUI::Instance().HideAll();
   ChatRecord::Instance().ktvend();

@@ -30,7 +30,7 @@ class SongWindow : public UIWindow {
   void OnUpdateUI(Args pars);
   void ShowHead();
   Routine UpdateMusicTime();
-  Routine CountDown();  // of cdTime, on the likes
+  Routine CountDown();  // counts down cdTime on the likes
   void FinishCD(Args pars);
 
   void OnClickUI();

@@ -91,7 +91,7 @@ void SongWindow::OnClickMore() {
 }
 
 void SongWindow::OnClickTalk() {
-  SecondTaps::Ignore();  // also where a script opens another chat
+  SecondTaps::Ignore();  // a second tap could open another chat
   SCRIPTED(SongWindow, OnClickTalk);
   const auto board = UIManager::GetWindow<SmallChatBoardRoom>();
   const bool hides = !std::exchange(chatCameUnasked, false) && board && board->IsOpen();

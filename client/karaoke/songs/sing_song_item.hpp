@@ -26,7 +26,7 @@ class SingSongItem : public ChildWindow {
 
   void OnClickItem();
   void OnClickDownload();
-  void OnClickStar();  // in Lua
+  void OnClickStar();  // implemented in Lua
   void OnDownloadProgress(Args parameters);
   void OnDownloadFinish(Args parameters);
 

@@ -42,10 +42,10 @@ class SongDownTip : public UIWindow {
   Qm::Downloader::DownloadList Missing() const;
   void ShowProgress();
   Vector3 _beginpos{0};
-  std::vector<std::int64_t> lengths;  // of _needDownloadFiles, in bytes
+  std::vector<std::int64_t> lengths;  // bytes of each of _needDownloadFiles
   double failedAt = 0;
   FrameSteps steps;
-  bool triesAgain = false, isGone = false;  // its owner has deleted the recording
+  bool triesAgain = false, isGone = false;  // isGone: deleted by its owner
 };
 
 CLASS(SongDownTip, UIWindow);

@@ -8,7 +8,7 @@
 CLASS(PlayAudioData, LuaBehaviour);
 FIELDS(PlayAudioData, m_AudioSource, m_IsStart, m_PlayFinish, m_FirstWaiteTimes, m_WaiteTimes,
        m_MaxDataLength);
-METHODS(PlayAudioData, StopPlay, PlayClipData, AudioDataToF16, Played);  // these run on other threads too
+METHODS(PlayAudioData, StopPlay, PlayClipData, AudioDataToF16, Played);  // callable from other threads
 
 namespace {
 constexpr std::int64_t kClip = PlayAudioData::m_MaxDataLength, kWindow = kClip / 8 * 6;
@@ -103,7 +103,7 @@ void PlayAudioData::Update() {
 std::int64_t PlayAudioData::Step() const {
   if (!m_IsStart) return 0;
   const std::int64_t step = (2 * m_AudioSource->Frame() - played % kClip + kClip) % kClip;
-  return step < kClip - kSecond ? step : 0;  // else it is backward jitter
+  return step < kClip - kSecond ? step : 0;  // else backward jitter
 }
 
 std::int64_t PlayAudioData::Played() const { return (played + Step()) / 2; }

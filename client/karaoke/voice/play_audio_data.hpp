@@ -15,7 +15,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   static constexpr int m_FirstWaiteTimes = 20, m_WaiteTimes = 10;
   static constexpr int m_MaxDataLength = 882'000;  // the clip's values
 
-  static PlayAudioData* Init();  // on an object of its own that outlasts scenes
+  static PlayAudioData* Init();  // creates an object that outlasts scenes
   static std::vector<float> AudioDataToF16(const Bytes& pcmArr, int dataSize);
 
   void StartPlay(VoidCallBack onStartPlay);
@@ -33,13 +33,13 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   bool m_IsStart = false, m_PlayFinish = true;
 
  private:
-  void Gather();                                  // resets all
+  void Gather();                                  // drops everything and collects anew
   bool Place(const DecodedBlocks::Block& block);  // true when that led to a copy
   bool IsAnotherStream(std::int64_t begin, std::int64_t end);
   void SetAudioData();
   void Write(std::int64_t from, std::int64_t to, const float* values);  // null: silence
   void ClearPlayed();
-  std::int64_t Step() const;  // of the source since the last update
+  std::int64_t Step() const;  // values played since the last update
   Routine playAudio();
 
   DecodedBlocks m_Datas;

@@ -10,7 +10,7 @@ class ReceiveAudioBuffer : public Object {
 
   void StartReceive(VoidCallBack onStartPlay);
   void StopReceive();  // plays out buffered sound
-  void Silence();      // at once
+  void Silence();      // stops at once
   void ReceiveData(const Bytes& aacData, int length, int pos, int startTime, int endTime);  // any thread
   Maybe<PlayAudioData> Player() const { return _player.get(); }
 

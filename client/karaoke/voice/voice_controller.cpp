@@ -15,7 +15,7 @@ FIELDS(VoiceController, _room);
 FIELDS(Room, _micRecord, _receiveAudioBuffer);
 MAY_BE_NONE(Room, _micRecord);
 MAY_BE_NONE(Room, _receiveAudioBuffer);
-METHODS(VoiceController, OnRecordAudio, OnReceiveUdpData, ReceiveCheckNet);  // they run on other threads
+METHODS(VoiceController, OnRecordAudio, OnReceiveUdpData, ReceiveCheckNet);  // called on other threads
 
 using Qm::ROOMKIND;
 
@@ -121,7 +121,7 @@ void VoiceController::Feed(const Packet& packet) {
   if (receiver) receiver->ReceiveData(*packet.buffer, packet.length, packet.pos, packet.begin, packet.end);
 }
 
-// Lag
+// Network lag
 
 void VoiceController::Restart(RoutineHandle& running, Routine routine) {
   if (running) Routines::Stop(running);

@@ -35,12 +35,12 @@ class VoiceController : public LuaBehaviour, public Ears {
   Held<Room> _room;
 
  protected:
-  void UseRoom(std::shared_ptr<Room> room);  // before anything else
+  void UseRoom(std::shared_ptr<Room> room);  // call before anything else
   void ListenToRoom();
   void StartProbe();
   bool StartMicrophone(VoidCallBack started, OnFloatChange loudness);
   void StopMicrophone();
-  void Feed(const Packet& packet);  // to the receiver
+  void Feed(const Packet& packet);  // passes it to the receiver
 
   virtual void Sending(const std::shared_ptr<Packet>&) {}     // encoder thread; may add data
   virtual void Heard(const Packet& packet) { Feed(packet); }  // socket thread

@@ -29,7 +29,7 @@ constexpr int kFriends = 18, kAll = 103, kKaraoke = 8050, kDance = 8095, kJustSh
 const std::string kCenter = "Container/Center/";
 
 struct TabLook {
-  std::vector<int> pages;  // texts
+  std::vector<int> pages;  // text ids
   int tip = 0;
 };
 const EndsWithAccount kPlace([] {

@@ -123,7 +123,7 @@ class MuseumWindow : public ListWindow {
   // Survive closing, to reopen the window in the same state.
   static inline int curTabState = None, curPage = 0;
   static inline std::optional<TableView::Progress> curPos;
-  static inline std::vector<Record> lastFound;  // by the search tab
+  static inline std::vector<Record> lastFound;  // last results of the search tab
 
   Ref<Toggle> SongToggle, DanceToggle, NewsToggle, VideoToggle, SearchToggle;
   Ref<Node> SearchButton, ManaButton, ManaOKButton, BackButtonp;
@@ -149,5 +149,5 @@ class MuseumWindow : public ListWindow {
   void ShowButtons();
   void ShowEmpty(bool isEmpty);
 
-  std::string awaitedWords;  // of a search without an answer yet
+  std::string awaitedWords;  // text of the pending search
 };

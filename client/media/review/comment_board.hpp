@@ -21,12 +21,12 @@ class CommentBoard : public Object {
 
   CommentBoard() = default;
   CommentBoard(Widget* b, Node* lab);  // `lab` is copied for each comment in flight
-  float time() const;                  // of the song: seconds of sound since the board was made
+  float time() const;                  // song time: seconds of sound since the board was made
   void update(float time);
   // Author 0 is the own player: those comments go first, in a frame.
   void AddComment(std::vector<Comment> info);
   void AddComment(Comment info);
-  Comment Say(const std::string& content, int usersn);  // right now
+  Comment Say(const std::string& content, int usersn);  // shows a comment at once
   void TellTime(Args question) const;                   // answers MH_PersonVideo, MA_GetInfo
   int GetCommentNum();
   std::vector<Comment> GetAllComment();

@@ -27,7 +27,7 @@ class InputVideoReviewWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void OnClose() override;
   void InitUI();
-  void setDefault();  // in scripts
+  void setDefault();  // implemented in Lua
   void onPenCellClick(int id);
   void onLeftClick();
   void onRightClick();
@@ -67,7 +67,7 @@ void InputVideoReviewWindow::OnInit() {
   SCRIPTED(InputVideoReviewWindow, OnInit);
   UIWindow::OnInit();
   Listen<CS_PacketBuyPenRes>({this, &InputVideoReviewWindow::onBuyPenRes});
-  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // it lists owned pens
+  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // the answer lists owned pens
     for (auto& cell : _penCells) cell->reset();
   });
 }

@@ -34,7 +34,7 @@ class WatchGameReviewWindow : public TalkWindow {
   void onPaoPaoClick();
   void HornToggleChange();
   void onLeaveDalabaRes(const Bytes& ms);
-  void setUIShow();  // these two are in scripts
+  void setUIShow();  // this and the next: implemented in Lua
   void onDaLaBaHengFuRes(const Bytes& ms);
 
   Ref<Button> _reviewButton, paopaobtn, sendmultiSendButton, sendmultiExpButton, sendmultiSoundButton,
@@ -99,7 +99,7 @@ void WatchGameReviewWindow::ShowComments() {
   _reviewButton->SetClick({this, &WatchGameReviewWindow::onreviewClick});
   _reviewgray = GetChildComponent<Sprite>("bg/tl/ButtonReview/gray");
   _reviewboard = GetChildComponent<Widget>("bg/reviewboard");
-  _reviewboard->AnchorNow();  // its size sets the lanes
+  _reviewboard->AnchorNow();  // the board's size sets the lanes
   _reviewprab = GetChild("bg/reviewboard/Labelprab");
   _reviewprab->SetActive(false);
   _commentBoard = std::make_shared<CommentBoard>(_reviewboard.get(), _reviewprab.get());

@@ -55,7 +55,7 @@ void WatchVideoReviewWindow::OnOpen(Args pars) {
   _praiseef = GetChildComponent<EffectTarget>("bg/ef/1");
   _dislikeef = GetChildComponent<EffectTarget>("bg/ef/2");
   _reviewboard = GetChildComponent<Widget>("bg/reviewboard");
-  _reviewboard->AnchorNow();  // its size sets the lanes
+  _reviewboard->AnchorNow();  // the board's size sets the lanes
   _reviewprab = GetChild("bg/reviewboard/Labelprab");
   _reviewprab->SetActive(false);
   _commentBoard = std::make_shared<CommentBoard>(_reviewboard.get(), _reviewprab.get());
