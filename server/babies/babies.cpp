@@ -23,7 +23,7 @@ constexpr int kGrown = 3, kAtFirst = 60;
 
 bool IsMarried(const Kept::Couple& couple) { return couple.status == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE; }
 
-// Babies of earlier couples to call back, the latest first.
+// Returns babies of earlier couples, who can be called back, the latest first.
 std::vector<std::shared_ptr<BabyInfo>> Waiting(GameServer& server, int couple) {
   std::vector<std::shared_ptr<BabyInfo>> waiting;
   for (int partner : Couples::Get(server, couple).partners)
@@ -34,7 +34,7 @@ std::vector<std::shared_ptr<BabyInfo>> Waiting(GameServer& server, int couple) {
   return waiting;
 }
 
-// Also true while the player reconnects.
+// Also true while the baby's carrier reconnects.
 bool IsOutWithSomebody(GameServer& server, const BabyInfo& baby) {
   return baby.usersn && (server.FindPlayer(baby.usersn) || Players::HasJustLeft(server, baby.usersn));
 }
@@ -209,7 +209,7 @@ std::vector<std::shared_ptr<BabyInfo>> Babies::Of(GameServer& server, int couple
   return babies;
 }
 
-// Stores belongings with each baby, charms with the youngest, which needs them.
+// Stores tasks with their baby, and charms with the youngest baby, which needs them.
 void Babies::GiveAway(GameServer& server, int couple) {
   auto& partners = Couples::Get(server, couple).partners;
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
@@ -260,7 +260,7 @@ void Babies::RequireAtHome(Session& player, BabyInfo& baby) {
   BringHome(player.server, baby);
 }
 
-// Copies the player's baby, if along, to the public record.
+// Copies the baby that the player carries, if any, to the public record.
 void Babies::Show(GameServer& server, int usersn) {
   auto& along = Players::Base(server, usersn).babyinfo = nullptr;
   for (auto& baby : Of(server, Couples::Of(server, usersn)))

@@ -1,6 +1,6 @@
 #pragma once
-// The babies of married couples, and who has one along. Both partners have the same rights, and each also
-// gets the answers to the other's requests.
+// The babies of married couples, and who carries one. Both partners have the same rights, and each also gets
+// the answers to the other's requests.
 #include "server/babies/babies_kept.hpp"
 #include "server/couples/couples.hpp"
 
@@ -11,7 +11,7 @@ constexpr int kFull = 100;  // maximum of `feed`, `happy` and `activity`
 std::vector<std::shared_ptr<Qm::BabyInfo>> Of(GameServer& server, int couple);
 void GiveAway(GameServer& server, int couple);  // called when a couple parts
 
-// For this folder. These refuse unmarried players and others' babies.
+// For this folder only. Both refuse unmarried players and other couples' babies.
 Kept::Nursery& Nursery(Session& player);
 Qm::BabyInfo& Own(Session& player, int baby);
 bool IsOnTask(const Kept::Nursery& nursery, int baby);    // false once the task's time is up

@@ -1,4 +1,4 @@
-// Food, toys, levels and stages.
+// Babies' food, toys, levels and stages.
 #include "client/protocol/messages/babies.hpp"
 #include "server/babies/babies.hpp"
 #include "server/player/levels.hpp"

@@ -18,7 +18,7 @@ struct Task {
   int goal, gold, diamonds;
 };
 
-// Returns no task for a badge without one, which then cannot be earned.
+// Returns nothing for a badge that has no task and so cannot be earned.
 std::optional<Task> TaskOf(GameServer& server, int badge) try {
   auto value = [&](const char* what) { return server.catalogue.Value(Format("BADGE_{0}_{1}", badge, what)); };
   return Task{static_cast<Deed>(value("DEED")), value("GOAL"), value("GOLD"), value("DIAMONDS")};

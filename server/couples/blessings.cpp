@@ -19,7 +19,7 @@ namespace {
 
 constexpr int kPage = 10, kAllCouples = 1;
 constexpr std::size_t kMostKept = 100, kLongest = 60;
-constexpr int kSameWish = 60;  // seconds
+constexpr int kSameWish = 60;  // seconds in which equal wishes count as one
 
 void TellPrice(Session& player, const CS_PacketBlesscostReq&, CS_PacketBlesscostRes& answer) {
   answer.blesscost = player.server.catalogue.Value("BLESS_PRICE");
@@ -82,10 +82,10 @@ void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBless
     News::TakeBack(player.server, partner, [&](auto& news) {
       return news.type == MessageType::MessageType_Bless && std::ranges::count(request.id, news.about);
     });
-  Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may be viewing them
+  Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may see the list
 }
 
-// Most blessed first. The friends' board lists each couple once, even if both partners are friends.
+// Lists the most blessed first. The friends' board lists each couple once, even if both partners are friends.
 void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessListRes& answer) {
   auto& server = player.server;
   answer.page = request.page;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::size_t kMostShown = 50;
 
-// Sorted on demand after a change.
+// The couples by closeness, sorted on demand after a change.
 struct Standing {
   std::optional<std::vector<int>> couples;
 };

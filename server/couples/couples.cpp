@@ -244,7 +244,7 @@ void Couples::Write(GameServer& server, int usersn, int from, const std::string&
 }
 
 void Couples::Show(GameServer& server, int number) {
-  constexpr double kMostOften = 1;  // seconds
+  constexpr double kMostOften = 1;  // seconds between updates
   for (int partner : Get(server, number).partners)
     if (Session* player = server.FindPlayer(partner); player && !player->isInhabitant)
       player->Pace("couple", kMostOften, [number](Session& player) {

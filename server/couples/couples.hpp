@@ -12,7 +12,7 @@ constexpr std::size_t kLongestLetter = 200;
 
 int Of(GameServer& server, int usersn);             // 0: single
 int PartnerOf(GameServer& server, int usersn);      // 0: none
-Kept::Couple& Get(GameServer& server, int couple);  // no partners if not found
+Kept::Couple& Get(GameServer& server, int couple);  // without partners if not found
 Kept::Couple& Own(Session& player, Qm::ret_error_code single);
 std::shared_ptr<Qm::CoupleInfo> Info(GameServer& server, int couple);  // with both partners' clothes
 

@@ -1,4 +1,4 @@
-// An inhabitant follows his partner home, does there what she does, and leaves after her.
+// An inhabitant follows the partner home, does the same things there, and leaves after the partner.
 #include "client/protocol/messages/couple_house.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/house.hpp"

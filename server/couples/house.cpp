@@ -16,7 +16,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr float kFarthest = 10;  // well beyond the walls
+constexpr float kFarthest = 10;  // largest coordinate, well beyond the walls
 constexpr int kChairs = 3, kSidesOfBed = 2;
 constexpr std::size_t kMostCorners = 32;  // per path
 constexpr double kShortestPause = 0.15;   // seconds between a player's updates
@@ -133,7 +133,7 @@ void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
       std::ranges::all_of(request.pos, [](auto& at) { return IsWithin(kFarthest, {at->x, at->y, at->z}); }) &&
       std::ranges::all_of(request.dir, [](auto& to) { return IsWithin(kFarthest, {to->x, to->y, to->z}); });
   if (isWay) news->pos = request.pos, news->dir = request.dir;
-  // However fast a player moves, the partner gets only the result.
+  // Sends the partner only the latest position, however fast the player moves.
   player.Pace("house walk", kShortestPause, [news = std::shared_ptr(std::move(news))](Session& player) {
     auto* me = PlaceOf(player);
     if (me && me->pos == POS_NONE) TellPartner(player, *news);
@@ -146,7 +146,7 @@ bool IsFree(Session& player, SOCIAL_ROOM_POS pos, int point) {
   });
 }
 
-// In bed, picks the other side if one is taken.
+// In bed, returns the other side if `point` is taken.
 int PointFor(Session& player, SOCIAL_ROOM_POS pos, int point) {
   if (pos != POS_HOUSE_BED) return point;
   const int side = point ? 1 : 0;

@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kStays = kHour, kWorthTelling = 500;   // seconds; diamonds
 constexpr double kBetweenTwo = 2, kLooksEvery = 30;  // seconds
-constexpr std::size_t kMostListed = 15;              // with all their shares, in one message
+constexpr std::size_t kMostListed = 15;              // fit into one message with all their shares
 
 using Packets = std::vector<std::shared_ptr<HongbaoInfo>>;
 
@@ -48,7 +48,7 @@ Record Signed(Session& player) {
   return record;
 }
 
-// A double tap pays once.
+// Refuses a double tap, so that it pays once.
 void RequireNew(Session& player, int receiver = 0) {
   Require(player.Allows(Format("red packet to {0}", receiver), 1, kBetweenTwo), ERROR_SOCIAL_OPERATE_REPEAT);
 }

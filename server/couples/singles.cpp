@@ -12,7 +12,7 @@ struct Choice {  // a player just accepted, until they are a couple
   double until = 0;
 };
 
-int PartnerOf(Session& inhabitant) {  // counts a player just accepted; 0: single
+int PartnerOf(Session& inhabitant) {  // also a player just accepted; 0: single
   const int partner = Couples::PartnerOf(inhabitant.server, inhabitant.usersn);
   const auto& choice = inhabitant.notes.Of<Choice>();
   return partner || choice.until < Time::Real() ? partner : choice.player;

@@ -88,7 +88,7 @@ void Take(Session& me, WEDDING_STAFF part) {
   });
 }
 
-// Helpers give up roles for players, unless chosen by the couple.
+// Inhabitants who help leave their roles to players, unless the couple chose them.
 void LeavePartsToPeople(Room& room) {
   if (Couples::Get(room.server, Weddings::CoupleOf(room)).status != COUPLE_STATUS::COUPLE_STATUS_WEDDING)
     return;

@@ -109,7 +109,7 @@ void TellPartner(Room& room, Session& opener) {
     Couples::Write(room.server, number, opener.usersn, "server_couple_garden");
 }
 
-// Repeats a call that was lost with the connection, or after the client closed in the ceremony.
+// Calls a partner again after a lost connection, or if the client closed during the ceremony.
 void TellAgain(Session& player, const IsBack&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;
@@ -213,7 +213,7 @@ void ThankLater(GameServer& server, int couple, double seconds) {
   });
 }
 
-// Gives what a shutdown during a ceremony left. Delayed, so that players online by then see their reward.
+// Gives rewards that a shutdown prevented, a minute after the start, so that returned players see them.
 void ThankForEarlier(GameServer& server) {
   ForEach<Kept::Couple>(server, [](GameServer& server, int couple) {
     if (!Couples::Get(server, couple).unthanked.empty()) ThankLater(server, couple, kMinute);

@@ -41,10 +41,10 @@ int FreeLeft(Session& player, int game) {
 bool MayDrawFree(Session& player) { return FreeLeft(player, kLottery) && Now() >= Today(player).nextAt; }
 
 struct Wait {
-  int until = 0;  // free draw that a timer waits for, per session
+  int until = 0;  // time of the next free draw, for which a timer runs
 };
 
-// Runs again at the next free draw.
+// Updates the red dot now and at the next free draw.
 void ShowDot(Session& player) {
   if (player.isInhabitant) return;
   (MayDrawFree(player) ? Dots::Light : Dots::Clear)(player.server, player.usersn, REDPOINT::REDPOINT_LOTTERY);

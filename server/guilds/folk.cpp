@@ -22,7 +22,7 @@ constexpr double kReads = 3, kSignsAfter = 12, kHearsOfIt = 6, kApart = 5;
 constexpr int kJoinANewOne = 3;
 
 struct Club {
-  const char* text;  // its name and notice, split by "|"
+  const char* text;  // catalogue text: name and notice, split by "|"
   int level, days;   // guild's level, and days since its founding
   bool isOpen;
   std::vector<int> badges;          // the last one is worn

@@ -172,7 +172,7 @@ int Guilds::Found(GameServer& server, int head, const std::string& name, const s
 }
 
 void Guilds::NoteInvitation(GameServer& server, int usersn, int officer) {
-  constexpr double kAtOnce = 2 * 60;  // seconds
+  constexpr double kAtOnce = 2 * 60;  // seconds for which invitations are remembered
   auto& sent = server.notes.Of<Invitations>().sent;
   std::erase_if(sent, [&](auto& one) {
     return one.sentAt < Time::Real() - kAtOnce || (one.usersn == usersn && one.officer == officer);

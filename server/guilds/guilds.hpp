@@ -25,7 +25,7 @@ std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  /
 Kept::Guild* Find(GameServer& server, int number);                             // null: not found
 Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     // null: not a member
 std::string HeadOf(GameServer& server, const Kept::Guild& guild);              // returns the nick
-// Returns the guild's number. It starts with `badge` if that is a first-level one, else with the default.
+// Returns the guild's number. `badge` must be a first-level one; any other is replaced by the default.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
 void Enroll(GameServer& server, int number, int usersn);  // adds a member, and drops their other applications
 // Remembers the invitation, to notify `officer` if the player joins another guild.

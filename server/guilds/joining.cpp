@@ -301,7 +301,7 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
 }
 
 void InviteAgain(Session& player, const IsBack&) {
-  constexpr double kUnnoticed = 2 * 60;  // seconds
+  constexpr double kUnnoticed = 2 * 60;  // seconds; older invitations are not repeated
   const auto question =
       player.server.notes.Of<AskedAgain>().Latest<CS_PacketGuildInviteRes>(player.usersn, kUnnoticed);
   const auto* guild = question ? Guilds::Find(player.server, question->guildid) : nullptr;

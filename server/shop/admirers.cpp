@@ -1,5 +1,5 @@
-// Inhabitants give players in their room a small present now and then, and thank for presents. None may cover
-// the notes of a song: a present due then waits for its end.
+// Inhabitants give players in their room a small present now and then, and thank for presents. Presents may
+// not cover the notes of a song: if one is due then, it waits for the end.
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/base/random.hpp"

@@ -1,5 +1,5 @@
-// Fireworks over a player who lights a match in a social room, from the bag or bought on the spot. The
-// request's own message notifies the room; with match 0 it tells the player why nothing was lit.
+// Fireworks over a player who lights a match in a social room, from the bag or bought on the spot. The server
+// sends the request's message to the room, or back with match 0 and the reason for a refusal.
 #include "client/protocol/messages/matches.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/till.hpp"

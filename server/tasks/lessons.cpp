@@ -18,7 +18,7 @@ void CountLesson(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
   for (auto& record : records) Deeds::Count(room.server, record->usersn, deed->second);
 }
 
-// Sent when the teacher leaves, even before the end.
+// Answers clients that close the teacher's guide, even before its end.
 void LeaveTeacher(Session&, const CS_PacketIntroReplayReq& request, CS_PacketIntroReplayRes& answer) {
   answer.gamemode = request.gamemode;
 }

@@ -1,4 +1,4 @@
-// The tasks of a character's first seven days. Each counts from its day on; rewards wait one more day.
+// The tasks of a character's first seven days. Each counts from its day on; rewards stay for one more day.
 #include "client/config/seven_days.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "server/core/days.hpp"

@@ -220,7 +220,7 @@ void LookAtTime(Session& player) {
                    [](Session& player) { ShowDots(player.server, player.usersn); });
 }
 
-// After reconnecting, a player may be in a room at once, not on the square.
+// Called on the square, and after reconnecting, when the player may be in a room.
 template <class Occasion>
 void BeginVisit(Session& player, const Occasion&) {
   if (player.isInhabitant) return;

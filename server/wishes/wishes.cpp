@@ -46,7 +46,7 @@ Wish Find(GameServer& server, int id) {
   return found == Pool(server).end() ? nullptr : *found;
 }
 
-// Returns a wish for clients: with the owner's current data, and ages, no times.
+// Returns a wish for clients: with the owner's current data, and ages in place of times.
 Wish Shown(Session& reader, const WishInfo& kept) {
   auto& server = reader.server;
   auto wish = std::make_shared<WishInfo>(kept);

@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr double kArrivalSeconds = 1.3;  // until windows have slid in
+constexpr double kArrivalSeconds = 1.3;  // seconds until windows have slid in
 
 constexpr const char* kNoteTester = "NotesTestSettingWindow";  // opened by a script
 

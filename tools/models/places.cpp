@@ -135,7 +135,7 @@ std::string Places::Controller(const Model& model, const Json& scene) const {
   if (!controller) return {};
   std::map<std::string, std::string> paths;
   for (int root : model.roots) FindPaths(model, root, "", paths);
-  // A place with a moving anchor's stage has clips for it, played on its root.
+  // If the anchor's stage moves, the place has clips for it, played on its root.
   std::string text =
       model.clips.contains("zhubo01")
           ? "<Animator controller=\"Motion/anchor.controller\"/><SceneController m_anchorAnim=\".\""

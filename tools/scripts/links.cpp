@@ -81,7 +81,7 @@ std::string PlaceOfValue(const Build& build, const char* name) {
       build, Script::Run(Format("return GlobalConfig.Place '{0}' or ''", name), "place").To<std::string>());
 }
 
-// Checks across columns.
+// Checks rules across columns.
 void RowsAreWhole(const Build& build) {
   RowsOf<Qm::BadgeInfo>(build, "server/badge", [&](auto& badge) {
     const std::string picture = Format("art/icons/Texture/pic_bgditu{0}.svg", badge.pos - 1);
@@ -114,7 +114,7 @@ void RowsAreWhole(const Build& build) {
   });
 }
 
-// The game and the server load these tables by name.
+// Checks that the tables exist that the game and the server load by name.
 void TablesAreThere(const Build& build) {
   auto require = [&](const char* folder, const std::string& name) {
     Build::Require(build.content / "tables" / folder / (name + ".table"));
@@ -142,7 +142,7 @@ void HaveTheirRows(const Build& build) {
           Format("'{0}' of GlobalConfig is {1}, but dancesong.table has no such 'id'", first, song));
 }
 
-// Without a gift, the baby would never come home.
+// Checks that baby tasks have a gift: without one, the baby would never come home.
 void TasksOfBabiesBringThings(const std::set<int>& things) {
   const int count = Script::Run("return #BabyTasks", "babies").To<int>();
   for (int id = 1; id <= count; ++id) {

@@ -11,11 +11,11 @@ constexpr int kRemembered = 6;  // battles
 
 struct Entrant {
   Kept::BattleGuild* entry;
-  int place;                // by level
+  int place;                // rank by level
   std::vector<int> rivals;  // latest first
 };
 
-// A rematch is worse than any distance, and the more recent, the worse.
+// A rematch is worse than any difference in level, and a recent one is the worst.
 int Misfit(const Entrant& one, const Entrant& other) {
   constexpr int kAgain = 1000;
   const auto met = std::ranges::find(one.rivals, other.entry->guild);

@@ -53,7 +53,7 @@ Bytes Write(const BattleRecordings::Frame& frame, const DanceGameBaseRecord& dan
   file.AddText("");  // chart and lyrics: other dancers have them
   file.AddText("");
   file.AddText(dance.Encode());
-  file.AddText("");  // own-screen data of some modes
+  file.AddText("");  // data for the player's own screen in some modes
   return Bytes(std::move(file.bytes));
 }
 

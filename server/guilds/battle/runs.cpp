@@ -85,7 +85,7 @@ void Admit(Room& room, Session& player, int song) {
   room.notes.Of<RunHere>() = {battle.signs, song, Guilds::Of(server, player.usersn), nullptr};
 }
 
-// A song that fails to load costs no try.
+// Creates the run when the music begins, so a song that fails to load costs no try.
 void Begin(Room& room, int usersn) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE) return;
   auto& battle = Battles::Current(room.server);
