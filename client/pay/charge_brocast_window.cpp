@@ -11,17 +11,17 @@ class ChargeBrocastWindow : public UIWindow {
  public:
   void OnInit() override;
   Routine LoadIcon();
-  void GetIcon(std::string rsl);          // in Lua
-  Routine LoadAsset(Ref<Image> texture);  // of the entry that the fields below describe
+  void GetIcon(std::string rsl);          // implemented in Lua
+  Routine LoadAsset(Ref<Image> texture);  // loads the entry described by the fields below
   void OnDotShow(Args pars);
   void OnClickClose();
-  void OnClickGoto(Node* button);  // in Lua
+  void OnClickGoto(Node* button);  // implemented in Lua
 
   int index = 0;
   std::string date, image, imgUrl;  // `imgUrl` begins with "file://" once it is on disk
   std::string saveImgPath = DirContainer::Instance().photo() + "/", versionKey = "CHARGE_AD_VERSION";
   Ref<Grid> dotGrid;
-  std::vector<int> mDots;  // their places in dotGrid
+  std::vector<int> mDots;  // positions of the dots in `dotGrid`
 };
 CLASS(ChargeBrocastWindow, UIWindow);
 FIELDS(ChargeBrocastWindow, index, date, image, imgUrl, saveImgPath, versionKey, dotGrid, mDots);

@@ -13,7 +13,7 @@ class FirstPaySurprise : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
-  void setItems();  // in Lua
+  void setItems();  // implemented in Lua
   void sendRechargeInfoReq();
   void onRechargeInfoRes(const Bytes& ms);
   void onGetRewardRes(const Bytes& ms);

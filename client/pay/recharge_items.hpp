@@ -12,7 +12,7 @@ class RechargeWindowItemInfo : public ChildWindow {
  public:
   using Product = std::shared_ptr<Qm::RechargeInfo>;
   using List = std::vector<std::shared_ptr<RechargeWindowItemInfo>>;
-  static std::vector<Product> Products();  // in display order
+  static std::vector<Product> Products();  // sorted as displayed
   static void BuyTapped(const List& cards);
 
   explicit RechargeWindowItemInfo(Node* root);

@@ -10,7 +10,7 @@ class TweenPosition;
 class RechargeWindow : public UIWindow {
  public:
   static constexpr int kProducts = 1, kVip = 2;
-  static constexpr int kFirstOutside = 2;       // from this `plantform` on, a product is another platform's
+  static constexpr int kFirstOutside = 2;       // first `plantform` of products from other platforms
   static constexpr float TABLE_DISTANCE = 684;  // between the pages of two levels
 
   void OnInit() override;
@@ -19,7 +19,7 @@ class RechargeWindow : public UIWindow {
   void setPanel(int idx);
   void sendRechargeInfoReq();
   void showRechargeItems(std::vector<std::string> rechargedIds);
-  bool MonthDay(int seconds);  // true if they reach past midnight
+  bool MonthDay(int seconds);  // true if `seconds` reach past midnight
   void TurnPage(int levels);
 
   void onBtnCloseClicked();

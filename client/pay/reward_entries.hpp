@@ -6,7 +6,7 @@
 
 class Button;
 
-// One privilege.
+// the player's level, and the page's
 class VipWindowDescInfo : public ChildWindow {
  public:
   using ChildWindow::ChildWindow;
@@ -27,7 +27,7 @@ class VipWindowItemInfo : public ChildWindow {
   void Show(BagData thing, const char* frame, float scale);
 };
 
-// The same with its name.
+// A VipWindowItemInfo with the item's name.
 class FirstPayItemInfo : public VipWindowItemInfo {
  public:
   explicit FirstPayItemInfo(Node* root);

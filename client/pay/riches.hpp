@@ -46,11 +46,11 @@ class Riches : public RichesLabels, public Ears {
   Ref<Button> goldButton, diamondButton, physicalButton, discountBtn, wawajiBtn;
   Ref<Button> goldiconButton, diamondiconButton, physicaliconButton, wawajiiconButton;
   int physical = 0;                // hearts
-  float remainSec = kNoCountDown;  // to the next one
+  float remainSec = kNoCountDown;  // seconds to the next heart
   int currentOpType = 0;           // why daily info was requested
   int BuyWaWaCount = 0;            // purchases of tokens today
   MethodCallback1 whenExchanged;   // callback of the next gold offer
-  int offeredPrice = -1;           // of gold or hearts, until it is paid
+  int offeredPrice = -1;           // price of gold or hearts, until paid
 
  private:
   void BindPurchases();

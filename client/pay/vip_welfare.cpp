@@ -15,7 +15,7 @@ class VipWelfare : public UIWindow {
   void FillItemTexture(Image* texture, std::shared_ptr<Item> item);
   std::string FillRewardNum(std::shared_ptr<Item> item, int num);
   void OnCloseUI(Node* go);
-  void OnGotReward(Node* go);  // in Lua
+  void OnGotReward(Node* go);  // implemented in Lua
 
   int vipLv = 0;
 

@@ -9,11 +9,11 @@ class Item;
 class PetFoodInfo : public ChildWindow {
  public:
   explicit PetFoodInfo(Node* row);
-  void SetData(std::shared_ptr<Item> item, MethodCallback2 onSelect);  // called with this row
+  void SetData(std::shared_ptr<Item> item, MethodCallback2 onSelect);  // `onSelect` gets this row
   void onClicked();
   void OnUse();
   void OnBuy();                   // after a purchase in the box: recounts the owned food
-  void setCount(int deltaCount);  // subtracts it
+  void setCount(int deltaCount);  // subtracts `deltaCount`
   Held<Item> Data() const { return _data; }
 
   int count = 0;

@@ -8,7 +8,7 @@
 class ItemPurchaseMessageBox : public UIWindow {
  public:
   void OnOpen(Args pars) override;
-  void onEnsure(Node* param);  // in Lua
+  void onEnsure(Node* param);  // implemented in Lua
   void onCancel(Node* param);
 
   std::string mMessage;

@@ -10,8 +10,8 @@ class ItemCell : public Object {
   static void Show(Node* cell, int code, std::int64_t count);
   // A parcel for items newer than the client's tables, until a restart.
   static std::shared_ptr<Item> ThingOf(int code);
-  static void ShowTip(int code);                  // its name and description
-  static bool LastsForEver(std::int64_t expiry);  // of a timed item in the bag
-  static bool IsOwnedForGood(int code);           // then it is not sold again
-  static bool Has(int code);                      // then another would be worth less than it costs
+  static void ShowTip(int code);                  // shows the item's name and description
+  static bool LastsForEver(std::int64_t expiry);  // `expiry` as in the bag
+  static bool IsOwnedForGood(int code);           // such items are not sold again
+  static bool Has(int code);                      // true if another one is worth less than it costs
 };

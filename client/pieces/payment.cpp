@@ -22,7 +22,7 @@ bool Payment::Ask(Qm::PacketID2 message, const std::function<void()>& send) {
 
 bool Payment::End() {
   awaited.End();
-  if (awaited.IsOnItsWay()) return false;  // this answer was to something else
+  if (awaited.IsOnItsWay()) return false;  // the answer was to another request
   busy->SetActive(false);
   return std::exchange(asked, {}) != Qm::PacketID2{};
 }

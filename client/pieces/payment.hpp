@@ -34,7 +34,7 @@ class Payment {
   void Await(UIWindow& window);
   void MakeUp(bool isGranted);
   void ShowWhenLate();
-  std::map<Qm::PacketID2, std::function<void(Qm::ret_error_code)>> answers;  // made up
+  std::map<Qm::PacketID2, std::function<void(Qm::ret_error_code)>> answers;  // simulated answers, by request
   Ref<Node> busy;
   Qm::PacketID2 asked{};
   double askedAt = 0;

@@ -14,11 +14,10 @@ constexpr Shortage kInShops{Texts::kTooLittleGold, Texts::kTooFewDiamonds},
     kInBoxes{Texts::kNotEnoughGold, Texts::kNotEnoughDiamonds};
 
 bool CanPay(CostType money, std::int64_t price, Shortage texts);  // shows a tip if not
-bool CanPay(std::int64_t diamonds, std::int64_t gold);            // likewise, for goods of a shop
-std::string NameOf(CostType money);                               // after a number
+bool CanPay(std::int64_t diamonds, std::int64_t gold);            // the same for shop items
+std::string NameOf(CostType money);                               // the word after a number: "diamonds"
 std::string InWords(CostType money, std::int64_t price);          // "40 diamonds"
-// The last line of the question whether to buy and use `pieces` at once: names the surplus of the packs, if
-// any.
+// The last line when asking to buy and use `pieces` at once: names what is left of the packs, if any.
 std::string AboutRest(const ShopItem& offer, std::int64_t pieces = 1);
 }  // namespace Prices
 

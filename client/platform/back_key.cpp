@@ -12,7 +12,7 @@
 // asks whether to quit.
 class BackKey : public Object {
  public:
-  static bool LeadsBack();  // true if it was handled
+  static bool LeadsBack();  // true if the key was handled
 };
 CLASS(BackKey, Object);
 
@@ -101,5 +101,5 @@ bool BackKey::LeadsBack() {
   }
   const auto front = Qm::UIManager::GetWindow(windows.front());
   Node* shown = front && front->IsOpen() ? front->Root.get() : nullptr;
-  return !SecondTaps::HearsKey(shown);  // else it asks whether to quit
+  return !SecondTaps::HearsKey(shown);  // otherwise Escape asks whether to quit
 }

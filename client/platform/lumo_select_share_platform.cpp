@@ -10,7 +10,7 @@ class LumoSelectSharePlatform : public UIWindow {
   void onCloseClick();
   void onFacebookClick();
   void onLineClick();
-  static void ShareCallBack(ExcuNativeInterface::Reply cmd);  // even if the window is closed
+  static void ShareCallBack(ExcuNativeInterface::Reply cmd);  // also called after the window has closed
 
   std::string _url, _url2;
   int _type = 1;

@@ -1,10 +1,10 @@
 #pragma once
-// What client and feedback service agree on beside the names of their form fields.
+// Constants shared by client and feedback service.
 #include <string_view>
 
 namespace FeedbackForm {
 
-// Unless the client's setting "FeedbackKey" and the server's --feedback-key name another.
+// Default for the client's setting "FeedbackKey" and the server's --feedback-key.
 constexpr std::string_view kUsualKey = "festival26";
 constexpr const char *kProduct = "Ryx", *kPath = "/feedback/api/", *kSuccess = "000000";
 

@@ -1,8 +1,8 @@
 #pragma once
 
-// Units of the novice guide that mean something to the server.
+// Units of the novice guide that the server handles specially.
 namespace GuideUnits {
-constexpr int kPresent = 2;     // brings the newcomer's present
-constexpr int kFirstShow = 16;  // has no steps: the server adds it when she has danced or sung to the end
-constexpr int kAll = 999999;    // among the finished ones, it switches the guide off
+constexpr int kPresent = 2;     // finishing it grants the newcomer's present
+constexpr int kFirstShow = 16;  // has no steps: the server adds it after the first complete round
+constexpr int kAll = 999999;    // in the list of finished units: switches the guide off
 }  // namespace GuideUnits

@@ -1,5 +1,5 @@
 #pragma once
-// The weekly battle of the guilds, as client and server both reckon it.
+// The guilds' weekly battle, calculated alike by client and server.
 #include <functional>
 
 #include "client/protocol/records/guilds.hpp"
@@ -9,19 +9,19 @@ namespace GuildBattles {
 
 enum class Step { Prepare, Signup, Sleep, Battle, BattleReview };
 
-// Where a moment lies in the battles' week, which begins on Monday at 00:00 by the server's clocks. All times
-// are seconds since 1970.
+// The step of the battle week at a given time. The week begins on Monday at 00:00 server time; times are
+// seconds since 1970.
 struct Plan {
   Step step = Step::Prepare;
   std::int64_t stepEnds = 0;
-  std::int64_t signs = 0;  // when the sign-up opens: tells one battle from the next
+  std::int64_t signs = 0;  // when the sign-up opens; identifies the battle
   std::int64_t begins = 0, ends = 0;
 };
-// `value` reads the global values, which count in minutes of the week.
+// `value` reads a global value: minutes since the start of the week.
 Plan PlanAt(std::int64_t now, const WallClocks& clocks, const std::function<int(const std::string&)>& value);
 
 using Runs = std::vector<std::shared_ptr<Qm::GuildBattleUserSongInfo>>;
-// Each player's best run on that song, the best first. An incomplete one scores nothing: its score is erased.
+// Each player's best run on the song, the best first. Sets the score of incomplete runs to 0.
 Runs BestRuns(const Runs& runs, int song);
 
 }  // namespace GuildBattles

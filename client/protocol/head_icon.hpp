@@ -1,7 +1,7 @@
 #pragma once
 
-// A head icon's number names a built-in picture, or a likeness: the item code of the hair, and the skin's
-// tone as one more digit.
+// The number of a head icon: a built-in picture, or a portrait, encoded as the hair's item code and one digit
+// for the skin tone.
 struct Likeness {
   static constexpr int kLastBuiltIn = 99, kFirstSkin = 22001, kTones = 5;
   int hair = 0, tone = 0;

@@ -1,6 +1,5 @@
 #pragma once
-// The member tables behind the messages. Only the codec, the generated sources and what walks over members
-// need this.
+// The member tables of messages, for the codec, the generated sources and code that iterates over members.
 #include <atomic>
 #include <span>
 
@@ -14,10 +13,10 @@ struct MessageMember : reflect::Field {
   struct List {
     std::size_t (*size)(const void* list);
     const void* (*at)(const void* list, std::size_t);
-    void* (*add)(void* list);  // the new entry
+    void* (*add)(void* list);  // returns the new entry
   };
   struct Record {
-    const Message* (*get)(const void* place);  // none when absent
+    const Message* (*get)(const void* place);  // none if unset
     void (*set)(void* place, std::shared_ptr<Message>);
     const MemberTable& (*table)();
   };
@@ -35,16 +34,16 @@ struct MemberTable {
   const char* name;  // "Qm.CS_PacketLoginKeyReq"
   std::span<const MessageMember> members;
   Message* (*create)();
-  const reflect::Type* type;      // of a pointer to it, as a value
-  int family = -1, message = -1;  // under which it travels; records do not
+  const reflect::Type* type;      // type of a shared pointer to the message
+  int family = -1, message = -1;  // ids of the message; -1 for records
   mutable std::atomic<const Message*> fresh = nullptr;
 
   std::shared_ptr<Message> Make() const { return std::shared_ptr<Message>(create()); }
-  const Message& Fresh() const;                              // one as it is constructed, to compare with
-  const MessageMember* Find(std::string_view member) const;  // by its exact name
+  const Message& Fresh() const;                              // a default-constructed message, for comparison
+  const MessageMember* Find(std::string_view member) const;  // null if there is none
 };
 
-// What the generated sources say.
+// Builds the tables in the generated sources.
 namespace members {
 
 template <class T>
@@ -91,7 +90,7 @@ struct ListAccess {
       [](void* list) -> void* { return &static_cast<L*>(list)->emplace_back(); }};
 };
 template <>
-struct ListAccess<bool> {  // its entries are bits and have no place of their own: the codec adds them itself
+struct ListAccess<bool> {  // entries are bits without an address: the codec adds them itself
   using L = std::vector<bool>;
   static constexpr bool kValues[] = {false, true};
   static constexpr MessageMember::List access{

@@ -11,10 +11,10 @@ CLASS(Message, void);
 
 namespace {
 
-constexpr int kDeepest = 64;  // records within records
+constexpr int kDeepest = 64;  // nested records
 
 template <class T>
-T Number(const void* place) {  // also the number behind an enumeration
+T Number(const void* place) {  // also for enumerations
   T number;
   std::memcpy(&number, place, sizeof number);
   return number;
@@ -69,7 +69,7 @@ std::size_t SizeOf(Wire wire) {
   }
 }
 
-// Whether a single member says more than a fresh message does.
+// True if a single member differs from its default.
 bool IsSet(const MessageMember& member, const void* place, const Message& standard) {
   const void* usual = member.In(const_cast<Message*>(&standard));
   switch (member.wire) {
@@ -176,7 +176,7 @@ void ReadItem(const MessageMember& member, void* place, protozero::pbf_reader& i
   }
 }
 
-// Numbers of a list that came in one piece.
+// Reads a packed list of numbers.
 void ReadPacked(const MessageMember& member, void* list, protozero::data_view view, Reading& reading) {
   const char *at = view.data(), *end = at + view.size();
   while (at != end) {
@@ -201,7 +201,7 @@ void ReadPacked(const MessageMember& member, void* list, protozero::data_view vi
 void Fill(Message& message, protozero::pbf_reader in, Reading& reading) {
   if (++reading.depth > kDeepest) throw DamagedMessage("records lie too deep in one another");
   const auto members = message.Members().members;
-  std::size_t next = 0;  // members come in order as a rule
+  std::size_t next = 0;  // members usually come in order
   while (true) {
     const char* start = in.data().data();
     if (!in.next()) break;
@@ -229,7 +229,7 @@ void Fill(Message& message, protozero::pbf_reader in, Reading& reading) {
   --reading.depth;
 }
 
-// What protozero finds wrong, in our words.
+// Turns errors of protozero into DamagedMessage.
 template <class F>
 auto Checked(const char* name, F read) {
   try {
@@ -261,7 +261,7 @@ const MessageMember* MemberTable::Find(std::string_view member) const {
 
 const Message& MemberTable::Fresh() const {
   if (auto* known = fresh.load(std::memory_order_acquire)) return *known;
-  const Message *mine = create(), *other = nullptr;  // kept as long as the program runs
+  const Message *mine = create(), *other = nullptr;  // never destroyed
   if (fresh.compare_exchange_strong(other, mine)) return *mine;
   delete mine;
   return *other;
@@ -316,7 +316,7 @@ std::vector<int> ReadNumbers(std::string_view bytes) {
 
 namespace {
 
-// A place of a list, or a single member whose bytes are there.
+// Formats a list entry or a member that is set.
 std::string TextOf(const MessageMember& member, const void* place) {
   switch (member.wire) {
     case Wire::Int32: {

@@ -23,7 +23,7 @@
 
 struct MemberTable;
 
-// Thrown for bytes that are no message of the wanted kind.
+// Thrown for bytes that are no message of the expected type.
 struct DamagedMessage : std::runtime_error {
   using runtime_error::runtime_error;
 };
@@ -32,16 +32,15 @@ struct Message {
   virtual ~Message() = default;
   virtual const MemberTable& Members() const = 0;
 
-  // Members in the order of their tags: required ones always, optional ones when they differ from their
-  // default.
+  // Writes members by tag: required ones always, optional ones if they differ from the default.
   std::string Encode() const;
   void Encode(std::string& out) const;
-  // Fills a fresh message. What the bytes lack keeps its default, unknown members are kept, damaged bytes
+  // Call on a new message. Missing members keep their defaults, unknown members are kept, damaged bytes
   // throw.
   void Decode(std::string_view bytes);
-  std::string Text() const;  // for logs: what is set, with secrets masked
+  std::string Text() const;  // for logs: the set members, with secrets masked
 
-  std::string unknownMembers;  // as they came; written again
+  std::string unknownMembers;  // raw bytes, which Encode appends
 
   template <class T>
   static std::shared_ptr<T> New() {
@@ -57,10 +56,10 @@ struct Message {
     return message;
   }
   template <class T>
-  static std::shared_ptr<T> Copy(const T& message) {  // shares nothing with the old one
+  static std::shared_ptr<T> Copy(const T& message) {  // deep copy
     return Read<T>(message.Encode());
   }
-  static std::shared_ptr<Message> Create(std::string_view name);  // "Qm.SceneInfo"; none when nobody knows it
+  static std::shared_ptr<Message> Create(std::string_view name);  // "Qm.SceneInfo"; none for an unknown name
 
  protected:
   Message() = default;
@@ -70,12 +69,12 @@ struct Message {
   Message& operator=(Message&&) = default;
 };
 
-// A list of rows: member 1, repeated. Numbers may stand there in place of records.
+// Reads a table: its rows are the repeated member 1, records or numbers.
 std::vector<std::shared_ptr<Message>> ReadRows(const MemberTable& type, std::string_view bytes);
 std::vector<int> ReadNumbers(std::string_view bytes);
 
-// Messages as values. What is the same for all of them lies in the codec: there are several hundred classes.
-Value ToValue(std::shared_ptr<Message> message);  // of its own class, whatever pointer it came by
+// Converts messages to values and back. Not templates, as there are several hundred classes.
+Value ToValue(std::shared_ptr<Message> message);  // keeps the message's own class
 std::shared_ptr<Message> ToMessage(const Value& value, const std::type_info& wanted);
 
 template <class T>

@@ -1,16 +1,16 @@
 #pragma once
-// For messages that strangers have made.
+// Limits for decoding messages from untrusted senders.
 #include <limits>
 
 #include "client/protocol/message.hpp"
 
 struct Strictness {
-  bool keepsUnknown = true;  // members that this program does not know, which may hold anything
-  // Of all lists of a message together; more are damage. Each takes a hundred times the room of its bytes.
+  bool keepsUnknown = true;  // keep unknown members, which may contain anything
+  // Limit for the entries of all lists of a message, which need a hundred times the memory of their bytes.
   std::size_t mostEntries = std::numeric_limits<std::size_t>::max();
 };
 
-// How Message::Decode reads for as long as this lives, on its thread.
+// Applies the limits to Message::Decode on this thread while it exists.
 class StrictReading {
  public:
   explicit StrictReading(Strictness strictness);

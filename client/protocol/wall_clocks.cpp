@@ -10,7 +10,7 @@ static int AheadAt(std::time_t moment) {
 }
 
 WallClocks WallClocks::Here(std::int64_t now) {
-  constexpr int kWeek = 7 * kDay, kStep = 4 * kWeek, kSteps = 13;  // a year; no two changes share a step
+  constexpr int kWeek = 7 * kDay, kStep = 4 * kWeek, kSteps = 13;  // a year; a step has one change at most
   std::int64_t before = now - kWeek;
   const int ahead = AheadAt(before);
   for (int step = 0; step < kSteps; ++step, before += kStep) {

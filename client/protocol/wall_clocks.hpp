@@ -1,20 +1,20 @@
 #pragma once
 #include <cstdint>
 
-// How far the clocks on the walls of one place are ahead of UTC, from a week ago on, and when that changes.
-// Moments are seconds since 1970; days are counted from then on, too.
+// The UTC offset of a place from a week ago on, and its next change. Times are seconds since 1970, days are
+// counted from 1970.
 struct WallClocks {
-  int ahead = 0;            // seconds, until
-  std::int64_t change = 0;  // this moment; 0 when none is known
-  int aheadLater = 0;       // and from then on
+  int ahead = 0;            // seconds before `change`
+  std::int64_t change = 0;  // time of the next change; 0 if unknown
+  int aheadLater = 0;       // seconds from `change` on
 
-  static WallClocks Here(std::int64_t now);  // of this machine
+  static WallClocks Here(std::int64_t now);  // this machine's offset
 
-  std::int64_t Shown(std::int64_t moment) const;    // what they show, as if it were UTC
-  std::int64_t MomentOf(std::int64_t shown) const;  // a time that they leave out is the moment of the change
+  std::int64_t Shown(std::int64_t moment) const;    // local time, as if it were UTC
+  std::int64_t MomentOf(std::int64_t shown) const;  // reverse of Shown; a skipped time returns the change
   int Day(std::int64_t moment) const;
   std::int64_t Midnight(std::int64_t moment,
-                        int daysLater = 0) const;  // when its day began, or a later one does
+                        int daysLater = 0) const;  // start of the day, plus `daysLater`
 
   static constexpr int kDay = 24 * 60 * 60;
   bool operator==(const WallClocks&) const = default;

@@ -62,7 +62,7 @@ void BigDownloader::Attempt(const std::string& url, const Finished& finished) {
   HttpRequest request = HttpRequest::Get(url);
   request.range = {place, files.back()->endpos};
   HttpStream stream(std::move(request));
-  struct Known {  // for Abort
+  struct Known {  // registers the stream for Abort
     BigDownloader& self;
     Known(BigDownloader& self, HttpStream* stream) : self(self) { Set(stream); }
     ~Known() { Set(nullptr); }

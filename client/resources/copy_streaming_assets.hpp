@@ -16,7 +16,7 @@ class CopyStreamingAssetFile : public Object {
   std::string name;  // below "GameResources/" in the package
   int size = 0;      // in any unit, the same for all files of a copy
   std::string savePath;
-  bool uncompress = false;  // it is LZMA-compressed
+  bool uncompress = false;  // the file is LZMA-compressed
   std::string saveName;
 };
 

@@ -24,8 +24,8 @@ class DownloadFile : public Object {
   int size = 0;  // KiB; 1 or 100 if unknown
   std::string savePath;
   bool uncompress = false;              // sent LZMA-compressed
-  std::uint32_t crc = 0;                // of the file as it is saved; 0: not checked
-  std::string md5;                      // likewise; empty: not checked
+  std::uint32_t crc = 0;                // checksum of the saved file; 0: not checked
+  std::string md5;                      // MD5 of the saved file; empty: not checked
   std::string bigFileUrl, bigFileUrl2;  // the large server file that holds it, from startpos up to endpos
   int startpos = 0, endpos = 0;
   bool bigfile = false;

@@ -29,10 +29,10 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   static inline bool SUPPORT_CLEAR_DOWNLOADING = true;
   static inline int downloadType =
       0;  // bit 1: grouped ranges for the self-update; bit 2: ranges for single files
-  static inline int retriesNum = 0;  // of a group
+  static inline int retriesNum = 0;  // retries of a group
   static inline int maxDownloadCnt = 5;
   static inline int maxBreakSize = 512000;                // unneeded bytes that a group may fetch
-  static inline int singleThreadDownloadSize = 10485760;  // bytes of a group
+  static inline int singleThreadDownloadSize = 10485760;  // maximum bytes of a group
   static inline int downloaderTaskLimit = 10;
   static inline int downloadingCnt = 0;  // running downloads
 
@@ -87,7 +87,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   void FetchFiles();
   bool Fetch(Transfer& transfer, const DownloadFile& file);
   std::shared_ptr<DownloadFile> Take();                      // none when no file is left
-  void Finished(const std::shared_ptr<DownloadFile>& file);  // it was saved
+  void Finished(const std::shared_ptr<DownloadFile>& file);  // called when a file was saved
   bool MayGoOn();                                            // blocks while paused; false once stopped
 
   const Rules rules;

@@ -72,7 +72,7 @@ Held<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root)
 std::vector<ResourceTable::Entry> ResourceManager::Unopened(const std::string& key) {
   struct Visit {
     ResourceTable::Entry entry;
-    std::size_t next = 0;  // of its dependencies
+    std::size_t next = 0;  // index of its next dependency
   };
   std::vector<Visit> path;
   std::unordered_set<std::string> seen;

@@ -145,7 +145,7 @@ bool Qualifies(const std::string& path, const std::shared_ptr<NewResourceData>& 
     return true;
   bool expected = !entry && Contains(path, "Optional") &&
                   (kind == Kind::Any ||
-                   Contains(path, "Unpackage") == (kind == Kind::Raw));  // it may come with an update
+                   Contains(path, "Unpackage") == (kind == Kind::Raw));  // an update may bring the file
   if (expected) return false;
   bool either = kind == Kind::Raw || (kind == Kind::Any && entry);
   LogError("The source : " + path +

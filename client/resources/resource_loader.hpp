@@ -38,7 +38,7 @@ class ResourceLoader : public Object {
 
   static bool Exists(std::string path);  // check first if it may be missing
   static Held<Asset> Load(std::string path, std::string type);
-  static Held<Assets> LoadAll(std::string path, std::string type = {});  // of the path's whole bundle
+  static Held<Assets> LoadAll(std::string path, std::string type = {});  // loads the path's whole bundle
   static void LoadAsync(std::string path, std::string type, ParamCallBack callback);
   static bool IsAsyncLoading() { return isAsyncLoading; }
 

@@ -29,7 +29,7 @@ class ResourceManager : public Singleton<ResourceManager> {
   static inline float CodeVersion = 18.1f;
   static inline std::string DataPath;                          // with a slash at its end
   static inline std::string StreamingPath = "GameResources/";  // in the package
-  static inline std::string ResourceUrl, ResourceUrl2;         // of the update server and its mirror
+  static inline std::string ResourceUrl, ResourceUrl2;  // addresses of the update server and its mirror
   static inline bool IsLuaDebug = false;
 
   Held<ResourceTable> ResourceList;           // the local list; none when it cannot be read

@@ -25,12 +25,12 @@ class UpdateStep : public Object {
   UpdateState State = UpdateState::CheckNetWork;
   VoidCallBack CallBack;
   bool showTip = false;
-  Value arg;  // of a pending download: [KiB, none]
+  Value arg;  // for a pending download: [KiB, none]
 };
 
 class UpdateProgress : public Object {
  public:
-  float Progreess = 0;         // of the current download, 0 to 1
+  float Progreess = 0;         // share of the current download, 0 to 1
   std::int64_t TotalSize = 0;  // KiB; 50000 if unknown
 };
 
@@ -77,7 +77,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   Routine CheckDownloadingNetWork();  // pauses the download when the network is lost
   void SaveResourceList();
 
-  static inline std::string versionStr;  // of the server's version file, for the player to see
+  static inline std::string versionStr;  // version that the server offers, for display
 
  private:
   // States 0 to 4, 9, 15 to 17

@@ -32,7 +32,7 @@ namespace Common {
 namespace {
 
 constexpr int kUnknownSize = 50000;                  // KiB
-constexpr const char* kChecksum = "NEW_CLIENT_MD5";  // of the pending package; empty: unknown
+constexpr const char* kChecksum = "NEW_CLIENT_MD5";  // MD5 of the pending package; empty: unknown
 constexpr std::string_view kName = "_game.apk";
 
 bool IsMini() { return Game::BuildSettings.MiniBuild; }
@@ -102,7 +102,7 @@ void SelfUpdateManager::ReadPatchConfig() {
       continue;
     size = packageKiB = IsMini() ? channel->size_mini : channel->size_all;
     _targetMd5 = IsMini() ? channel->md5_mini : channel->md5_all;
-    if (!Files::IsMd5(_targetMd5)) _targetMd5.clear();  // it becomes part of a file's name
+    if (!Files::IsMd5(_targetMd5)) _targetMd5.clear();  // used in a file name
     for (auto& patch : channel->patchs) {
       if (std::abs(GetVersionValue(patch->oldVersion) - ResourceManager::CodeVersion) >= 0.01f) continue;
       if (_targetMd5.empty() ||
@@ -127,7 +127,7 @@ Callback<void(Value)> SelfUpdateManager::ShowingProgress() {
 
 void SelfUpdateManager::DownloadNewClientPatch() {
   SCRIPTED(SelfUpdateManager, DownloadNewClientPatch);
-  if (_currentDownloader) {  // it has failed before
+  if (_currentDownloader) {  // an earlier attempt failed
     _currentProgress->TotalSize = kUnknownSize;
     _currentDownloader = nullptr;
     return Go(UpdateState::DownloadNewClient);

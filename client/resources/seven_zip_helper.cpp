@@ -5,7 +5,7 @@
 #include "engine/data/mapped_file.hpp"
 
 namespace {
-struct ForScripts : SevenZipHelper {  // they have no streams
+struct ForScripts : SevenZipHelper {  // scripts have no streams
   static bool DecompressFile(std::string inFile, std::string outFile) {
     return SevenZipHelper::DecompressFile(inFile, outFile);
   }

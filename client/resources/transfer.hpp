@@ -48,8 +48,8 @@ class Transfer {
   struct Order {
     std::string url, target;
     std::int64_t from = 0, to = kEnd;  // range in the server's file; `to` is exclusive
-    std::uint32_t crc = 0;             // of the target; 0: not checked
-    std::string md5;                   // likewise; empty: not checked
+    std::uint32_t crc = 0;             // checksum of the target; 0: not checked
+    std::string md5;                   // MD5 of the target; empty: not checked
     bool unpack = false;               // decompress after download
     bool resume = false;               // continue an earlier attempt; keep a partial file on failure
     bool flush = true;                 // sync to disk before replacing the target

@@ -19,7 +19,7 @@ constexpr int kLargestSide = 1600, kSideInASlot = 256;  // pixels
 constexpr Color kRed{0.82f, 0.1f, 0.16f, 1};
 
 constexpr const char *kQuestion = "question",
-                     *kPictures = "question's pictures";  // one line per file
+                     *kPictures = "question's pictures";  // holds a file per line
 
 std::size_t SlotOf(const Node* slot) { return slot->name.back() - '1'; }
 }  // namespace

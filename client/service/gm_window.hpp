@@ -21,8 +21,8 @@ class AskWindow : public ChildWindow {
   Ref<InputField> inputInfo, inputName, inputTel;
   std::vector<Ref<Node>> photoItem;
   std::vector<std::string> photo;  // files, until the question is accepted
-  std::vector<std::string> urls;   // of those already uploaded, in order
-  bool lastQustionReply = false;   // a new question may be sent
+  std::vector<std::string> urls;   // addresses of the files uploaded so far, in order
+  bool lastQustionReply = false;   // true if a new question may be sent
   MethodCallback1 finishCallback;
   Ref<Component> host;
 
@@ -67,7 +67,7 @@ class AnswerWindow : public ChildWindow {
   Held<GMGetUserRecords> gmDatas;
   int updateIndex = 0;
   Ref<Component> host;
-  int pingJiaID = 0;  // the reply to be rated
+  int pingJiaID = 0;  // id of the reply to be rated
   std::vector<std::shared_ptr<QuestionRecord>> records;
 
  private:

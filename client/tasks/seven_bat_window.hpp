@@ -26,10 +26,10 @@ class SevenBatWindow : public UIWindow {
   void InitData();
   void sendInfoReq();
   void onCloseClick();
-  void reFlash(bool save);  // save: the list stays scrolled
+  void reFlash(bool save);  // `save`: the list stays scrolled
   std::string IntToDay(int day);
   std::vector<SevenBat::Reward> getRewardNum(Task day);
-  Task FinalTask();  // of the selected day; none when it has no tasks
+  Task FinalTask();  // main task of the selected day; none if it has no tasks
   void setDayCell(int slot, Node* root);
   void setTaskCell(int slot, Node* root);
   void setLastRewardCell(int slot, Node* root);
@@ -53,7 +53,7 @@ class SevenBatWindow : public UIWindow {
   Ref<Node> _lastRewardFinish, _lastRewardunFinish;
 
  private:
-  static constexpr int kForTasks = 0, kForRewards = 1;  // of `_curtype`
+  static constexpr int kForTasks = 0, kForRewards = 1;  // values of `_curtype`
   int Days() const { return static_cast<int>(_alltask.size()); }
   const std::vector<Task>& TasksOf(int day) const;
   bool IsReached(const Task& task) { return _taskcfgs[task->taskid].prgid >= task->goal; }
@@ -62,7 +62,7 @@ class SevenBatWindow : public UIWindow {
   void ShowRewards(const Task& task, Node* list);
 
   Held<TableUISet> _dayTables, _taskTables, _lastRewardTable;
-  std::map<Node*, std::unique_ptr<TableUISet>> rewardLists;  // of the tasks' cells
+  std::map<Node*, std::unique_ptr<TableUISet>> rewardLists;  // rewards of each task cell
   std::int64_t wholeDaysLeft = 0;
   bool wasChatting = false;
 };

@@ -39,7 +39,7 @@ class LateAnswers : public Component, public Ears {
 void Ask(const Ref<Node>& root, const std::function<void()>& question) {
   Asking asking;
   question();
-  if (root && root->IsActive()) root->GetOrAdd<LateAnswers>()->Await(asking.questions);  // it may have closed
+  if (root && root->IsActive()) root->GetOrAdd<LateAnswers>()->Await(asking.questions);  // else it has closed
 }
 
 }  // namespace

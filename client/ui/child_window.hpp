@@ -17,7 +17,7 @@ class ChildWindow : public WindowBase {
 
   void Open();
   void Close();
-  Found<Node> GetChild(std::string path);  // like UIWindow
+  Found<Node> GetChild(std::string path);  // as in UIWindow
   Maybe<Node> FindChild(std::string path);
   template <class T>
   Found<T> GetChildComponent(std::string path) {

@@ -4,7 +4,7 @@
 #include "engine/widgets/interface.hpp"
 
 // The predecessor of the window manager. Chat bubbles still use its camera, and scripts may use the rest: it
-// shows one screen group at a time under "NormalUI", and its companion, if any, under "BottomUI".
+// shows one screen group at a time under "NormalUI", and the group's companion, if any, under "BottomUI".
 namespace Old {
 
 class UIManager : public LuaObjectBase {

@@ -85,7 +85,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
       }
       throw;
     }
-    if (window->closings != closings) return window->IsOpen();  // its Init closed or replaced it
+    if (window->closings != closings) return window->IsOpen();  // Init closed or replaced the window
   }
   try {
     const bool isOpen = window->Open(pars);
@@ -151,7 +151,7 @@ bool UIManager::CloseWindow(std::string winName, bool user) {
   UIWindow* window = cached->second;
   if (window->inCloseHook) return true;  // already closing
   const auto row = window->ConfigData;
-  const bool neverShown = !window->Root && !window->opened;  // its template is missing: nothing to return to
+  const bool neverShown = !window->Root && !window->opened;  // the template is missing: nothing to return to
   if (!user && row->isRecord && !neverShown) all.AppendOpenWindow(winName, window->param);
   if (row->isHover) std::erase(all.openingHoverWindow, winName);
   if (all.updateWindow.contains(winName) && !Contains(all.removeList, winName))

@@ -12,12 +12,12 @@ class UIManager : public Singleton<UIManager> {
  public:
   static bool OpenWindow(std::string winName, Args pars = {});
   static bool CloseWindow(std::string winName, bool user = true);
-  static void ReturnOpenWindow();  // back to the window before
+  static void ReturnOpenWindow();  // returns to the previous window
   static void CloseAllWindow();
-  static void CloseAllHoverWindow();                      // but "EffectWindow"
+  static void CloseAllHoverWindow();                      // except "EffectWindow"
   static void PopToOpenWindowStack(std::string winName);  // the next return leads there
   static void PopOpenWindowStack();                       // closes the current window and forgets it
-  static void RemoveOpenHistroy(std::string winName);     // and everything recorded after it
+  static void RemoveOpenHistroy(std::string winName);     // also removes everything recorded after it
   static Maybe<UIWindow> GetWindow(std::string winName);  // open or closed; none if not created yet
   template <class T>
   static Maybe<T> GetWindow() {

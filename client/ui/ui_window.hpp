@@ -50,9 +50,9 @@ class UIWindow : public WindowBase {
 
   Ref<Node> Root;  // the copy of the template
   Held<Qm::WindowConfig> ConfigData;
-  Args param = nullptr;             // of the latest opening that reached OnOpen
-  double openedAt = 0;              // by Time::Real, likewise
-  const std::string& Name() const;  // of the window and its class
+  Args param = nullptr;             // arguments of the latest opening that reached OnOpen
+  double openedAt = 0;              // time of that opening, by Time::Real
+  const std::string& Name() const;  // name of the window and its class
 
   // What the window manager calls.
   void Init();
@@ -72,7 +72,7 @@ class UIWindow : public WindowBase {
  private:
   Node& Child(const std::string& path) override { return *GetChild(path); }
   bool HandsOver() const;
-  float Play(const char* clip);  // its length in seconds
+  float Play(const char* clip);  // returns the clip's length in seconds
 
   friend class Qm::UIManager;
   int openings = 0, closings = 0;

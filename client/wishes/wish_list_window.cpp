@@ -24,8 +24,8 @@ class WishListWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
-  void InitElement();   // in Lua
-  void CaculateCost();  // in Lua
+  void InitElement();   // implemented in Lua
+  void CaculateCost();  // implemented in Lua
   void UpdateUI();
   std::string GetShowText(std::shared_ptr<ShopItem> si);
   void OnShowTips(Node* go);
@@ -34,7 +34,7 @@ class WishListWindow : public UIWindow {
   void RequestPay();
   void onShopSendRes(const Bytes& ms);
   void AskForPage();
-  void Follow(const Bytes& ms);  // the owner's wishes, which others may fulfil
+  void Follow(const Bytes& ms);  // follows changes of the owner's wishes, which others may fulfil
   void Say(ret_error_code why);
   void OnReturn();
   void OnLookUserInfo();

@@ -38,11 +38,11 @@ class WishPoolWindow : public UIWindow {
   void OnWishExplain();
   void onDelClick(int id);
   void onWishDel(const Bytes& ms);
-  void OnWishDel(Args pars);  // it has been fulfilled
+  void OnWishDel(Args pars);  // called when a wish has been fulfilled
   void OnWishAgain(Args pars);
   void RemoveWishInfoById(int id);
   std::shared_ptr<WishInfo> GetWishInfoItemByUsn(int userSn);
-  std::vector<Wish>& WishLst();  // of the tab
+  std::vector<Wish>& WishLst();  // wishes of the selected tab
 
   Ref<Toggle> TogAllWish, TogGuyWish, TogMyWish;
   Ref<Label> LabColdTime;
@@ -50,7 +50,7 @@ class WishPoolWindow : public UIWindow {
   WISH_TYPE CurWishType = WISH_TYPE::ALL_WISH, PreWishType = WISH_TYPE::ALL_WISH;
   std::vector<Wish> MyWishLst, GuyWishLst, AllWishLst;
   int CDTIME = 0;
-  bool manager = false;  // own wishes can be deleted
+  bool manager = false;  // delete mode: own wishes show a delete button
 
  private:
   bool HasOpenWish() const;

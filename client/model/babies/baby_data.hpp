@@ -26,7 +26,7 @@ class BabyData : public Object {
   explicit BabyData(std::shared_ptr<BabyData> other);
   explicit BabyData(Qm::GENDER gender);  // a new baby in default clothes
   explicit BabyData(std::shared_ptr<Qm::BabyInfo> babyinfo);
-  BabyData(std::shared_ptr<Qm::BabyInfo> babyinfo, std::vector<int> avatars);  // with `avatars`
+  BabyData(std::shared_ptr<Qm::BabyInfo> babyinfo, std::vector<int> avatars);  // wears `avatars`
   void UpdateData(std::shared_ptr<Qm::BabyInfo> babyinfo);
 
  private:

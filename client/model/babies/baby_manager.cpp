@@ -189,7 +189,7 @@ void BabyManager::OnBabyCallBackRes(const Bytes& ms) {
 }
 
 namespace {
-// If the partner used them, fetches the record anew.
+// Counts down the items used; refetches the record if the partner used them.
 void NoteUse(auto& answer) {
   if (answer.usersn == RoleManager::Instance().UID())
     BagDataManager::Instance().UseItem(answer.itemcode, static_cast<unsigned>(answer.itemcnt));
@@ -221,7 +221,7 @@ void BabyManager::OnBabyOutRes(const Bytes& ms) {
       if (baby->id == answer.babyid)
         baby->usersn = answer.out ? answer.usersn : 0;
       else if (answer.out && baby->usersn == answer.usersn)
-        baby->usersn = 0;  // one baby each
+        baby->usersn = 0;  // a parent carries one baby at most
   });
 }
 

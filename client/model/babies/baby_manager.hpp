@@ -10,7 +10,7 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
   using Record = std::shared_ptr<Qm::BabyInfo>;
   static constexpr int kFull = 100;  // maximum of feed, happy and activity
 
-  std::vector<Record> myBabysInfo, oldBabysInfo;  // the old ones can be called back
+  std::vector<Record> myBabysInfo, oldBabysInfo;  // `old...` can be called back
   std::vector<std::shared_ptr<Qm::BabyAvatar>> babyAvatars;
   int m_TaskRefreshTime = 0;  // by Client::ServerTime
   int m_TaskFastCompletePrice = 0;
@@ -24,7 +24,7 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
   Record GetBaby(int id);
   Record GetBabyByGender(int gender);
   Held<Qm::BabyAvatar> GetBabyAvatar(int id);  // by item code
-  static bool IsGarment(const Item& item);     // for babies
+  static bool IsGarment(const Item& item);     // true for baby clothes
 
   BagData GetItem(int id);
   int GetItemCount(int id);

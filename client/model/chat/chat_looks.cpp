@@ -35,7 +35,7 @@ int InUse(int type) {
   return DefaultOf(type);
 }
 
-// Replaces another of its type.
+// Puts on a pen or bubble.
 void Use(int id) {
   for (auto& each : Owned())
     if (TypeOf(each->itemcode) == TypeOf(id)) each->inuse = each->itemcode == id;

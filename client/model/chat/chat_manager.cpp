@@ -238,7 +238,7 @@ void ChatManager::ClearChannel(ChatChannel channel, int sn) {
 void ChatManager::DelPrivateChatBySn(int sn) {
   SCRIPTED(ChatManager, DelPrivateChatBySn, sn);
   if (!privateChatMessageList.contains(sn)) return;
-  SendLeaveWordDelReq(sn);  // or they are sent again
+  SendLeaveWordDelReq(sn);  // or the server resends them
   privateChatMessageList.erase(sn);
   SaveLog();
 }

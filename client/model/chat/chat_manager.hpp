@@ -89,11 +89,11 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   static int DEFAULT_SKIN();
   int PencilID();
   int SkinID();
-  void SetPencilID(int id);  // both send requests
+  void SetPencilID(int id);  // sends a request
   void SetSkinID(int id);
   static Held<Qm::ChatSettingInfo> GetChatSettingInfoByID(int id);
-  static int KnownSkin(int id);        // `id`, or the default
-  static std::string ColorOf(int id);  // of a pen, or of a bubble's text: "2b1322"
+  static int KnownSkin(int id);        // `id` if known, or the default
+  static std::string ColorOf(int id);  // pen's colour, or a bubble's text colour: "2b1322"
   bool checkChatItemHold(int id);
   void onSetPenRes(const Bytes& ms);
   void onSetPaoPaoRes(const Bytes& ms);
@@ -103,7 +103,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   std::string CheckMessageLength(Label* label);
   std::string CheckMessageLength(Label* label, int maxlen);
   static std::string Shortened(std::string text, Label* label,
-                               int maxlen);  // input labels show only the end
+                               int maxlen);  // input labels show only a text's end
   std::string GetColorName(std::shared_ptr<UserSimpleInfo> info);
   int getStrangeChannelUserNum();
   int getStrangeNearUserNum();
@@ -133,12 +133,12 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   std::map<ChatChannel, ChatMessages> normalChatMessageList;  // all but Private
   std::map<int, ChatMessages> privateChatMessageList;         // by partner
   int curPrivateChatSn = 0;
-  std::vector<ChatChannel> curChannelList;  // on screen: new lines count as read
+  std::vector<ChatChannel> curChannelList;  // shown channels: new lines count as read
   std::string labatitle, dangqiantitle, siliaotitle, fangjiantitle, jiazutitle, xitongtitle;
   bool isAutoLaba = false;
-  float lastAutoLabaTime = 0;    // seconds until the next
-  int autoLabaCount = 0;         // horns left
-  int currentAutoLabaCount = 0;  // sent with this text
+  float lastAutoLabaTime = 0;    // seconds until the next horn
+  int autoLabaCount = 0;         // automatic horns left
+  int currentAutoLabaCount = 0;  // horns sent with this text
   std::string autoLabaText;
   bool isAutoLabaAutoCount = false;  // numbers each horn
   int curprivatechatid = 0;          // partner of the private message sent or answered last
@@ -162,7 +162,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void ReturnUnanswered();
   void BlowAutoHorn(float seconds);
   void Keep(const ChatMessage::Ptr& line);
-  void Announce(const ChatMessage::Ptr& line);  // stores it and notifies views
+  void Announce(const ChatMessage::Ptr& line);  // stores `line` and notifies views
   void Notice(std::string content);
   void ForgetSilentUsers();
   void RenewFriends(const Bytes& list);
@@ -171,6 +171,6 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void RenewName(int usersn, const std::string& name);
   std::vector<int> RecentPartners();  // up to the log's limit
 
-  std::string logPath;          // of the player whose log is loaded
+  std::string logPath;          // log file of the signed-in player
   std::optional<float> saveIn;  // seconds
 };

@@ -62,7 +62,7 @@ class ChatMessage : public Object {
   static Ptr CreateByMsg(std::shared_ptr<Qm::CS_PacketChatDalabaRes> msg);
   static Ptr CreateByMsg(std::shared_ptr<Qm::CS_PacketChatLobbyRes> msg);
   static Ptr CreateByMsg(std::shared_ptr<Qm::CS_PacketSystemGonggaoRes> msg);
-  static Ptr CreateByMsg(std::shared_ptr<Qm::ChatLogLine> msg);                         // keeps its number
+  static Ptr CreateByMsg(std::shared_ptr<Qm::ChatLogLine> msg);  // keeps the server's number
   static Ptr CreateBySelf(int sn, std::string content, ChatChannel channel, int type);  // has no number yet
   static Ptr CreateOtherMsg(std::string content, ChatChannel channel, int pencode, int skincode);
 

@@ -16,7 +16,7 @@ std::u32string Printable(std::string_view text, std::size_t most) {
 
 }  // namespace
 
-// The same for the scripts.
+// Binds ChatText for the scripts.
 struct ScriptsChatText : Object {
   static std::string Line(std::string text) { return ChatText::Line(text); }
   static std::string Nick(std::string nick) { return ChatText::Nick(nick); }

@@ -7,6 +7,6 @@
 namespace ChatText {
 
 std::string Line(std::string_view text);
-std::string Nick(std::string_view nick);  // without faces, too
+std::string Nick(std::string_view nick);  // also drops faces
 
 }  // namespace ChatText

@@ -301,7 +301,7 @@ void ChatManager::onChatPrivateRes(const Bytes& ms) {
   SaveLog();
 }
 
-// The server sends them until they are read, so the log may contain them already.
+// Messages are resent until they are read, so the log may contain them already.
 void ChatManager::onLeavePrivateChatRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onLeavePrivateChatRes, ms);
   std::set<std::pair<int, std::string>> known;  // a server restored from a backup reuses numbers

@@ -26,7 +26,7 @@ std::string Replaced(const std::string& text, bool hasFaces) {
     std::string sign = Encode(std::u32string_view(all).substr(at, end - at));
     if (all[end - 1] == kKeyFrame) sign = Encode(all.substr(at, 1));
     if (IsPicture(all[at]) && !CanBeRead(sign)) sign = hasFaces ? FaceOf(all[at]) : std::string();
-    if (sign.empty() && (end == all.size() || all[end] == ' ')) {  // with one adjacent space
+    if (sign.empty() && (end == all.size() || all[end] == ' ')) {  // with the space beside it
       if (result.ends_with(' '))
         result.pop_back();
       else if (result.empty() && end < all.size())

@@ -75,7 +75,7 @@ void LoversTreeMgr::onReplyRes(const Bytes& ms) {
   const bool isOwn = answer->res == ret_error_code{};
   if (!isOwn && answer->res != ERROR_COUPLE_CONFESSION_REPLY_NOTICE) {
     Helper::CheckServerErrorCode(answer->res);
-    return SendCoupleConfessListReq();  // it may have been withdrawn
+    return SendCoupleConfessListReq();  // the letter may be withdrawn
   }
   if (answer->accept && (!isOwn || !UserIsFree()))
     return NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketCoupleReplynRes, answer);
@@ -107,11 +107,11 @@ void LoversTreeMgr::BringRose(std::shared_ptr<CS_PacketCoupleConfessionRes> lett
 void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> proposal) {
   SCRIPTED(LoversTreeMgr, ShowProposal, proposal);
   auto look = MethodCallback1([proposal] {
-    if (!Ins().coupleInfo) return;  // they have split up meanwhile
+    if (!Ins().coupleInfo) return;  // the couple has split up meanwhile
     // The partner proposed first.
     for (auto* own : {"CoupleProposeWindow", "CoupleChangeRingWindow"}) UIManager::CloseWindow(own, true);
     if (proposal->type) {
-      UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});  // answered there
+      UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});  // the player answers there
       return;
     }
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleMarriageRes);

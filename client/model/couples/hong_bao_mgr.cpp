@@ -122,7 +122,7 @@ void HongBaoMgr::onHongBaoGetRes(const Bytes& stream) {
   SCRIPTED(HongBaoMgr, onHongBaoGetRes, stream);
   constexpr int kYours = 2392;
   auto answer = Message::Read<CS_PacketHongbaoGetRes>(stream);
-  if (answer->res == ret_error_code::ERROR_HONGBAO_GET_NOTICE) return;  // somebody else's
+  if (answer->res == ret_error_code::ERROR_HONGBAO_GET_NOTICE) return;  // another player's share
   if (answer->res == ret_error_code::ERROR_NONE) {
     UIManager::OpenWindow("CommonRewardWindow", {std::vector<int>{kDiamonds}, std::vector<int>{answer->mcash},
                                                  Helper::GetLanguage(kYours)});

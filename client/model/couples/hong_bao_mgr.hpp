@@ -10,17 +10,17 @@ struct HongbaoInfo;
 class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
  public:
   using Packet = std::shared_ptr<Qm::HongbaoInfo>;
-  enum Step { kIdle, kAsked, kAccepted };  // of a packet that the player hands out
+  enum Step { kIdle, kAsked, kAccepted };  // state of a red packet that the player hands out
   static constexpr int kNone = -1;
 
   HongBaoMgr();
   std::vector<Packet> getHongbaoSortInfo();  // open ones first, then the newest first
-  bool checkIsGain(Packet info);             // by the player
+  bool checkIsGain(Packet info);             // true if the player got a share
   int GetNewHongBaoNum();
   void HongBaoSendReq(int mcash, int cnt);
   void HongBaoGetReq(int id);
   void HongBaoInfoReq();
-  void OpenHongbaoDetail(int id);  // after a fresh list; kNone cancels
+  void OpenHongbaoDetail(int id);  // opens with the next list; kNone cancels
 
   std::vector<Packet> _HongbaoInfo, _HongbaoSortInfo;
   bool _dirty = true;

@@ -309,7 +309,7 @@ void LoversTreeMgr::ToSingleDog() {
   toldOfYes = 0;
   if (Self()) Self()->CoupleID = 0;
   GameNetHandler::Instance().GetSelfUserInfoReq();
-  SendCoupleRankListReq(true);  // the list still has the two
+  SendCoupleRankListReq(true);  // the ranking still shows the couple
   using enum NoticeClassName;
   for (auto ofPartner : {CS_PacketCoupleReplynRes, CS_PacketCoupleMarriageRes, CS_PacketCoupleCreateRoomRes,
                          CS_PacketCoupleSeprateRes})

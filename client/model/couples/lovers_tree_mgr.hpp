@@ -35,12 +35,12 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   static constexpr int weddingMarchTime = 95;     // seconds of a ceremony
 
   std::vector<std::string> couplewinList;  // closed when the couple splits up
-  bool windowisOpen = false;               // the lovers' tree
+  bool windowisOpen = false;               // true while the lovers' tree is open
   Held<Qm::CoupleInfo> coupleInfo;         // none while single, or before the server has sent it
   std::vector<std::shared_ptr<Qm::PacketRankInfo>> coupleRanking;
   std::vector<std::shared_ptr<Qm::PacketWeddingRoomInfo>> weddingRoomInfoList;
   std::vector<Gain> redPacketGains;                       // oldest first
-  Held<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // whose rose is on the screen
+  Held<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // letter of the rose on the screen
   AwaitedAnswer letter, blessing;                         // the last one sent, even if its window has closed
 
   LoversTreeMgr();
@@ -80,7 +80,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
 
   // Opening the lovers' tree and its windows
   void FreeOpenLoversTree();
-  void FreeLookLoversReq();  // to see a proposal
+  void FreeLookLoversReq();  // shows a proposal
   void OpenLoveTreeWithCoupleChange();
   void setAvatar(Couple info);
   void setSelfAvatar();
@@ -95,7 +95,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   // A wedding's cast, kept across windows and scenes. Missing staff are replaced from the table Weddingnpc,
   // created anew at each call.
   using Person = std::shared_ptr<RoleData>;
-  Vector3 campos{0};  // of the camera, before the ceremony
+  Vector3 campos{0};  // camera position before the ceremony
   Quaternion camrotation{1, 0, 0, 0};
   void CacheWeddingVeil(int slot, Person info);  // 0 the groom, 1 the bride
   Person GetCacheWeddingVeil(int slot);
@@ -140,7 +140,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   // Shows news: at once, or after the current round.
   void BringRose(std::shared_ptr<Qm::CS_PacketCoupleConfessionRes> letter);
   void onTopRoseClicked(Args pars);
-  void cbEff2(Args pars);        // it unfolds
+  void cbEff2(Args pars);        // the rose unfolds
   void cbEffOver(Args pars);     // the letter opens
   void DestroyRose(Node* rose);  // after the unfolding; for scripts that create their own rose
   void ShowReply(std::shared_ptr<Qm::CS_PacketCoupleReplynRes> reply);

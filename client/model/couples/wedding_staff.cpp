@@ -13,7 +13,7 @@ using namespace Qm;
 
 namespace {
 constexpr int kForSpeaker = 2431, kForBestMan = 2432, kForBridesmaid = 2433;
-constexpr int kFirstNumber = 1000, kFirstName = 2412;  // of the table's people, and of their texts
+constexpr int kFirstNumber = 1000, kFirstName = 2412;  // first role number and name text of the table
 constexpr std::size_t kFirstGirl = 3;
 constexpr int kReward = 30,
               kRewards[] = {kForSpeaker, kForBestMan, kForBestMan, kForBridesmaid, kForBridesmaid};

@@ -18,10 +18,10 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   SocialSystemMgr();
   static SocialSystemMgr& Ins() { return Instance(); }
 
-  List& FriendList() { return friendList; }  // these three return references
+  List& FriendList() { return friendList; }
   List& BlackList() { return blackList; }
   List& SearchList() { return searchList; }
-  List NearByList();  // these two are copies, without blocked players
+  List NearByList();  // a copy without blocked players, like RecentlyList
   List RecentlyList();
   bool IsFriend(int usersn);
   bool IsBlack(int usersn);
@@ -33,13 +33,13 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void SetPreOpenType(int page) { preOpenType = page; }
   int myFans() const;
   void SetmyFans(int count);
-  int myGod() const;  // followed players
+  int myGod() const;  // count of followed players
   void SetmyGod(int count);
 
   void AddFriend(int usersn);  // removes a block first
   void GoLookPlayer(int usersn);
   void PrivateChatPlayer(int usersn);
-  void FollowHim(int usersn);  // into the room
+  void FollowHim(int usersn);  // into the player's room
   void AddRecentlyUser(std::shared_ptr<RoleData> data);
   void AddRecentlyUser(std::shared_ptr<Qm::PacketBaseInfo> data);
 
@@ -50,7 +50,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void SendAddBlackListtReq(int usersn);  // asks the player first
   void SendDelBlackListtReq(int usersn);
   void SendSearchUserReq(int usersn);
-  void SendRecentlyUserStatusReq();  // of recent contacts and friends
+  void SendRecentlyUserStatusReq();  // for recent contacts and friends
 
   void onFriendListRes(const Bytes& stream);
   void onBlackFriendListRes(const Bytes& stream);
@@ -96,7 +96,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
 
  private:
   List WithoutBlocked(List list);
-  List EntriesOf(int usersn);  // the first in each list
+  List EntriesOf(int usersn);  // the player's first entry in each list
   void Remember(Entry contact);
   bool TakeFix();
 };

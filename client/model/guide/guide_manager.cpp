@@ -234,7 +234,7 @@ void GuideManager::WaiteTriggerGuide(Args args) {
   ShowGuideUI();
 }
 
-// Showing it
+// Showing a step
 
 void GuideManager::ShowGuideUI() {
   SCRIPTED(GuideManager, ShowGuideUI);
@@ -248,7 +248,7 @@ void GuideManager::ShowGuideUI() {
     LogError(Format("guide : {0} 's type is error!", step->id));
     return GiveUp();
   }
-  if (LacksControl(*step)) return CloseGuideWindow();  // it may appear later: see Watch
+  if (LacksControl(*step)) return CloseGuideWindow();  // the control may appear later: see Watch
   if (window != openingGuideWindow) CloseGuideWindow();
   SetMask(step->force);
   openingGuideWindow = window;
@@ -292,7 +292,7 @@ void GuideManager::Watch(Args) {
   const Step step = curentGuide;
   if (!step) return;
   TimerManager::Instance().AddTimer(kLookSeconds, {this, &GuideManager::Watch});
-  if (!isDue && !step->force) return;  // it blocks nothing
+  if (!isDue && !step->force) return;  // a step that blocks nothing
   if (isDue && WindowOf(*step).empty()) return;
   // A unit begins where its first control is visible, so the player has moved on.
   if (isDue && LacksControl(*step) && guideUnits[step->unit].front() == step) return EndGuide();
@@ -371,7 +371,7 @@ void GuideManager::SetMask(bool on) {
     UIManager::CloseWindow(kMask, true);
 }
 
-// The steps stay: their table is read only once.
+// Leaving a step
 void GuideManager::AppReset(Args args) {
   SCRIPTED(GuideManager, AppReset, args);
   EndGuide();

@@ -24,7 +24,7 @@ class GuideManager : public Singleton<GuideManager>, public Ears {
   void ClearGuideConfig();
   void GetGuideInfoReq();
   void UpdateGuideReq(int unit);
-  bool GetActiveGuide(Step guide);  // its conditions hold
+  bool GetActiveGuide(Step guide);  // true if its conditions hold
   static bool IsShown(std::string target);
 
   bool openGuide = true;  // false: the server has switched the guide off

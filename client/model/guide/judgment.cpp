@@ -42,7 +42,7 @@ std::string Tidied(std::string text) {
 
 ConditionExpression::ConditionExpression(std::string expression, Test test) : test(std::move(test)) {
   const std::string text = Tidied(std::move(expression));
-  // Reads to the first operator outside parentheses, which the first group loses.
+  // Reads to the first operator outside parentheses, and drops the first group's own parentheses.
   std::string left;
   std::size_t at = 0;
   bool hadGroup = false;

@@ -25,12 +25,12 @@ class ConditionExpression : public AbstractJudgment {
   std::unique_ptr<AbstractJudgment> node;
 };
 
-struct JudgmentExpression : ConditionExpression {  // the list holds the number; it must outlive this
+struct JudgmentExpression : ConditionExpression {  // true if the list has the number; it must outlive this
   JudgmentExpression(std::string expression, const std::vector<int>& list);
 };
-struct ItemJudgmentExpression : ConditionExpression {  // the bag holds that item
+struct ItemJudgmentExpression : ConditionExpression {  // true if the bag holds the item
   explicit ItemJudgmentExpression(std::string expression);
 };
-struct ItemTypeJudgmentExpression : ConditionExpression {  // the bag holds an item of that type
+struct ItemTypeJudgmentExpression : ConditionExpression {  // true if the bag holds an item of the type
   explicit ItemTypeJudgmentExpression(std::string expression);
 };

@@ -293,7 +293,7 @@ void GuildBattleMgr::OnNoAnswer(Args) {
   if (Room::CurrentRoom()) OfferToLeave(Helper::GetLanguage(kNoAnswer));
 }
 
-// Players who stay still see their results: the server counted the score itself.
+// Players who stay see their results anyway: the server counted the score itself.
 void GuildBattleMgr::OfferToLeave(const std::string& why) {
   Box::Ask("guild_battle", why, [this](bool leaves) { leaves ? ForceLeaveRoom() : ShowResult(); }, {"leave"});
 }

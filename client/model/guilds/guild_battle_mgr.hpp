@@ -33,7 +33,7 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
 
   // Recorded runs: battle_runs.cpp
   void Clear();
-  std::string PathOf(int usersn, int songid);  // of a downloaded run
+  std::string PathOf(int usersn, int songid);  // path of a downloaded run
   void onBattleFileDownRes(const Bytes& ms);
   bool LoadRec(std::string file);
   Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);

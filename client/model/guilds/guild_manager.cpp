@@ -61,7 +61,7 @@ void Accept(int guild) {
 }  // namespace
 
 GuildManager::GuildManager()
-    : enlargement([this](bool isGranted) {  // perhaps only a part
+    : enlargement([this](bool isGranted) {  // the server may grant only a part
         if (!isGranted || !SelfGuildInfoDetail) return AwaitedAnswer::Say(isGranted);
         TopUI::Instance().ShowTip(
             Format(Helper::GetLanguage("guild_room_now"), SelfGuildInfoDetail->maxuser));
@@ -258,7 +258,7 @@ void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
   contributionLogs = answer->contribute_list;
   operLogs = answer->operlog;
   iconList = answer->icon;
-  const bool isTakenIn = wasTold && !before;  // its notification may have been lost
+  const bool isTakenIn = wasTold && !before;  // the notification may have been lost
   if (std::exchange(needNoticeAcp, false) || isTakenIn) showNotice();
 }
 
@@ -284,7 +284,7 @@ void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> i
   const auto answer = [guild = invitation->guildid](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketGuildInviteRes);
     if (yes) return Accept(guild);
-    // Declines, or the next start repeats it. Unless another is waiting, perhaps of the same guild.
+    // Declines, or the next start repeats it; not if another invitation waits, perhaps to this guild.
     const auto waiting = NoticeMsgMgr::Ins().NoticeMsgDic();
     if (!std::ranges::count(waiting, NoticeClassName::CS_PacketGuildInviteRes))
       Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild; });

@@ -22,9 +22,9 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   Held<Qm::GuildInfoDetail> SelfGuildInfoDetail;
   Qm::GUILDDUTY Duty{};
   bool IsSignedToday = false;
-  int ContributeLevel = 0, ContributePoint = 0;  // of the player, and within that level
-  int contributeCnt = 0;                         // today
-  int selfPoint = 0;                             // for the guild's shop
+  int ContributeLevel = 0, ContributePoint = 0;  // the player's level, and the points within it
+  int contributeCnt = 0;                         // contributions today
+  int selfPoint = 0;                             // points for the guild's shop
   std::string JoinDate;
   List<Qm::GuildMemberInfo> candidates, members;
   List<Qm::GuildContributeInfo> contributionLogs;
@@ -51,8 +51,8 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   int MemberMaxNormalLevel() { return getMaxNormalLevel(); }
   int getCurrentGiftLevel();
   int getNextMemberLimitLevel();    // 0: none
-  bool MayGrow();                   // now, or from a later level on
-  bool OffersRoom();                // now; else shows which level allows more
+  bool MayGrow();                   // true if places are for sale now or at a later level
+  bool OffersRoom();                // true if places are for sale now; else shows the required level
   int EnlargePrice(int times = 1);  // in guild points; rises with each purchase
   bool Enlarge(int price);          // `price` as shown; false while a request is pending
   static Held<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);

@@ -26,7 +26,7 @@ class CoupleHouse : public Object, public Ears {
   std::vector<Ref<Baby>> m_Babies = std::vector<Ref<Baby>>(kPlaces);
   int m_CurrentBabyId = 0;                        // the baby that the buttons act on; 0: none
   std::vector<std::shared_ptr<Slot>> m_RoleList;  // players present, as last sent
-  std::vector<Ref<Role>> m_Roles = std::vector<Ref<Role>>(kPlaces);  // same order
+  std::vector<Ref<Role>> m_Roles = std::vector<Ref<Role>>(kPlaces);  // avatars in the order of `m_RoleList`
   bool enterRoomFinish = false;                                      // scene is loaded
 
   const std::vector<std::shared_ptr<Slot>>& RoleList() const { return m_RoleList; }

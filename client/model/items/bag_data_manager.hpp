@@ -25,7 +25,7 @@ class BagDataManager : public Singleton<BagDataManager> {
   bool UpdateBagItem(BagData data);  // true for a new entry
   void UseItem(int id, unsigned num);
   void RemoveItem(int id);
-  bool CheckBagExtends(int addCount);  // true if they would not fit
+  bool CheckBagExtends(int addCount);  // true if `addCount` more would not fit
   bool RewardIsInMail();               // the reward of the current answer: the bag was full
   int Size() const { return static_cast<int>(bag.size()); }
   int FragmentSize() const { return static_cast<int>(fragments.size()); }

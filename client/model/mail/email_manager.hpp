@@ -37,7 +37,7 @@ class EmailManager : public Singleton<EmailManager>, public Ears {
 
   std::string GetContentByNoteInfo(std::shared_ptr<Qm::CS_PacketNoteReadRes> answer);
 
-  // In scripts
+  // Implemented in Lua
   bool IsFromPlayer(Qm::NOTE_TYPE emailType);
   std::string GetTileByNoteInfo(Note note);
   std::string GetTitleByTypeAndSenderNickName(Qm::NOTE_TYPE type, std::string nick);
@@ -49,7 +49,7 @@ class EmailManager : public Singleton<EmailManager>, public Ears {
 };
 
 struct Attachment {
-  int id;     // of an item, or of a shop entry
+  int id;     // item code or shop id
   int count;  // -1: no limit
   bool isItem;
 };

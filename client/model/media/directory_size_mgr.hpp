@@ -9,7 +9,7 @@ class DirectorySizeMgr : public Object {
 
   void SaveAFile(std::string path);                   // `path` is kept
   void FileStateUpdate(std::string path, bool read);  // `read`: deletes nothing
-  static void LimitPhotosDir(std::string filename);   // in scripts; a file name or full path
+  static void LimitPhotosDir(std::string filename);   // in scripts; takes a file name or full path
 
   std::string folder;
   std::int64_t maxsize = 0;

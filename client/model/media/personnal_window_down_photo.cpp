@@ -68,7 +68,7 @@ Routine PersonnalWindowDownPhoto::LoadTexture(Record info, Arrived callback) {
   Held<Texture> picture;
   if (!path.empty()) {
     co_await PlayerPhotos::Load(path, info->md5, [&](auto loaded) { picture = loaded; });
-    if (!picture) Files::Delete(path);  // a damaged one is fetched again
+    if (!picture) Files::Delete(path);  // so that it is downloaded again
   }
   callback(picture);
 }

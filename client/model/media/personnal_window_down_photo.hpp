@@ -19,7 +19,7 @@ class PersonnalWindowDownPhoto : public LuaBehaviour {
   bool CheckUrlIsCache(Record info);
   void DownUrl(Record info, Arrived callback);
   Routine LoadTexture(Record info, Arrived callback);
-  Routine DownWWWWFile(Record info, Arrived callback);  // for the scripts: with one request, cached or not
+  Routine DownWWWWFile(Record info, Arrived callback);  // for scripts: downloads even if cached
 
   std::string folder;
 };

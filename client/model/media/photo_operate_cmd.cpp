@@ -8,7 +8,7 @@
 CLASS(PhotoOperateCmd, Object);
 
 namespace {
-std::int64_t LocalTicks() {  // of 100 ns, since the year 1
+std::int64_t LocalTicks() {  // 100 ns units since the year 1
   constexpr std::int64_t kSecondsBefore1970 = 62'135'596'800, kTicksAMillisecond = 10'000;
   const std::int64_t now = Time::Utc();
   const std::time_t seconds = now / 1000;

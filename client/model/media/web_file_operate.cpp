@@ -34,7 +34,7 @@ void WebFileOperate::onphpRes(const Bytes& stream) {
   SCRIPTED(WebFileOperate, onphpRes, stream);
   auto answer = Message::Read<CS_PacketGetPhpSvrInfoRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res) || answer->ip.empty())
-    return;  // a server without the service
+    return;  // this server has no media service
   const auto form =
       answer->ip.starts_with("192.168") ? Helper::GetLanguage(kAddressAtHome) : Helper::GetLanguage(kAddress);
   const auto address = Format(form, answer->ip, answer->port, answer->phpname);

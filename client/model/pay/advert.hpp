@@ -5,7 +5,7 @@
 // downloaded once per date.
 class Advert : public Object {
  public:
-  static std::string Clean(std::string list);                          // its names and dates have no spaces
+  static std::string Clean(std::string list);                          // removes white space
   static std::vector<std::shared_ptr<Advert>> Read(std::string list);  // empty for invalid text
 
   std::string Address() const;

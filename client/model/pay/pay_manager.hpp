@@ -12,7 +12,7 @@ class NormalPayLevel : public Object {
   unsigned Id() const { return m_iId; }
 };
 
-// The same for a first payment, which multiplies them.
+// The same for the first payment, which earns more diamonds.
 class FirstPayLevel : public Object {
  public:
   unsigned m_iTimes = 0;
@@ -41,7 +41,7 @@ class PayManager : public Singleton<PayManager> {
   using List = std::shared_ptr<std::vector<std::shared_ptr<Row>>>;
   static PayManager& Ins() { return Instance(); }
 
-  void ReadSysconfig();  // makes the lists
+  void ReadSysconfig();  // creates the lists once
   List<FirstPayReward> FirstPayRewardList();
   List<FirstPayLevel> FirstPayLevelList();
   List<NormalPayLevel> NormalPayLevelList();

@@ -28,7 +28,7 @@ class rechargehelper : public Singleton<rechargehelper>, public Ears {
   void CheckBalanceRes(const Bytes& stream);
   void ReportUnfinishPay();
 
-  const std::string& payway() const { return _payway; }  // of the store's last reply
+  const std::string& payway() const { return _payway; }  // payment method in the store's last reply
   const Reply& arg() const { return _arg; }
 
   // Unsettled orders: pending_orders.cpp
@@ -39,7 +39,7 @@ class rechargehelper : public Singleton<rechargehelper>, public Ears {
   void UpdateUnfinishPayFile();
   std::vector<unfinishiPayInfo> _unfinishPayment;
 
-  bool watingCharge = false;  // from the request for an order to the store's reply
+  bool watingCharge = false;  // true from the request for an order to the store's reply
   static constexpr float kServerPatience = 10, kStorePatience = 30;  // seconds
 
  private:

@@ -46,7 +46,7 @@ class VipManager : public Singleton<VipManager> {
   using List = std::shared_ptr<std::vector<std::shared_ptr<Row>>>;
   static VipManager& Ins() { return Instance(); }
 
-  void ReadVipSysconfig();  // makes the lists
+  void ReadVipSysconfig();  // creates the lists once
   List<VipReward> VipRewardList();
   List<VipDesc> VipDescList();
   List<::VipExp> VipExp();
@@ -59,9 +59,9 @@ class VipManager : public Singleton<VipManager> {
   bool HasGotCurVipLvReward(int vipLv);
   void ReqeustVipReward();  // today's present
 
-  std::vector<int> RewardGotStatus;  // levels
+  std::vector<int> RewardGotStatus;  // levels whose gift was taken
   bool HasGotVipDailyReward = false;
-  int GemTurns = 0, GoldTurns = 0;  // of the lucky draw
+  int GemTurns = 0, GoldTurns = 0;  // free lucky draws left
 
  private:
   List<VipReward> m_VipRewardList;

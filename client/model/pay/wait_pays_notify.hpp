@@ -25,7 +25,7 @@ class WaitPaysNotifyMgr : public Singleton<WaitPaysNotifyMgr>, public Ears {
  public:
   WaitPaysNotifyMgr();
   void AddReChargeInfo(ExcuNativeInterface::Reply reply);
-  void NewReChargeReach(int num);  // the account's total grew by `num` price units
+  void NewReChargeReach(int num);  // the account's total has grown by `num` price units
   void AppReset(Args pars);
 
   int _totalrmb = 0;  // credited, but not matched yet

@@ -15,7 +15,7 @@ class PetManager : public Singleton<PetManager>, public Ears {
   static constexpr int kStages = 3, kFull = 100;
 
   std::vector<Record> pets;
-  Held<Qm::PetInfo> currentPet;                 // the one following
+  Held<Qm::PetInfo> currentPet;                 // the pet that follows the player
   bool isLevelUp = false, needMsgFeed = false;  // cleared once the player was told
 
   PetManager();

@@ -20,18 +20,18 @@ class AliCollection : public Singleton<AliCollection> {
   void Pop(std::string tag);
 
   static Members addBaseInfo(Members cmd);           // server, player and guild
-  static std::string moneytype(Qm::MONEYTYPE type);  // its name
+  static std::string moneytype(Qm::MONEYTYPE type);  // the currency's name
 
   // The app, the account and the character
   static void appActivation();   // once per installation
-  static void firstOpenLogin();  // likewise
+  static void firstOpenLogin();  // once per installation
   static void appStartup();
   static void appCrash(std::string crashMessage);
   static void appGeneral(std::string eventId, std::vector<std::string> keyandvalue);
   static void createUser(std::string username);
   static void onlineUser(std::string username);
   static void offlineUser();
-  static void createRole();  // if newly created; then also online
+  static void createRole();  // reports a newly created character, and that it is online
   static void onlineRole();
   static void offlineRole();
   static void deleteRole();
@@ -65,7 +65,7 @@ class AliCollection : public Singleton<AliCollection> {
 
   static inline bool onlineusertag = false, onlinerole = false;  // reported online, and not offline since
   static inline bool createRoleTag = false;                      // a new character's report is due
-  static inline int prelv = -1;                                  // in the last report
+  static inline int prelv = -1;                                  // level in the last report
 
  private:
   std::map<std::string, VoidCallBack> _stacks;

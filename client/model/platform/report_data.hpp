@@ -11,7 +11,7 @@ class ReportData : public Object {
   static void EnterServerTag(int serverid);
   static std::string EnterServer();  // once per EnterServerTag
 
-  static std::optional<std::string> ServerName();  // of the chosen one
+  static std::optional<std::string> ServerName();  // name of the chosen server
   static std::string GuildName();                  // empty without a guild
 
   static inline bool _enterServerTag = false;

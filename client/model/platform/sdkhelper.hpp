@@ -23,7 +23,7 @@ class sdkhelper : public Singleton<sdkhelper> {
   const std::string& source() const { return _source; }
   std::string channelName();
   std::string gonggaoName();  // the folder of the notice pages
-  bool Issdklogin();          // the platform signs the player in, not a game account
+  bool Issdklogin();          // true if the platform signs the player in, not a game account
 
   void GetPlatform(Reply reply);
   void QuitAppListen(Reply reply);
@@ -51,5 +51,5 @@ class GlobalSwitchManager : public Singleton<GlobalSwitchManager> {
   bool IsIncludeSdk(std::string sdkNames);
   void SetGameObjActiveSelf(std::string sdkNames, int index, Node* obj);
   void ExecuteAction(std::string sdkNames, int index, Callback<void()> action,
-                     bool funType);  // if the switch equals `funType`
+                     bool funType);  // true if the switch equals `funType`
 };

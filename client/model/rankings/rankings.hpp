@@ -7,7 +7,7 @@ ENUM(RankingType, Riches, Family, Couple, Popularity, Karaoke, Dancing);
 
 class RankingData : public Object {
  public:
-  void AppendNumber(int number);  // replaces the former
+  void AppendNumber(int number);  // replaces the previous number
 
   std::uint32_t ID = 0;
   int Value = 0, Level = 0, Number = 0;
@@ -28,7 +28,7 @@ class PopularityRankingData : public RankingData {
 
 class RankingManager : public Singleton<RankingManager> {
  public:
-  void GetRankList();             // reads the bands
+  void GetRankList();             // reads the reward bands
   int GetRankRewardId(int rank);  // first place of its band, the row's key; 0: none
 
   std::map<int, int> mRankKeys;  // first and last places

@@ -12,7 +12,7 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
   // A live match installs a fresh one. None ends a playback and releases its room.
   void SetRecorder(std::shared_ptr<GameRecorder> recorder);
   const Held<GameRecorder>& CurRecorder() const { return mCurRecorder; }
-  Held<DanceRecorder> Dance() const;  // the same, if it records a dance
+  Held<DanceRecorder> Dance() const;  // the recorder, if it records a dance
   bool IsReplay() const { return mIsReplay; }
   const std::string& CurFile() const { return mCurRecordFile; }
   Held<Room> GetRoom() const;  // the playback's own: Room::Replay
@@ -40,7 +40,7 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
   std::string mCurRecordFile;
 
  private:
-  void PlaceSeatMarkers();  // in scripts
+  void PlaceSeatMarkers();  // implemented in Lua
 };
 
 // Put after a recorder's CLASS line: plays back recordings of that input mode with it.

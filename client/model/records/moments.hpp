@@ -11,12 +11,12 @@ namespace Moments {
 template <class Group, class Entry>
 void RequireFew(const std::vector<std::shared_ptr<Group>>& moments, std::vector<Entry> Group::* entries) {
   constexpr std::size_t kMost = 1000;
-  float begin = 0, now = 0;  // of this second
+  float begin = 0, now = 0;  // start of the counted second; time reached
   std::size_t count = 0;
   for (auto& moment : moments) {
     now = std::max(now, moment->time);  // early or unordered entries wait for their predecessor
     if (now >= begin + 1) begin = now, count = 0;
-    if ((count += 1 + ((*moment).*entries).size()) > kMost)  // an empty group counts, too
+    if ((count += 1 + ((*moment).*entries).size()) > kMost)  // empty groups count, too
       throw std::runtime_error("too much happens at one time");
   }
 }

@@ -30,7 +30,7 @@ class Room : public Object {
   static inline int KTV_POS_EMPTY = 255, KTV_POS_CLOSE = 254;
 
   Room();  // for entering a room; Init, in scripts, adds its listeners
-  Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players);  // of a replay
+  Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players);  // a replay
   ~Room() override;
 
   static const Held<Room>& CurrentRoom() { return current; }  // none outside rooms
@@ -90,8 +90,8 @@ class Room : public Object {
   int GetWatchPlayerCount();
   int GetDancePlayerNum();
   int GetSNSPlayerNum();
-  int SlotID(int slot);  // 0 if empty
-  int IDSlot(int id);    // -1 if not in the room
+  int SlotID(int slot);  // player in a slot; 0 if empty
+  int IDSlot(int id);    // slot of a player; -1 if not in the room
   int SelfSlot();
   Held<Slot> GetMyPlayer();
   Held<Qm::PacketBaseInfo> GetRoleData(int id);
@@ -226,7 +226,7 @@ class Room : public Object {
   void WaiteGetUdpAddr(Args pars);
   void OnUdpWaiteFinish(Args pars);
   void RegetUdpAddr();
-  void ReceiveUdpMsg(const Bytes& buffer, int length);  // both run on the socket's thread
+  void ReceiveUdpMsg(const Bytes& buffer, int length);  // runs on the socket's thread
   void OnUdpClientError(const std::string& str);
 
   // Avatars. Implemented in client/world/room, since model/ does not know avatars.
@@ -267,7 +267,7 @@ class Room : public Object {
 
   // Gestures, alone and in pairs
   static void SendRoomTakePos(int action);  // starts a social action; 0 ends it
-  static void SendRoomAction(int action);   // at a spot
+  static void SendRoomAction(int action);   // starts an action at a spot
   void OnRoomTakePosRes(const Bytes& ms);
   void OnRoomAction(const Bytes& ms);
   void playInteractAnim(int itemCode, int sourcesn, int targetsn);
@@ -289,9 +289,9 @@ class Room : public Object {
   void OnRoomHideInviteRespRes(const Bytes& ms);
 
  private:
-  Maybe<Slot> Occupied(std::size_t slot) const;  // none for an empty or closed one
-  Maybe<Slot> Dancer(int id) const;              // in slots 0 to 3
-  Maybe<Slot> SlotOf(int id);                    // anywhere
+  Maybe<Slot> Occupied(std::size_t slot) const;  // none for an empty or closed slot
+  Maybe<Slot> Dancer(int id) const;              // the player, if in slots 0 to 3
+  Maybe<Slot> SlotOf(int id);                    // the player, in any slot
   bool Is(Qm::ROOMKIND kind) const { return RoomInfo && RoomInfo->roomkind == kind; }
   static void Refresh();
   bool MoveSlot(int from, int to, const char* message);

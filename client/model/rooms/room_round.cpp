@@ -63,7 +63,7 @@ void Room::RandMusicReq(int mode) {
   if (!current) return;
   const PacketRoomInfo& room = *current->RoomInfo;
   int song = MusicManager::Instance().RandDanceSong(static_cast<Qm::GAMEMODE>(mode), room.diff);
-  if (song) ChangeMusicReq(song, room.diff, room.speed, true);  // else the old one stays
+  if (song) ChangeMusicReq(song, room.diff, room.speed, true);  // else the old song stays
 }
 
 bool Room::IsForDancing(int stageid) {
@@ -82,7 +82,7 @@ void Room::RandStageReq() {
 int Room::RandModeReq() {
   SCRIPTED_STATIC(Room, RandModeReq);
   if (!current) return 0;
-  int mode = InputMode(*current->RoomInfo) + Random(1, 4);  // one of the three others; ChangeModeReq wraps it
+  int mode = InputMode(*current->RoomInfo) + Random(1, 4);  // one of the other modes; ChangeModeReq wraps it
   ChangeModeReq(mode, true);
   return mode;
 }

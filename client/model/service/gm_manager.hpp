@@ -15,12 +15,12 @@ class GMManager : public Singleton<GMManager> {
   GMManager();
   static std::string instance, key;
   std::map<std::string, std::string> status;  // the tip for each code
-  std::string lastTime;                       // of the reply that was last reported as unread
+  std::string lastTime;                       // time of the reply that was last reported as unread
 
   static std::string uid();
   bool isUnRead();
-  bool HasAsked();               // this device has sent a question, so a reply may wait
-  bool IsBusy(Component* host);  // `host` has a pending request
+  bool HasAsked();               // true if this device has sent a question, so a reply may wait
+  bool IsBusy(Component* host);  // true if `host` has a pending request
 
   void GetUnreadStatus(Component* host, OnGMCallBack callBack);
   void GetUnreadData(Component* host, OnGMCallBack callBack, bool read);

@@ -35,7 +35,7 @@ bool AwaitedAnswer::Begin() {
 }
 
 bool AwaitedAnswer::End() {
-  const bool isForTheRecord = number && isLost;  // awaits the own record instead
+  const bool isForTheRecord = number && isLost;  // waits for the own record instead
   return !isForTheRecord && Forget();
 }
 

@@ -27,12 +27,12 @@ class AwaitedAnswer : Ears {
     return Ask([&] { Client::Send<Request>(fill); });
   }
   bool Ask(const std::function<void()>& send);
-  bool IsOnItsWay() const { return number != 0; }  // only after Ask
+  bool IsOnItsWay() const { return number != 0; }  // true while a request sent by Ask is pending
   std::int64_t Number() const { return number; }
   void AskForLost();  // if the answer is overdue, requests the own record
 
-  bool Begin();  // for callers that send it themselves; false while one is pending
-  bool End();    // false if none was pending
+  bool Begin();  // for callers that send the request themselves; false while one is pending
+  bool End();    // false if no request was pending
 
  private:
   bool MayStillCome() const;

@@ -260,7 +260,7 @@ void GameNetHandler::CheckFileFinish() { SCRIPTED(GameNetHandler, CheckFileFinis
 
 void GameNetHandler::NoWayIn() {
   if (isInGame) Client::Instance().tcpClient->Close();  // reconnects, as after any lost connection
-  if (!CheckIsConnect()) return;                        // asked again after reconnecting
+  if (!CheckIsConnect()) return;                        // requested again after reconnecting
   LogError("The server has fallen silent on the way into the game.");
   TablesFailed();
 }

@@ -18,7 +18,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   bool isEntering = false;        // from entering a server until its tables are loaded
   bool isInGame = false;          // from the lobby until the return to the login screen
   std::string username, passwd,
-      json;  // of the last sign-in, for reconnecting; never in a log or file
+      json;  // from the last sign-in, for reconnecting; never in a log or file
 
   // Signing in
   void LoginKeyReq();
@@ -41,7 +41,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void GetUpdateConfigVerRes(const Bytes& stream);
   void GetUpdateConfigRes(const Bytes& stream);
   void ConfigUpdateNoticRes(const Bytes& stream);
-  void CheckFileFinish();                 // all are up to date
+  void CheckFileFinish();                 // called when all tables are current
   std::map<int, std::string> tableNames;  // file names by table number, without extension
 
   // The end of a session

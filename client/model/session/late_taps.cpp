@@ -40,7 +40,7 @@ class LateTaps : public Component, public Ears {
     constexpr double kPatience = 1.5;
     if (!since || Time::Real() < *since + kPatience) return;
     if (std::exchange(asksLine, true)) return plate->SetActive(true);
-    since = Time::Real();  // a ping always has an answer:
+    since = Time::Real();  // every ping is answered:
     Listen<Qm::CS_PacketLoginPingRes>([this](const Bytes&) { Stop(); });
     Client::Instance().ping();
   }
@@ -48,7 +48,7 @@ class LateTaps : public Component, public Ears {
   Ref<Node> plate;
 
  private:
-  bool HasTapped() {  // recently: a box acts only after closing
+  bool HasTapped() {  // true shortly after a tap: a box acts only after closing
     constexpr double kClosing = 0.5;
     for (auto& touch : Input::Touches())
       if (touch.phase == TouchPhase::Ended) tapped = Time::Real();

@@ -23,13 +23,13 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr>, public Ears {
   void add(NoticeClassName kind, Value notice);       // for invitations: arrival time and message
   void ExcuteMsg(NoticeClassName key);                // shows the pending notice
   void Answered(NoticeClassName key);                 // the one on screen; a newer one stays
-  void Accepted(NoticeClassName key);                 // as above; if the reply is lost, asks again
+  void Accepted(NoticeClassName key);                 // like Answered; if the reply is lost, asks again
   void Forget(NoticeClassName key);                   // obsolete; removes a newer one, too
   void RemoveMsgByKey(NoticeClassName key);
-  bool MayAsk();  // the player is free, and no other question is open
+  bool MayAsk();  // true if the player is free, and no other question is open
   static bool IsAsked();
 
-  void OfferRide(std::shared_ptr<Qm::CS_PacketInviteHidemeRes> offer);  // in scripts
+  void OfferRide(std::shared_ptr<Qm::CS_PacketInviteHidemeRes> offer);  // implemented in Lua
 
  private:
   void Show(NoticeClassName key, const Args& notice);
@@ -37,6 +37,6 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr>, public Ears {
     Value content;
     bool isShown = false;
   };
-  std::map<NoticeClassName, Notice> noticeMsgDic, answered;  // the latest
+  std::map<NoticeClassName, Notice> noticeMsgDic, answered;  // the latest of each kind
   double repeatedUntil = 0;
 };

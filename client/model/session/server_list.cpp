@@ -31,7 +31,7 @@ void ReadServerList(std::string text, const std::vector<int>& up) {
   try {
     list = Json::Parse(text);
   } catch (const std::exception&) {
-    // see below
+    // an invalid list is reported below
   }
   if (!list.Is(Json::Kind::Object)) return LogError("SetServerList fail!");
   Wanted(list, "servercnt", Json::Kind::Number);

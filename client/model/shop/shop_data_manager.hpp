@@ -22,7 +22,7 @@ class ShopDataManager : public Singleton<ShopDataManager> {
 
   Entry GetItem(int shopID);  // never null: an unknown one has the ID 0
   Entry GetItemByItemId(int itemId);
-  Entries GetItemShops(int itemId);  // one for each quantity or duration
+  Entries GetItemShops(int itemId);  // an entry for each quantity or duration
   // The first entry of each item. moneytype: 1 gold, 2 diamonds; ordertype: 1 cheap first, 2 dear first;
   // tagtype: a SaleStatus; 0 leaves each of them out.
   Entries GetClassifications(int shoptype, Gender gender, ShopClassification sc, bool isSelfGender,

@@ -15,9 +15,9 @@ class ShopItem : public Object {
  public:
   static constexpr int kNormalShop = 1, kBabyShop = 3;
 
-  int ID = 0;  // of the item; 0 in the placeholder
+  int ID = 0;  // item code; 0 in the placeholder
   int Cost = 0;
-  bool Sale = false;       // it can be bought
+  bool Sale = false;       // true if it can be bought
   std::int64_t Times = 0;  // pieces, or days of a timed item; -1 forever
   int ShopID = 0;
   int Discount = 0;

@@ -35,7 +35,7 @@ class BmsData : public Object {
  public:
   static std::shared_ptr<BmsData> DanceParse(std::string text);  // for the falling-note and drum modes
   static std::shared_ptr<BmsData> Parse(std::string text);       // the pitches of a karaoke song
-  static int GetChannel(DanceBmsChannel channel);                // its lane + 1
+  static int GetChannel(DanceBmsChannel channel);                // lane + 1
   static int GetChannel(SingBmsChannel channel);
 
   const std::vector<BmsNote>& Notes() const { return mNotes; }

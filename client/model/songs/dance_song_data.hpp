@@ -20,7 +20,7 @@ class DanceSongData : public SongData {
   static std::shared_ptr<DanceSongData> Create(std::shared_ptr<Qm::DanceSongInfo> song);
 
   float Dpn() const { return m_Dpn; }             // seconds of a measure
-  float StickTime() const { return m_Minitime; }  // of a line
+  float StickTime() const { return m_Minitime; }  // seconds of a line
   float BeatTime() const { return m_BeatTime; }
   int WaitBeat() const { return m_WaitBeat; }  // the lead-in
   float WaitTime() const { return m_WaitTime; }

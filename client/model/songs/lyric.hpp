@@ -6,7 +6,7 @@
 // text in parentheses is dropped.
 class Lyric : public Object {
  public:
-  using Items = std::vector<std::string>;  // of a line: its words, and the spaces and hyphens between them
+  using Items = std::vector<std::string>;  // a line's words, and the spaces and hyphens between them
 
   static std::shared_ptr<Lyric> Parse(std::string text);                         // skips invalid lines
   static std::string CheckWords(std::string content, Items& words, int& count);  // returns shown text

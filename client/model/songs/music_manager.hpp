@@ -50,7 +50,7 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   void UpdateSongData(std::uint32_t id, bool local);
   bool CheckLocal(std::uint32_t id);
   std::vector<std::string> GetFilePaths(std::uint32_t id);  // voice, accompaniment, chart, lyrics
-  std::vector<std::string> GetDataPaths(std::uint32_t id);  // the last two
+  std::vector<std::string> GetDataPaths(std::uint32_t id);  // paths of chart and lyrics
   std::string GetPostfix(std::uint32_t id);
   void LoadSongData(std::uint32_t id,
                     MethodCallback1 callback);  // the caller loads, then calls OnDataLoaded

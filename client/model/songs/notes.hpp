@@ -95,7 +95,7 @@ class LongNote : public Object {
   void SetNextNote(std::shared_ptr<LongNote> note) { nextLongNote = std::move(note); }
   void SetLastNote(const std::shared_ptr<LongNote>& note) { lastLongNote = note.get(); }
 
-  // Each shows the widget, coloured white; none is allowed.
+  // Each shows its widget, coloured white; none is allowed.
   void SetNoteObj(Node* go);
   void SetLineObj1(Node* go);
   void SetLineObj2(Node* go);
@@ -111,7 +111,7 @@ class LongNote : public Object {
   void SetFinger(Node* go);
   void SetFinger2(Node* go);
 
-  void OnMiss();               // this segment and all after it
+  void OnMiss();               // marks this segment and all after it
   void setVisible(bool show);  // the whole chain
 
   ~LongNote() override;

@@ -15,7 +15,7 @@ namespace {
 using namespace ChartText;
 
 constexpr int kSlider = 2, kSpinner = 8;  // flags of a hit object's type
-constexpr double kPixelsPerBeat = 100;    // of a slider, before its multiplier
+constexpr double kPixelsPerBeat = 100;    // slider pixels, before its multiplier
 
 // The parts of a line.
 struct Fields {

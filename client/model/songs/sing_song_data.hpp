@@ -23,8 +23,8 @@ class SingSongData : public SongData {
   bool Local();  // all its files are in the game's own folder
   void SetBmsData(Bytes data);
   void SetLyricData(Bytes data);
-  void UpdateSize(int index, int size);               // of one of its files
-  void Select();                                      // in scripts
+  void UpdateSize(int index, int size);               // `index`: one of the song's files
+  void Select();                                      // implemented in Lua
   std::optional<MotionData> CheckMotion(float time);  // removes all due motions, returns the latest
   bool HasMotions() const { return mMotions && !mMotions->empty(); }
 

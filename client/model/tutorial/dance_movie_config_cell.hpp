@@ -27,7 +27,7 @@ struct DanceMovieConfigCell {
   MoveType movetype = MoveType::Bezier;
   std::vector<float> movetracetime;  // for lines: one per point
   float movetime = 0;
-  int type = 0;  // which picture
+  int type = 0;  // picture number, from 0
   std::string ext;
   std::optional<Vector2> screensize;
   float speed = 1;

@@ -148,7 +148,7 @@ void DanceMovieMgr::PutIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> baseinf
       ownSlotIndex = index;
     } else {
       const int id = kBeforePartners + placed;
-      MakePartner(slot, *partners[placed - 1], id == self.ID ? kBeforePartners : id);  // never the player's
+      MakePartner(slot, *partners[placed - 1], id == self.ID ? kBeforePartners : id);  // not the player's id
     }
     ids[recorded] = slot.baseinfo->usersn;
     ++placed;

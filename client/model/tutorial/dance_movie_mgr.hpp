@@ -12,7 +12,7 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
   using Items = std::vector<std::shared_ptr<Qm::PacketItemInfo>>;
   DanceMovieMgr();
 
-  GameType gamemovietype = GameType::dance;  // of the current or the next tutorial
+  GameType gamemovietype = GameType::dance;  // current or next tutorial
   bool IsPlaying = false;
   bool IsGuide = false;            // part of the beginner's guide; cannot be left
   bool _isqiangzhiyindao = false;  // started by the forced guide
@@ -24,8 +24,8 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
   void ConverLocalRecordData(std::shared_ptr<Qm::PacketSlotUserInfo> me);
   void ConverLocalRecordData(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
                              std::shared_ptr<Qm::PacketGuildInfo> guildinfo);
-  void Play();                               // the copy, if there is one
-  void Start(GameType type, bool isForced);  // both, after leaving the room
+  void Play();                               // plays the copy, if there is one
+  void Start(GameType type, bool isForced);  // makes the copy and plays it, after leaving the room
   void Stop() { IsPlaying = IsGuide = false; }
 
   Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);

@@ -5,7 +5,7 @@
 
 RECORD(AudioTool);
 FIELDS(AudioTool, Log, msMaxBufferLength);
-METHODS(AudioTool, EncodeAudio, DecodeAudio);  // they run on other threads
+METHODS(AudioTool, EncodeAudio, DecodeAudio);  // not replaceable: these run on other threads
 
 namespace {
 constexpr std::size_t kMostDecoded = 8 * AudioTool::msMaxBufferLength;

@@ -70,7 +70,7 @@ void AudioTranscodeThread::AppendData(const Bytes& data, int size, int pos, int 
     mBenginPos = pos;
     batch.clear();
   }
-  if (pos < mBenginPos) return;  // its batch was taken
+  if (pos < mBenginPos) return;  // too late: that batch was taken
   mMainBuffer.begin = batch.empty() ? beginTime : std::min(mMainBuffer.begin, beginTime);
   mMainBuffer.end = batch.empty() ? endTime : std::max(mMainBuffer.end, endTime);
   const auto offset = static_cast<std::size_t>(pos - mBenginPos), count = static_cast<std::size_t>(size);

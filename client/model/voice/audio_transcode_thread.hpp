@@ -44,14 +44,14 @@ class AudioTranscodeThread : public Object {
   const bool mIsEncode;
   std::thread mTranscodeThread;
 
-  std::mutex mBufferLock;  // for all up to the next gap
+  std::mutex mBufferLock;  // guards the members up to the blank line
   std::condition_variable mHaveDataEvent;
   Batch mMainBuffer;
-  std::int64_t mBenginPos = -1;  // of the batch's first byte
+  std::int64_t mBenginPos = -1;  // position of the batch's first byte
   int mCurWaiteDataTimes = 0;
   bool mExit = true, isWoken = false;
 
-  Batch mFailBuffer;  // from here on worker only
+  Batch mFailBuffer;  // this and the following: worker only
   Bytes mEncodeBuff;
   std::int64_t mTransformSize = 0;
   TranscodeCallBack mEncodeCallBack;

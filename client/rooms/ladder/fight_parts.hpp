@@ -6,7 +6,7 @@
 #include "engine/widgets/widgets.hpp"
 
 namespace FightCards {
-void ShowHead(UIWindow& window, const std::string& path, const Qm::PacketBaseInfo& player);  // and the level
+void ShowHead(UIWindow& window, const std::string& path, const Qm::PacketBaseInfo& player);  // with the level
 void ShowFighter(UIWindow& window, const std::string& path, const Qm::PacketSlotUserInfo& fighter,
                  int points);
 void ShowSong(UIWindow& window, const Qm::PacketRoomInfo& room);
@@ -58,7 +58,7 @@ class DanceGame1v1Window : public UIWindow {
     Tick(float totaltime, MethodCallback1 fun, int maxnum);
     bool update();  // once a frame; true if it fired
     void reset();
-    int num() const { return _num; }  // of the next fire, from 1
+    int num() const { return _num; }  // number of the next call, from 1
     MethodCallback1 fun;
 
    private:

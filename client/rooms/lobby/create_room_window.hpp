@@ -31,8 +31,8 @@ class CreateRoomWindow : public UIWindow {
   std::vector<int> _sceneIds;
 
  protected:
-  bool MayUseScene(int jurisdiction, bool needsVip);            // says why not
-  void Select(const std::vector<int>& scenes);                  // the first
+  bool MayUseScene(int jurisdiction, bool needsVip);            // if not, shows the reason
+  void Select(const std::vector<int>& scenes);                  // selects the first scene
   virtual void HearOfLost(bool) { AwaitedAnswer::Say(false); }  // even if the room was made: not entered
 
  private:
@@ -60,7 +60,7 @@ class CreateKTVRoomWindow : public CreateRoomWindow {
   void OnClickOK(Node* go) override;
   void OnSetParams(std::shared_ptr<Qm::CS_PacketRoomCreateReq> req) override;
   void OnSetSceneIds(std::vector<int>& sceneIds) override;
-  void UpdateScenes() override;  // in Lua
+  void UpdateScenes() override;  // implemented in Lua
   void OnSwitchToggle();
 
   Ref<Toggle> _normalRoom, _vipRoom;

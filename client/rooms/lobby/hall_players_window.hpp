@@ -3,7 +3,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// A tap opens the menu of actions for this player.
+// A player of the channel. A tap opens the menu of actions.
 class HallPlayerItem : public PlayerCell {
  public:
   using OnSelectPlayerItem = Callback<void(HallPlayerItem*)>;
@@ -22,13 +22,13 @@ class HallPlayersWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void OnDestroy() override;
   void UpdateUI();
-  void OnSwitchToggle();  // in Lua
+  void OnSwitchToggle();  // implemented in Lua
   void OnSelectPlayerItem(HallPlayerItem* item);
   void OnClickClose(Node* go);
   void OnUserListRes(const Bytes& ms);
   void UserEnterRes(const Bytes& ms);
   void UserLeaveRes(const Bytes& ms);
-  void UserChangeLocationRes(const Bytes& ms);  // in Lua
+  void UserChangeLocationRes(const Bytes& ms);  // implemented in Lua
   // Adds the player if missing, and sets the location.
   void Place(std::shared_ptr<Qm::PacketBaseInfo> base, int guild, Qm::LOCATION location, int roomno);
 

@@ -10,7 +10,7 @@ class HallWindow : public UIWindow {
   void OnOpen(Args pars) override;  // in Lua, which finds the widgets
   void OnClose() override;
   bool OnUpdate(float seconds) override;
-  virtual void RefreshRooms(bool forcezere);  // true: back to the top
+  virtual void RefreshRooms(bool forcezere);  // `forcezere` scrolls to the top
 
   void GetRoomListReq(Qm::ROOMKIND roomkind);
   void GetAchorRoomListReq();

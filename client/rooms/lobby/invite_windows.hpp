@@ -37,7 +37,7 @@ class RoomInviteWindow : public UIWindow {
   void onUserStatusGetRes(const Bytes& ms);
   void OnSwitchToggle();
   void OnChoosePlayer(int id, bool select);
-  void OnSelectPlayerItem(RoomInvitePlayerItem* item);  // in Lua
+  void OnSelectPlayerItem(RoomInvitePlayerItem* item);  // implemented in Lua
   void OnClickOK(Node* go);
   void OnClickCancel(Node* go);
 

@@ -11,7 +11,7 @@ class RoomInfoItem : public ChildWindow {
  public:
   explicit RoomInfoItem(Node* root);
 
-  virtual void SetInfo(std::shared_ptr<Qm::PacketRoomInfo> info);  // in Lua
+  virtual void SetInfo(std::shared_ptr<Qm::PacketRoomInfo> info);  // implemented in Lua
   void SetAnchorInfo(std::shared_ptr<Qm::AnchorInfo> info);
   void OnClick(Node* go);
   static Color ConverStr2Color(std::string s);  // "rrggbbaa"; missing parts are ff
@@ -30,7 +30,7 @@ class RoomInfoItem : public ChildWindow {
   Ref<EffectTarget> _topEffect;
 
   Held<Qm::PacketRoomInfo> _roomInfo;
-  Held<Qm::PacketRoomInfo> coming;  // to be shown once visible
+  Held<Qm::PacketRoomInfo> coming;  // room to show once the cell is visible
   Held<Qm::AnchorInfo> _anchorInfo;
   bool _isAnchor = false;
 

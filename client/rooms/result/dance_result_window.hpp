@@ -60,7 +60,7 @@ class DanceResultWindow : public UIWindow {
   void OnClickSave(Node* go);
   void OnRoomMasterClose(const Bytes& ms);
   void GuideSpecialOperation(Args pars);
-  static void ChangeSceneFinish();  // the window is gone by then
+  static void ChangeSceneFinish();  // called after the window is gone
   void addBGEffect();
 
   Routine playanim(Ref<Animator> animator, std::string name);

@@ -8,8 +8,8 @@ class Room;
 class ShownRound : public Object {
  public:
   static Held<Room> GetRoom();
-  static int Self();                                 // whose view is shown
-  static void EndPlayback(MethodCallback1 arrived);  // back to the square
-  static void EndLesson();                           // if the playback was one
+  static int Self();                                 // player whose view is shown
+  static void EndPlayback(MethodCallback1 arrived);  // returns to the square
+  static void EndLesson();                           // ends the lesson, if the playback was one
   static void TellSaved();
 };

@@ -56,7 +56,7 @@ void DanceWaitingWindow::OnInit() {
   Listen<Qm::CS_PacketGameStartRes>({this, &DanceWaitingWindow::StartGameRes});
   // The server may set teams.
   Listen<Qm::CS_PacketChangeTeamRes>([this](const Bytes&) { UpdateRoomUI({}); });
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // its answer is lost
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // the answer is lost
 }
 
 void DanceWaitingWindow::OnOpen(Args pars) {

@@ -6,6 +6,6 @@ class SocialRoomWindow : public RoomWindow {
  public:
   void OnInit() override;
   void UpdateUI() override;
-  void OnPlay();  // both in Lua
+  void OnPlay();  // implemented in Lua
   void OnGetUp();
 };

@@ -25,7 +25,7 @@ class CartItem : public LuaBehaviour {
 
   void SetData(int id, ShopDataManager::Entries shopList, MethodCallback3 onButton,
                MethodCallback3 onNumChange,
-               MethodCallback2 onDelete);  // in Lua
+               MethodCallback2 onDelete);  // implemented in Lua
   void OnButton1();
   void OnButton2();
   void SetNum(int num);

@@ -9,14 +9,14 @@
 // (content/scripts/shop/cart.lua).
 class CheckoutWindow : public UIWindow {
  public:
-  static constexpr int kOfABaby = 1;  // shoptype
+  static constexpr int kOfABaby = 1;  // `shoptype` of a baby's cart
   Ref<Button> returnBtn, pay;
   Ref<Label> paymentDiamondPrice, goldPrice, cutoffCard, totalCutOffCard, cutOffGradeLab;
   Ref<Grid> grid;
   Ref<Node> cartItemPfb, DoubleCost, OneCost;
   Ref<DropDown> popUpList;
 
-  std::map<int, ShopDataManager::Entries> _ShopList;  // by item
+  std::map<int, ShopDataManager::Entries> _ShopList;  // shop entries by item
   std::map<int, int> _SelectItems;                    // counts by shop id
   std::map<int, int> buyItems;                        // counts by item
   ShopSelection _AskSelectItems;
@@ -47,9 +47,9 @@ class CheckoutWindow : public UIWindow {
   void Wear(std::vector<int> itemIds);
 
  protected:
-  virtual void Forget(int itemId) = 0;         // its line is gone
+  virtual void Forget(int itemId) = 0;         // called when an item's line is removed
   bool TakeResult(Qm::ret_error_code result);  // true if this purchase succeeded
-  bool TakePurchase(const Bytes& answer);      // the same, but ignores other purchases
+  bool TakePurchase(const Bytes& answer);      // like TakeResult, but ignores other purchases
   void Leave(const std::string& tip, MsgAction news);
   Payment payment;
 
@@ -67,8 +67,8 @@ class CartWindow : public CheckoutWindow {
 
   void OnInit() override;
   void OnClose() override;
-  bool CheckHasItem();  // a non-giftable one
-  bool CanBeSent();     // else shows why not
+  bool CheckHasItem();  // true if an item cannot be given away
+  bool CanBeSent();     // if not, shows the reason
   void OnSendOut();
   void ReturnCallBack(bool b);
   void onShopBuyRes(const Bytes& ms);

@@ -53,7 +53,7 @@ class GiftGiving : public FriendChoiceWindow {
   int& Chosen() override { return m_iChooseFriendId; }
   void SendCart(const Qm::FriendInfo& receiver);
   void SendOffer(const Qm::FriendInfo& receiver);
-  Payment payment;  // of the cart
+  Payment payment;  // the cart's payment
 };
 
 // Opened with [the cart's selection].

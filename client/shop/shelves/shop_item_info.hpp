@@ -43,6 +43,6 @@ class MultiShopItemInfo : public ShopItemInfo {
   void SetData(std::shared_ptr<ShopItem> data, int count, int limit);
   void OnBuy() override;
   bool IsWithinLimit();        // else a tip says so
-  void onEnsure(bool ensure);  // in Lua
+  void onEnsure(bool ensure);  // implemented in Lua
   void onResult(bool result);
 };

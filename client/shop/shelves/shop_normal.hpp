@@ -25,8 +25,8 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
   Ref<Panel> panelRect;
 
   std::vector<Ref<Toggle>> secondClassification;
-  std::vector<int> _SecondClassificationNum{5, 4, 3, 0};       // by first tab
-  std::vector<ShopClassification> _SecondClassificationIndex;  // by tab; one without subtabs has one class
+  std::vector<int> _SecondClassificationNum{5, 4, 3, 0};       // subtabs of each tab
+  std::vector<ShopClassification> _SecondClassificationIndex;  // by subtab, or tab without subtabs
   std::vector<int> _SecondClassificationName{
       Texts::kHair,   Texts::kTops,     Texts::kTrousers, Texts::kOutfits,     Texts::kShoes, Texts::kChests,
       Texts::kUseful, Texts::kPresents, Texts::kSkin,     Texts::kPlayerWings, Texts::kLooks, Texts::kFace};
@@ -38,7 +38,7 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
   int ShopType = 0;
   ::Gender _Gender = ::Gender::None;
   std::string searchkey;
-  int moneytype = 0, ordertype = 0, tagtype = 0;  // 0: no filter
+  int moneytype = 0, ordertype = 0, tagtype = 0;  // filters; 0: off
   ShopClassification ssc{};                       // the shown class
   bool _isSelfGender = true;
 
@@ -67,7 +67,7 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
   virtual void OnRefresh();
 
  private:
-  Entries ShowClass(bool repos);  // with the current filters
+  Entries ShowClass(bool repos);  // shows a class with the current filters
   void Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list,
             const UIScrollViewLoop::DelegateHandler& fill);
   void PutOutShine();

@@ -40,7 +40,7 @@ class DrawnShopWindow : public UIWindow {
 
  private:
   Reports reports;
-  Payment payment;  // of an item, or of a redraw
+  Payment payment;  // pays for an item or a redraw
 };
 
 class MysteryShopWindow : public DrawnShopWindow {
@@ -60,7 +60,7 @@ class PartyDanceShopWindow : public DrawnShopWindow {
   PartyDanceShopWindow();
   void InitElement() override;
   void OnCharge();
-  void OnPartyCoin();  // in Lua
+  void OnPartyCoin();  // implemented in Lua
 
  private:
   void ShowRiches(const Bytes& = {});

@@ -13,7 +13,7 @@ class BlessCell : public TableView::ElementBase {
   Ref<Node> _select;
 };
 
-// The same for the friend list, with its own selection.
+// A row of the friend list, with a selection of its own.
 class FriendCell : public BlessCell {
  public:
   static inline int friendselectslot = 0;

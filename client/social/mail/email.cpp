@@ -227,7 +227,7 @@ void Email::DistoryCloneGo() {
   SCRIPTED(Email, DistoryCloneGo);
   m_InBoxGoList.clear();
   for (Node* row : std::vector(GetChild(kGrid)->Children())) {
-    row->SetActive(false);  // its own tap may still be running
+    row->SetActive(false);  // the row's tap may still be running
     row->name.clear();
     ::Destroy(row);
   }

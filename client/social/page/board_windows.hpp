@@ -12,7 +12,7 @@ class Item;
 class PersonalBoardItemInfo : public ChildWindow {
  public:
   explicit PersonalBoardItemInfo(Node* root);
-  void SetData(Args pars);  // the item
+  void SetData(Args pars);  // `pars`: [item]
   void refreshUI();
   void OnClose() override;
   void OnUserInfoUpdate(const Bytes& stream);

@@ -25,7 +25,7 @@ class SocialSystemMenu : public UIWindow {
 
   void ShowInfo(int board, std::shared_ptr<RoleData> data, bool showReturn);
   void HideInfo();
-  void onUser(Args pars);  // mask, player, name, couple
+  void onUser(Args pars);  // [mask, player, name, couple]
   void onRefresh(Args pars);
   void OnReturnClick(Node* go);
   void OnBtnSelectBoard();

@@ -96,7 +96,7 @@ class QuitAppWindow : public BoxWindow {
   void OnOKClick(Node*);
   void OnCancelClick(Node*);
   OnBoolChange m_CallBack;
-  std::int64_t m_opentick = 0, m_showtime = 10'000'000;  // of 100 ns
+  std::int64_t m_opentick = 0, m_showtime = 10'000'000;  // ticks of 100 ns
 };
 
 // Calls back once, at the update after `count` others.

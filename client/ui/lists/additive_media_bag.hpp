@@ -20,7 +20,7 @@ class AdditiveMediaBag {
   const std::vector<T>& data() const { return shown; }  // sorted if there is a `cmpfun`
   std::vector<T>& View() { return shown; }              // for callers that sort, or add local entries
   bool isrecvfinish() const { return finished; }
-  int Awaited() const { return awaited; }  // page; 0: none
+  int Awaited() const { return awaited; }  // requested page; 0: none
 
   void reset() {
     datas.clear();
@@ -111,7 +111,7 @@ class AdditiveMediaBag {
 
  private:
   using Item = typename std::vector<T>::iterator;
-  void Erase(Item found, Item missing) {  // and updates the page sizes
+  void Erase(Item found, Item missing) {  // also updates the page sizes
     auto place = static_cast<int>(missing - datas.begin());
     auto same = std::find(shown.begin(), shown.end(), *found);
     if (same != shown.end()) shown.erase(same);
@@ -143,7 +143,7 @@ class AdditiveMediaBag {
   std::vector<T> datas, shown;  // in page order; in display order
   std::vector<int> pages;       // items per page; a final 0 is an awaited or an empty page
   bool finished = false;
-  int awaited = 0;  // page
+  int awaited = 0;  // requested page
   static constexpr std::size_t kAll = -1;
   std::size_t whole = kAll;  // pages still complete after a deletion; later ones are requested again
 };

@@ -96,7 +96,7 @@ class FillsWidth : public Component {
 
   // Fits in all cells possible, and widens the gaps.
   void Share(int& cells, float& width, float more) const {
-    constexpr float kCloser = 0.05f;  // of a cell; not noticeable
+    constexpr float kCloser = 0.05f;  // share of a cell; not noticeable
     const float line = static_cast<float>(cells - 1) * width + more;
     const int gaps = std::max(1, static_cast<int>(line / cellWidth + kCloser));
     cells = gaps + 1;
@@ -106,7 +106,7 @@ class FillsWidth : public Component {
   Ref<UIScrollViewLoop> loop;
   std::optional<ReadingPlace> place;  // until scrolled
   float loopWidth = 0;                // cell width now
-  float beside = 0;                   // on each side of two columns
+  float beside = 0;                   // margin at each side of two columns
 };
 
 }  // namespace

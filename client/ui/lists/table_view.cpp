@@ -201,7 +201,7 @@ void ScrollList::CheckAllChatState(Value) {
       --first;  // the one above ends right at the edge
     first = std::clamp(first - 1, 0, totalcellnum - 1);
     end = std::max(end, first + 1);
-    // Dragged beyond its ends, the list still fills the view's height with rows.
+    // uses any free cell
     while (static_cast<float>(Top(end) - Top(first)) < view && (first > 0 || end < totalcellnum)) {
       if (first > 0)
         --first;
@@ -305,7 +305,7 @@ void ScrollList::setProgressBar(ProgressBar* bar) {
   SCRIPTED(ScrollList, setProgressBar, bar);
   progressBar = bar;
   if (scrollview->verticalBar == progressBar)
-    scrollview->verticalBar = nullptr;  // it knows only the rows that exist
+    scrollview->verticalBar = nullptr;  // the bar would count only the rows that exist
   progressBar->onChange.Add({this, &ScrollList::OnBarMoved});
   if (auto* scrollBar = dynamic_cast<ScrollBar*>(bar)) defaultBarSize = scrollBar->BarSize();
   ShowBar();

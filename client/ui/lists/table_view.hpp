@@ -87,7 +87,7 @@ class ScrollList : public Object {
   void CheckAllChatState(Value = {});
   void ReachBottom();
   void ShowBar();
-  void OnBarMoved();  // by a finger
+  void OnBarMoved();  // called while a finger moves the bar
   void OnDragStarted();
   void OnStoppedMoving();
   float Scrolled() const;
@@ -104,7 +104,7 @@ class ScrollList : public Object {
   Number numberOf;
   int entriesInRow = 1;
   Progress cameTo;        // position after a refill; the target of later ones until the player scrolls
-  std::vector<int> tops;  // of rows with DiffHeight, and of the end
+  std::vector<int> tops;  // tops of the rows with DiffHeight, and the end
   int cellheight = 0;
   float panelheightfix = 0, defaultBarSize = 0;
   bool bottomReached = false, moving = false, showingBar = false;

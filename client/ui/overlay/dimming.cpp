@@ -19,7 +19,7 @@ class DialogShade : public Component {
   void OnDisable() override { shown.erase(Id()), beforeNews.erase(Id()); }
 };
 
-// Hides its overlay panel while a shade is shown: even dimmed, it would cover the dialog.
+// Hides its overlay panel while a dialog's shade is shown: even dimmed, the panel would cover the dialog.
 class BehindDialogs : public Component {
  public:
   bool isNews = false;  // hidden only by CoversNews

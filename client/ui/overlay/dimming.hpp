@@ -1,6 +1,6 @@
 #pragma once
 
 namespace Dimming {
-bool ShadeIsShown();  // behind some dialog
-bool CoversNews();    // a dialog hides news panels
+bool ShadeIsShown();  // true if a dialog has a shade
+bool CoversNews();    // true if a dialog hides news panels
 }  // namespace Dimming

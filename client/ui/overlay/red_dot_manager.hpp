@@ -21,7 +21,7 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
  private:
   static constexpr std::size_t kKinds = static_cast<std::size_t>(Qm::REDPOINT::REDPOINT_CNT);
   void OnRedDotRes(const Bytes& stream);
-  std::array<std::uint32_t, kKinds> getRedPointTime{};  // of the latest request
+  std::array<std::uint32_t, kKinds> getRedPointTime{};  // times of the latest requests
   std::array<bool, kKinds> isAsked{};  // the next message is the answer, perhaps about old news
   std::array<bool, kKinds> redpointState{};
   struct Coming {

@@ -34,7 +34,7 @@ class TopUI : public LuaBehaviour {
   static TopUI& Instance();  // until the overlay loads, tips are only logged
   Maybe<InterfaceCamera> Camera() const;
 
-  void Show(std::vector<TopName> names);  // these and no others
+  void Show(std::vector<TopName> names);  // hides all other parts
   void Hide(std::vector<TopName> names);
   void HideAll();
   std::vector<TopName> Shown() const;  // so that a full-screen hover window can restore them

@@ -51,7 +51,7 @@ void UIButton::OnDisable() {
 
 namespace {
 constexpr float kSlideSeconds = 0.3f;
-constexpr int kMargin = 17;  // of the thumb's middle from the track's ends
+constexpr int kMargin = 17;  // distance of the thumb's middle from the track's ends
 }  // namespace
 
 void SliderButton::Start() {

@@ -17,7 +17,7 @@ class UIButton : public Button {
 
  private:
   Routine Pop();
-  std::optional<Vector3> rest;  // its scale, while it pops
+  std::optional<Vector3> rest;  // scale before the pop; none when at rest
 };
 
 // A switch: a thumb slides along a track over a growing bar. Needs a sprite with a toggle, which calls
@@ -33,7 +33,7 @@ class SliderButton : public LuaBehaviour {
   void Update() override;
 
  private:
-  void Arrange();  // to the track's width
+  void Arrange();  // fits the parts to the track's width
   void Show();
   Ref<Toggle> toggle;
   Ref<Sprite> track, bar;
@@ -50,9 +50,9 @@ class SliderButton : public LuaBehaviour {
 class ShiftButton : public LuaBehaviour {
  public:
   Ref<Node> mode1, mode2;
-  CallbackList<bool> onStateChanged;  // true for the first
+  CallbackList<bool> onStateChanged;  // true: the first node is shown
   void SelectMode(bool first);
-  void SetMode(bool first);  // without events
+  void SetMode(bool first);  // raises no event
   void AddStateChanged(OnBoolChange handler) { onStateChanged.Add(std::move(handler)); }
   void RemoveStateChanged(OnBoolChange handler) { onStateChanged.Remove(handler); }
 

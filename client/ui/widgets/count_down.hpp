@@ -7,11 +7,11 @@ class Label;
 class CountDownLabel : public LuaBehaviour {
  public:
   void Wake() override;
-  void CountDown();  // each second
+  void CountDown();  // called each second
 
   Ref<Label> labLeftTime;
-  float TotalTime = 0, CurrentTime = 0;  // seconds
-  bool isGraping = false;                // of the claw machine; else the scripts' own
+  float TotalTime = 0, CurrentTime = 0;  // in seconds: whole, and remaining
+  bool isGraping = false;                // true for the claw machine; else scripts handle the end
 
  protected:
   void Begin(float seconds);

@@ -42,7 +42,7 @@ class MoveInterface : public ChildWindow {
   virtual void beginMoveWork();  // overrides call these
   virtual void endMoveWork();
 
-  bool _isenter = false;  // it has slid in, or is about to
+  bool _isenter = false;  // true once the panel slides in
 
  private:
   ChatInfo::Host host;

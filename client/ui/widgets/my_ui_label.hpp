@@ -23,13 +23,13 @@ class FontSymbols : public LuaBehaviour {
   std::shared_ptr<FontSymbol> Match(std::u32string_view text, std::size_t at);
 
  private:
-  std::vector<std::u32string> sequences;  // of the symbols, ready to compare
+  std::vector<std::u32string> sequences;  // the symbols' characters, ready to compare
 };
 
 // A label with emoticons: animated sprites in gaps of the text.
 class MyUILabel : public UILabel {
  public:
-  void SetCallBack(OnStringChange callback);  // gets the link under a tap, else the user's text
+  void SetCallBack(OnStringChange callback);  // gets the tapped link, else the user's text
   void SetUserStr(std::string text);
 
   void Wake() override;
@@ -46,5 +46,5 @@ class MyUILabel : public UILabel {
   std::vector<Ref<Sprite>> sprites;
   OnStringChange callback;
   std::string userText;
-  std::optional<std::pair<Pivot, int>> placed;  // for that pivot and depth
+  std::optional<std::pair<Pivot, int>> placed;  // pivot and depth of the placed symbols
 };

@@ -15,7 +15,7 @@ class RepeatsWhileHeld : public LuaBehaviour {
     auto& touch = InterfaceCamera::GetTouch(finger);
     co_await Seconds(kFirstSeconds);
     while (!touch.scrolls && InterfaceCamera::TopMost(touch.position).get() == node) {
-      touch.stopsList = true;  // its end is no click
+      touch.stopsList = true;  // the release is no click
       InterfaceCamera::Click(node);
       co_await Seconds(kNextSeconds);
     }

@@ -65,7 +65,7 @@ void RollBorad::Place() {
     const float size = std::abs(std::cos(away * angle));
     entry->SetLocalPosition({center.x, center.y - radius * std::sin(away * angle), 0});
     entry->SetLocalScale({(size + 1) / 2, size, 1});
-    if (entries[i].backing) entries[i].backing->SetLocalScale({2 / (size + 1), 1, 1});  // it keeps its width
+    if (entries[i].backing) entries[i].backing->SetLocalScale({2 / (size + 1), 1, 1});  // keeps its width
   }
 }
 

@@ -34,7 +34,7 @@ class RollBorad : public Object {
   MethodCallback2 selected;
   Color centerColor;
   Vector3 center{0};
-  float radius = 1, angle = 1, distance = 1;  // of the wheel; angle and arc between entries
+  float radius = 1, angle = 1, distance = 1;  // wheel radius; angle and arc between entries
   std::vector<Entry> entries;
   std::vector<std::string> texts;
   Ref<Label> middle;

@@ -34,7 +34,7 @@ struct MultiLanguage {
 struct GameFonts {
   static std::vector<MultiLanguage> MultiLanguageList;
   static std::vector<std::shared_ptr<Font>> MultiFontList;
-  static Held<Font> currentFont;  // of labels whose font is called "gameFont"
+  static Held<Font> currentFont;  // for labels whose font is called "gameFont"
   static void Choose(std::string language);
 };
 

@@ -180,7 +180,7 @@ void Baby::Go(Vector3 way, float distance) {
 
 void Baby::Accompany() {
   const Node& owner = *m_Owner->node;
-  if (node->layer != owner.layer) node->SetLayerOfTree(owner.layer);  // hidden, or in a preview
+  if (node->layer != owner.layer) node->SetLayerOfTree(owner.layer);  // the owner is hidden, or in a preview
   if (node->Parent() != owner.Parent()) return Arrive();
   CheckTargetPos();
   if (!m_IsRun) return;

@@ -42,7 +42,7 @@ class Baby : public Companion {
   double idletime = 0;  // time of next run or rest
 
   void UpdateBaby(std::shared_ptr<BabyData> data);
-  void ChangePart(int site, int id);  // in Lua
+  void ChangePart(int site, int id);  // implemented in Lua
   void ChangePart(int site, Node* part);
   void ModifyBones(std::string name, Node* part);
   void AddPart(std::string name, Node* go);

@@ -11,7 +11,7 @@ class DanceAnimator : public LuaBehaviour {
  public:
   void SetAnimator(Animator* animator);
   void SetGender(Gender gender);
-  void SetMotions(unsigned id);  // of a song; shows the idle pose
+  void SetMotions(unsigned id);  // choreography of song `id`; shows the idle pose
 
   void Play();
   void Play(float time);  // from `time` in the music, seconds

@@ -18,7 +18,7 @@ ExpressionManager::ExpressionManager() {
 void ExpressionManager::AddExpression(std::shared_ptr<Expression> expression) {
   SCRIPTED(ExpressionManager, AddExpression, expression);
   if (expression->Face != "sing")
-    expressions.try_emplace(expression->Face, expression);  // singing has its own textures
+    expressions.try_emplace(expression->Face, expression);  // the singing face has its own textures
 }
 
 Held<Expression> ExpressionManager::GetExpression(std::string face) {

@@ -28,7 +28,7 @@ RoleData::Parts BaseOutfit() {
                                        : players.GetDefaultItems(Preview()->Data()->Gender);
 }
 
-const char* GestureFor(int place) {  // the clip when an item is put on
+const char* GestureFor(int place) {  // clip played when an item is put on
   if (place == PlaceOf(IndependentPart::Glass)) return "head";
   if (place >= 10) return "daiji010";
   switch (static_cast<RolePart>(place)) {

@@ -72,7 +72,7 @@ class NameBoardController : public NameBoards, public Ears {
   Ref<Camera> boardCamera;
 };
 
-class NameBoradController2 : public NameBoards {  // of preview windows
+class NameBoradController2 : public NameBoards {  // for the preview windows
  public:
   NameBoradController2() : NameBoards(12) {}
   static inline Ref<NameBoradController2> Instance;

@@ -13,7 +13,7 @@ class DanceAnimator;
 class Mount;
 class UserNameBoard;
 
-struct AnimRandTimeCell {  // one of the clips that an idle avatar plays in turn
+struct AnimRandTimeCell {  // an idle clip, played in turn with others
   std::string animname;
   float basetime = 0, randtime = 0;  // seconds: minimum, and random extra
   float time() const;
@@ -111,7 +111,7 @@ class Role : public LuaBehaviour, public Ears {
   void Frozen(float time);
   void UnFrozen();
   bool frozen() const { return isFrozen; }
-  void PlayBaby(std::string animation, float time);  // then returns to its place
+  void PlayBaby(std::string animation, float time);  // the baby then returns to its place
 
   // Movement. Positions are on the floor, without the height of the shoes.
   bool isMoving = false;  // steered by hand
@@ -125,7 +125,7 @@ class Role : public LuaBehaviour, public Ears {
   void SetAngle(float angle);
   void BeginMoving();
   void EndMoving();
-  Vector2 Location();  // of the player's own avatar
+  Vector2 Location();  // ground position of the player's own avatar
   static constexpr float radius = 0.1f;
   bool Hurries() const;  // rides or flies, not seated
 

@@ -44,9 +44,9 @@ class RoleController : public LuaBehaviour {
   bool UseGravity() const { return useGravity; }
   void SetRange(Vector2 rangeX, Vector2 rangeZ);  // (min, max); equal values mean no limit
   void CheckRangeZ();
-  bool Ranged() const { return ranged; }  // the last check found the avatar outside
+  bool Ranged() const { return ranged; }  // true if the last check found the avatar outside
   void SetShoesHeight(float height);
-  Vector3 Position() const;  // what the camera follows
+  Vector3 Position() const;  // the camera follows this point
 
   void Wake() override;
 
@@ -57,7 +57,7 @@ class RoleController : public LuaBehaviour {
   Ref<::Animator> animator;
   bool ranged = false, useGravity = false, frozen = false;
   std::optional<Vector2> limitX, limitZ;
-  Vector3 center{0};  // of the capsule, without shoes
+  Vector3 center{0};  // centre of the capsule, without shoes
   std::string frozenMotion;
   std::vector<ActionCallBack> finishActions;
 };

@@ -15,5 +15,5 @@ struct RouteNode {
   bool End = false;  // the walk ends here
   Vector3 Position{0};
   Vector3 Direction{0};    // facing on the way; zero: towards the point
-  ActionCallBack Callfun;  // of a pause
+  ActionCallBack Callfun;  // called by a pause, which it times
 };

@@ -28,7 +28,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   void UpdateBadge(std::vector<int>& badgeIds);  // sorts the list
   void UpdatePosition(Vector3 position);
   void UpdateDepth();
-  Rect Home() const;                               // of the name, over the head
+  Rect Home() const;                               // place of the name, over the head
   void StandAside(Vector2 from) { aside = from; }  // offset from `Home`
   void Introduce();                                // shows the name for some seconds
   bool IsAt(Vector2 screenPoint) const;            // over the visible name

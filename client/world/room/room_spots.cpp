@@ -83,7 +83,7 @@ void Room::SetQiuqianSpeed(int point, int speed) {
   if (const int shown = currentqiuqianspeed.at(point); shown > 0 || shown == speed || !Scene) return;
   UpdateQiuQian(point);
   const char* cycles = point == 0 ? "UpdateSwing1" : "UpdateSwing2";
-  Scene->StopRoutine(cycles);  // of the last ride, out of phase
+  Scene->StopRoutine(cycles);  // from the last ride, out of phase
   Scene->StartRoutine(cycles);
 }
 

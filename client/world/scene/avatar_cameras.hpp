@@ -21,7 +21,7 @@ class Viewport : public Component {
   void DropPicture();
   int covered = 0;  // id of the camera while it is paused
   Ref<Node> still;
-  std::vector<const Mesh*> kept;  // in `still`
+  std::vector<const Mesh*> kept;  // meshes shown in `still`
 };
 
 // Cameras that show a live 3D model in a rectangle of a window. The window puts the model under its camera,

@@ -24,7 +24,7 @@ namespace {
 constexpr float kMoveSpeed = 1;                   // units a second
 constexpr float kTurnSpeed = 10;                  // degrees a second per unit of the stick
 constexpr float kSteepest = 45;                   // degrees, looking down
-constexpr float kNearest = 0.75f, kFarthest = 3;  // from the avatar
+constexpr float kNearest = 0.75f, kFarthest = 3;  // distances from the avatar
 constexpr float kSocialDistance = 2;
 const Vector3 kSocialView{10, 150, 0};
 
@@ -88,7 +88,7 @@ void CameraControl::Follow() {
   if (IsSwimming()) figure.y += 0.5f;
   const float share = SightLines::Instance ? SightLines::Instance->CameraShare(figure, figure - offset) : 1;
   Vector3 place = figure - offset * share - Lag(figure);
-  if (CoupleHouse::CurrentHouse) {  // its seats are near the walls
+  if (CoupleHouse::CurrentHouse) {  // the house's seats are near the walls
     place.x = std::clamp(place.x, rangeX.x, std::max(rangeX.x, rangeX.y));
     place.z = std::clamp(place.z, rangeZ.x, std::max(rangeZ.x, rangeZ.y));
   }
@@ -266,7 +266,7 @@ void CameraControl::LoadClips(std::string_view suffix) {
   SetRuntimeAnimatorController(
       Assets::Load<AnimationController>(CameraAnimationManager::FilePath + scene + std::string(suffix)));
   node->SetActive(false);
-  node->SetActive(true);  // restarts it
+  node->SetActive(true);  // restarts the animator
 }
 
 Routine CameraControl::PlayClips(bool playStart, std::string openingClip, int firstRandom) {

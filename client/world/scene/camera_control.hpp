@@ -28,7 +28,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   void EnableRotate(bool enable);
 
   void Lock(RoleController* target);              // null unlocks
-  void ViewFrom(Vector3 angles, float distance);  // at the target
+  void ViewFrom(Vector3 angles, float distance);  // looks at the target
   void Reset();                                   // the scene's starting pose
   void SetSpecialCamera(Vector3 pos);             // moves smoothly to a point of interest
   void CancelSpecialCamera();
@@ -80,7 +80,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   Ref<Overlook> overlook;
   Ref<RoleController> target, lastTarget;              // locked now; before the fixed view
   Vector3 offset{0};                                   // from the camera to the avatar
-  Quaternion rotation{1, 0, 0, 0};                     // while it follows
+  Quaternion rotation{1, 0, 0, 0};                     // rotation while it follows
   std::optional<Vector3> followed;                     // position of the avatar in the last frame
   Vector3 leap{0};                                     // jump of the avatar, plus the rest of the last one
   float sinceLeap = 0;                                 // seconds since `leap`

@@ -10,7 +10,7 @@ class Community : public LuaBehaviour {
   void OnEnable() override;
 };
 
-class CommunityBottomWindow : public UIWindow {};  // in Lua
+class CommunityBottomWindow : public UIWindow {};  // implemented in Lua
 
 // The shortcuts at the upper right of the community: payment, VIP, daily sign-in, events, draw.
 class CommunityFunctionTR : public LuaBehaviour, public Ears {

@@ -43,7 +43,7 @@ class FloatingWords : public LuaBehaviour {
   virtual float Rank(Vector3 player) = 0;
   virtual bool IsWanted() const { return IsActive(); }
   virtual void FindPlace(FreePlaces& places) = 0;
-  virtual void Vanish() = 0;  // when there is no place
+  virtual void Vanish() = 0;  // called when there is no place
 
  protected:
   Rect PlaceOf(const Widget& part) const;  // in the parent's space; boards never rotate, so no matrices

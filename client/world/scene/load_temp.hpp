@@ -21,5 +21,5 @@ class LoadTemp : public LuaBehaviour {
   static inline Ref<LoadTemp> underWay;
   std::string scene;
   bool finished = false, isFetching = false, hasFailed = false;
-  double began = 0;  // to fetch
+  double began = 0;  // when the download began
 };

@@ -29,7 +29,7 @@ std::vector<Role*> OthersInSight() {
 // True for swings and beds: a tap pushes the swing, or lies down beside the player.
 bool IsForTheSeat(const Role& role) {
   using enum Qm::SOCIAL_ROOM_POS;
-  const bool sits = role.node->Parent() != RoleManager::Instance().RoleRoot();  // no longer on the way there
+  const bool sits = role.node->Parent() != RoleManager::Instance().RoleRoot();  // false on the way there
   return sits && role.player && (role.player->pos == POS_SWING || role.player->pos == POS_HOUSE_BED);
 }
 

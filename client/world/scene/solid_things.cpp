@@ -8,7 +8,7 @@ constexpr float kWidest = 12;
 
 bool IsSolid(const Material* material) {
   const std::string_view shader = material ? material->ShaderName() : "";
-  return shader == "paint" || shader == "brass" || shader == "glow";  // panes glow
+  return shader == "paint" || shader == "brass" || shader == "glow";  // window panes use "glow"
 }
 
 }  // namespace

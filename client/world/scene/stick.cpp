@@ -26,7 +26,7 @@ float Heading(Vector2 way) {  // degrees, clockwise from up
 
 }  // namespace
 
-// Both
+// Both sticks
 
 void StickBase::Start() {
   center = {0, 0};

@@ -8,7 +8,7 @@ class Role;
 // comes down too far away. Positions are layout units from the stick's start.
 class StickBase : public LuaBehaviour, public TakesDrags {
  public:
-  float distance = 60;  // of the knob from the centre
+  float distance = 60;  // from the centre to the knob
   std::vector<Ref<Node>> touched, untouched;
   Ref<Node> touchedSpot;
 

@@ -5,7 +5,7 @@
 class Sway : public Component {
  public:
   Vector3 angles{0}, way{0};  // amplitudes
-  float seconds = 4;          // of a period
+  float seconds = 4;          // period
   float phase = 0;            // 0 to 1
   Vector3 spin{0};            // degrees a second
   double time = 0;            // seconds since the start

@@ -186,7 +186,7 @@ bool WalkGround::MayStand(const Vector3& point) const {
 // the ground, as after a cut corner, they can only come back.
 Vector3 WalkGround::Slide(Vector3 from, Vector3 to) {
   constexpr float kPace = kCell / 3, kBeyond = kEdge + 0.01f;
-  constexpr float kHardly = 0.02f;  // of the step: below it, stand still without jitter
+  constexpr float kHardly = 0.02f;  // share of the step: below it, stand still without jitter
   constexpr int kTries = 3;
   const Vector3 step(to.x - from.x, 0, to.z - from.z);
   const int paces = static_cast<int>(glm::length(step) / kPace) + 1;

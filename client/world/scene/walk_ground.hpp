@@ -14,7 +14,7 @@ class WalkGround : public SceneInputReceiver {
   std::vector<Vector3> FindWay(Vector3 from, Vector3 to);
   Vector3 Nearest(Vector3 point);  // free place
   bool IsFree(Vector3 point);
-  float Away(Vector3 point);                    // horizontally, to the ground; 0 on it
+  float Away(Vector3 point);                    // horizontal distance to the ground; 0 on it
   Vector3 Slide(Vector3 from, Vector3 to);      // end of the step, sliding along obstacles
   static float Rise(Vector3 from, Vector3 to);  // height difference of the ground, with its steps
 
@@ -27,7 +27,7 @@ class WalkGround : public SceneInputReceiver {
     int x, z;
     bool operator==(const Cell&) const = default;
   };
-  struct Triangle {  // of a mesh, seen from above
+  struct Triangle {  // a mesh's triangle, seen from above
     Triangle(const MeshRenderer& mesh, std::size_t first);
     bool Holds(Vector2 at, float margin) const;
     Vector2 corners[3];
@@ -45,7 +45,7 @@ class WalkGround : public SceneInputReceiver {
   bool IsOpen(Cell cell) const;
   bool IsStraight(const Vector3& from, const Vector3& to) const;
   struct Share {
-    float free;     // of the cells around a point, 0 to 1
+    float free;     // free share of the cells around a point
     Vector2 grows;  // gradient of `free`, per cell
   };
   Share ShareAt(const Vector3& point) const;

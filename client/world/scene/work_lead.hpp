@@ -34,7 +34,7 @@ class Brick : public Object {
   void addRecord(std::string key, Value value);
 };
 
-class Excu : public Brick {  // calls
+class Excu : public Brick {  // calls a function
  public:
   void dowork() override;
   MethodCallback1 method;

@@ -29,7 +29,7 @@ struct SingMix {
   static void ApplyRecorded(const Qm::KTVGameRecord& record);
   static void ApplyRecordedVolumes(const Qm::KTVGameRecord& record);
   static void ApplyReverb(int type, float amount);
-  static void Raise(MsgAction action, Value value);  // one event of the mixers
+  static void Raise(MsgAction action, Value value);  // raises one event of the mixers
   static void SetSongVolume(float volume);
   static void Reset();  // own volumes, no surround: after a song
 

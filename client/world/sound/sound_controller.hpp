@@ -26,14 +26,14 @@ class SoundController : public LuaBehaviour, public Ears {
   // Background music
   void SetBgList();
   void PlayRandomBackground(float delay);
-  void PlayBackground(int site, bool ignorePause, float delay);  // site: 1 next, -1 previous, 0 resumes
+  void PlayBackground(int site, bool ignorePause, float delay);  // `site`: 1 next, -1 previous, 0 resumes
   Routine StartBgMusic(float delay);
   void PlayBgAudio();
   void SetBackgroundProgress(float rate);
   void PauseBackground();
   void StopBackground();
   std::string CurrBgMusicID();
-  static void PlayIfSilent();  // starts it when nothing plays
+  static void PlayIfSilent();  // starts the music if none plays
 
   // Songs
   void StopSong();
@@ -56,7 +56,7 @@ class SoundController : public LuaBehaviour, public Ears {
   void StopSilent();
 
   Maybe<AudioSource> BgAudio() { return mBgAudio.get(); }
-  Maybe<AudioSource> MusicAudioOrigin() { return mMOAudio.get(); }  // with the voice
+  Maybe<AudioSource> MusicAudioOrigin() { return mMOAudio.get(); }  // the track with the voice
   Maybe<AudioSource> MusicAudioAccompany() { return mMAAudio.get(); }
   Maybe<EffectSource> EffectAudio() { return mSoundAudio.get(); }
   Maybe<AudioSource> UserSound() { return mUserSound.get(); }  // voice messages and such

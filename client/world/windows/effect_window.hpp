@@ -30,7 +30,7 @@ class EffectWindow : public UIWindow {
   void callbackHide(Args pars);
 
  private:
-  static constexpr int kLayer = 7;  // of the overlay
+  static constexpr int kLayer = 7;  // layer in the overlay
   Ref<Node> effGO;
   std::deque<std::shared_ptr<EffThing>> effs;
   Held<EffThing> currentEff;

@@ -103,7 +103,7 @@ void MountWindow::showWin() {
   SCRIPTED(MountWindow, showWin);
   Root->SetActive(true);
   TakeTaps(true);
-  TimerManager::Instance().DelTimer({this, &MountWindow::callbackClose});  // it was closing
+  TimerManager::Instance().DelTimer({this, &MountWindow::callbackClose});  // the window was closing
   TimerManager::Instance().AddFarmeTimer(1, {this, &MountWindow::callbackWinTwn}, {0});
 }
 void MountWindow::onBtnCloseClicked() {

@@ -47,7 +47,7 @@ void RoleBoardWindow::OnOpen(Args pars) {
 
 void RoleBoardWindow::Dress() {
   auto looks = RoleData::CreateFormData(data);
-  if (looks) looks->BabyInfo = nullptr;  // the frame would cut it
+  if (looks) looks->BabyInfo = nullptr;  // the frame would cut off the baby
   role->SetData(looks, false, true);
 }
 

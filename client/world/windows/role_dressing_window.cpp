@@ -17,7 +17,7 @@ MAY_BE_NONE(RoleDressingWindow, dressing, cell);
 
 namespace {
 
-constexpr int kPreviewOrder = 63, kDressingOrder = 66;  // of the preview's camera, above windows
+constexpr int kPreviewOrder = 63, kDressingOrder = 66;  // camera orders of the preview, above windows
 constexpr int kAvatarPart = 0;
 constexpr const char* kCouple = "CoupleBoardWindow";
 
@@ -46,7 +46,7 @@ void RoleDressingWindow::OnOpen(Args pars) {
   const auto board = Qm::UIManager::GetWindow("RoleBoardWindow");
   boardWasOpen = board && board->IsOpen();
   if (boardWasOpen) Qm::UIManager::CloseWindow("RoleBoardWindow", true);
-  const auto couple = Qm::UIManager::GetWindow(kCouple);  // it uses the same camera
+  const auto couple = Qm::UIManager::GetWindow(kCouple);  // the couple's board uses the same camera
   shownCouple = couple && couple->IsOpen() ? std::optional(couple->param) : std::nullopt;
   if (shownCouple) Qm::UIManager::CloseWindow(kCouple, true);
   Qm::UIManager::OpenWindow("RoleBoardWindow", {RoleManager::Instance().SelfData(), 2});
