@@ -1,5 +1,5 @@
 #pragma once
-// Compiled once for everybody: the standard library and what all code of the game uses.
+// Precompiled: the standard library and what all code of the game uses.
 #include <algorithm>
 #include <array>
 #include <atomic>

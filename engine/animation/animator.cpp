@@ -16,7 +16,7 @@ namespace {
 
 std::vector<Animator*> active;
 
-// Without a controller, no missing state is reported.
+// Reports unknown states, unless there is no controller.
 const AnimationController::State* StateOf(const AnimationController* controller, const std::string& name) {
   if (!controller || name.empty()) return nullptr;
   auto* state = controller->Find(name);
@@ -31,7 +31,7 @@ const bool reader = Assets::AddReader<AnimationController>([](const std::string&
   if (!parsed || !root) throw std::runtime_error("no controller: " + std::string(parsed.description()));
   auto controller = std::make_shared<AnimationController>();
   for (auto element : root.children()) {
-    if (element.name() == std::string_view("include")) {  // the states of another controller
+    if (element.name() == std::string_view("include")) {  // copies another controller's states
       auto other = Assets::Find<AnimationController>(element.attribute("controller").value());
       if (!other)
         throw std::runtime_error(
@@ -60,7 +60,7 @@ const bool reader = Assets::AddReader<AnimationController>([](const std::string&
 }  // namespace
 
 const AnimationController::State* AnimationController::Find(std::string_view name) const {
-  for (auto state = states.rbegin(); state != states.rend(); ++state)  // later ones override included ones
+  for (auto state = states.rbegin(); state != states.rend(); ++state)  // later states override included ones
     if (state->name == name) return &*state;
   return nullptr;
 }
@@ -68,7 +68,7 @@ const AnimationController::State* AnimationController::Find(std::string_view nam
 void Animator::AdvanceAll() {
   for (std::size_t i = 0; i < active.size(); ++i) {
     Animator* animator = active[i];
-    if (animator->current.state) animator->Advance(Time::Frame());  // else it keeps its pose
+    if (animator->current.state) animator->Advance(Time::Frame());  // after Stop(), the pose stays
   }
 }
 
@@ -127,14 +127,14 @@ float Animator::Length() const { return current.Length(); }
 float Animator::NextLength() const { return next.Length(); }
 int Animator::ClipCount() const { return controller ? static_cast<int>(controller->states.size()) : 0; }
 
-// Clips that do not loop stay at their end.
+// Time within the clip: loops, or stays at the end.
 static float PlaceIn(const AnimationController::State& state, float time) {
   float length = state.clip->length;
   return state.loop && length > 0 ? std::fmod(time, length) : std::min(time, length);
 }
 
 void Animator::Move(Playing& playing, float seconds) {
-  auto owner = playing.owner;  // an event may set another controller
+  auto owner = playing.owner;  // kept alive: an event may replace it
   const auto& state = *playing.state;
   float before = playing.time, length = state.clip->length;
   playing.time += seconds * speed * playing.speed * state.speed;

@@ -11,7 +11,7 @@ class AnimationController : public Asset {
     std::shared_ptr<AnimationClip> clip;
     float speed = 1;
     bool loop = false;
-    std::string next;  // played when this one has ended
+    std::string next;  // the state played after this one
     float fadeToNext = 0.2f;
   };
   std::vector<State> states;
@@ -26,22 +26,22 @@ class Animator : public Component {
  public:
   std::shared_ptr<AnimationController> controller;
   float speed = 1;    // 0 freezes
-  std::string start;  // the first state, instead of the controller's
+  std::string start;  // replaces the controller's first state
 
   std::shared_ptr<AnimationController> GetController() const { return controller; }
   void SetController(std::shared_ptr<AnimationController> value);
-  // At once, from the start or an offset in seconds. An unknown state changes nothing.
+  // Switches without a fade. `offset` is in seconds; an unknown state changes nothing.
   void Play(std::string state, float offset = 0);
   void CrossFade(std::string state, float seconds = 0.2f, float offset = 0, float stateSpeed = 1);
   void Stop();
   bool HasState(std::string_view state) const;
-  std::string State() const;  // the current one, or the one being faded in
+  std::string State() const;  // name of the state started last
   bool IsPlaying() const;
-  float NormalizedTime() const;  // of the current state; may exceed 1
-  float Length() const;          // seconds of the current state
-  float NextLength() const;      // of the one being faded in, else 0
+  float NormalizedTime() const;  // time / Length(); may exceed 1
+  float Length() const;          // current state, in seconds
+  float NextLength() const;      // state being faded in, else 0
   int ClipCount() const;
-  void Sample();  // poses the tree now
+  void Sample();  // poses the nodes at once
 
   void OnEnable() override;
   void OnDisable() override;
@@ -51,7 +51,7 @@ class Animator : public Component {
     const AnimationController::State* state = nullptr;
     float time = 0, speed = 1;
     bool fresh = true;
-    std::shared_ptr<AnimationController> owner = nullptr;  // of the state
+    std::shared_ptr<AnimationController> owner = nullptr;  // controller that holds `state`
     float Length() const { return state && state->clip ? state->clip->length : 0; }
   };
   void PlayFirst();
@@ -62,6 +62,6 @@ class Animator : public Component {
 
   Playing current, next;
   float faded = 0, fadeLength = 0;
-  bool fadesFromKept = false;  // from the pose kept when it interrupted a fade
+  bool fadesFromKept = false;  // starts from the pose of an interrupted fade
   Pose pose;
 };

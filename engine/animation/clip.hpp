@@ -11,7 +11,7 @@ class AnimationClip : public Asset {
  public:
   enum class Kind : std::uint8_t { Position, Rotation, Scale, FieldOfView, Alpha };
   struct Track {
-    std::string path;  // below the animated node; empty for itself
+    std::string path;  // from the animated node; empty for that node
     Kind kind = Kind::Position;
     std::vector<float> times;
     std::vector<Vector4> values;  // rotations as quaternions

@@ -9,9 +9,9 @@ class ClipPlayer : public Component {
 
   void AddClip(std::shared_ptr<AnimationClip> clip, std::string name);
   bool HasClip(std::string name) const;
-  std::shared_ptr<AnimationClip> GetClip(std::string name) const;  // none if unknown
-  void Play(std::string name = {});                                // without a name the first one
-  void Stop(std::string name = {});                                // without a name all
+  std::shared_ptr<AnimationClip> GetClip(std::string name) const;  // null for an unknown name
+  void Play(std::string name = {});                                // the first clip if no name
+  void Stop(std::string name = {});                                // all clips if no name
   bool IsPlaying(std::string name = {}) const;
   void SetSpeed(std::string name, float speed);
   float GetSpeed(std::string name) const;

@@ -9,5 +9,5 @@ class Fadeable {
   virtual void SetAlpha(float alpha) = 0;
   virtual Color GetTint() const { return Color().Faded(GetAlpha()); }
   virtual void SetTint(Color color) { SetAlpha(color.a); }
-  virtual bool FadesChildren() const { return false; }  // true: fades need not recurse
+  virtual bool FadesChildren() const { return false; }  // true if alpha also applies to child nodes
 };

@@ -1,15 +1,15 @@
 #pragma once
 #include "engine/animation/clip.hpp"
 
-// The nodes below a root that clips animate, with their rest pose. Clips are blended, then written.
+// Blends clips into a pose for the nodes below a root, then writes it to them.
 class Pose {
  public:
   void SetRoot(Node* root);
-  void Begin();  // all at rest
+  void Begin();  // resets the pose to rest
   void Add(const std::shared_ptr<AnimationClip>& clip, float time, float weight = 1);
   void StartFade();      // saves the visible pose; call before the first weighted `Add`
-  void AddKept();        // adds the kept pose
-  void Write(bool all);  // all that clips have ever moved, or only what they moved since Begin
+  void AddKept();        // adds the pose saved by StartFade
+  void Write(bool all);  // `all`: also nodes that no clip has moved since Begin
 
   // Calls the clip's events in (from, to] on the root's components.
   static void RaiseEvents(Node& root, const AnimationClip& clip, float from, float to);
@@ -19,13 +19,13 @@ class Pose {
     Ref<Node> node;
     AnimationClip::Kind kind;
     Vector4 rest, value, kept;
-    Vector3 axis{0};      // of the turn from the old clip to the new one, in the last frame
-    float halfAngle = 0;  // of that turn, in radians
+    Vector3 axis{0};      // rotation axis from the old clip to the new one, last frame
+    float halfAngle = 0;  // half the rotation about `axis`, in radians
     bool touched = false;
   };
   struct Binding {
-    std::weak_ptr<AnimationClip> clip;  // another clip may reuse its address
-    std::vector<int> slots;             // one for each track, -1 for none
+    std::weak_ptr<AnimationClip> clip;  // detects that another clip reuses the address
+    std::vector<int> slots;             // index in `slots` per track, -1 for none
   };
   static void Blend(Slot& slot, const Vector4& to, float weight);
   const std::vector<int>& Bind(const std::shared_ptr<AnimationClip>& clip);

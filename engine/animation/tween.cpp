@@ -7,12 +7,12 @@ enum class Moved { Place, Rotation, Scale, Alpha, Other };
 struct Tween::Running {
   Ref<Node> node;
   Moved moves = Moved::Other;
-  std::function<std::function<void(float)>(Node&)> begin;  // reads the start values when it starts
+  std::function<std::function<void(float)>(Node&)> begin;  // reads the start values; returns `step`
   std::function<void(float)> step;
   float seconds = 0, delay = 0, time = 0;
   Ease ease = Ease::Default;
   Repeat repeat = Repeat::Once;
-  std::vector<std::weak_ptr<Running>> before;  // if queued, waits for these
+  std::vector<std::weak_ptr<Running>> before;  // queued: waits for these tweens
   std::vector<Callback<void()>> finished;
   bool over = false;
 };
@@ -71,7 +71,7 @@ bool Waits(const std::shared_ptr<Tween::Running>& tween) {
 void AdvanceAll() {
   auto running = tweens;
   std::erase_if(running, Waits);
-  for (auto& tween : running)  // before the older one can end in this frame
+  for (auto& tween : running)  // first: replaced tweens must not run callbacks
     if (!tween->over && !tween->step && tween->delay <= 0) TakeOver(*tween);
   for (auto& tween : running)
     if (!tween->over) Guarded("a movement", [&] { Advance(*tween, Time::Frame()); });

@@ -16,9 +16,9 @@ class TweenComponent : public Component {
   void SetFinished(Callback<void()> callback) { finished.Set(std::move(callback)); }
   void PlayForward() { Play(true); }
   void PlayReverse() { Play(false); }
-  void Play(bool forward);  // from where it is
-  void Rewind();            // to its start, stopped
-  void Restart();           // from its start, also while it runs
+  void Play(bool forward);  // from the current factor
+  void Rewind();            // stops at the start
+  void Restart();           // plays from the start
   void Stop() { playing = false; }
   bool IsPlaying() const { return playing; }
   float Factor() const { return factor; }

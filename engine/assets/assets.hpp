@@ -23,7 +23,7 @@ class Assets {
   using Source = std::function<std::optional<std::string>(std::string_view path)>;
   using Reader = std::function<std::shared_ptr<Asset>(const std::string& path, std::string bytes)>;
 
-  static void AddSource(std::string name, Source source);  // searched before the older ones
+  static void AddSource(std::string name, Source source);  // searched before older sources
   static void RemoveSource(std::string_view name);
   static Source Folder(std::string folder);
 
@@ -40,7 +40,7 @@ class Assets {
     return std::static_pointer_cast<T>(Load(path, typeid(T)));
   }
   static std::shared_ptr<Asset> Load(std::string_view path, const std::type_info& type);
-  // The same, but a missing asset is no error.
+  // Like Load, but a missing asset is no error.
   template <class T>
   static std::shared_ptr<T> Find(std::string_view path) {
     return std::static_pointer_cast<T>(Find(path, typeid(T)));
@@ -50,7 +50,7 @@ class Assets {
   static void WhenLoaded(
       std::function<void(const std::shared_ptr<Asset>&)> tell);  // called for each new asset
   static bool HasReader(const std::type_info& type);
-  static const std::type_info* FindType(std::string_view name);  // "Texture"; none without such a reader
+  static const std::type_info* FindType(std::string_view name);  // "Texture"; null for an unknown name
 
  private:
   friend struct reflect::TypeOf<std::shared_ptr<Asset>>;

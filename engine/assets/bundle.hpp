@@ -36,7 +36,7 @@ class Bundle {
   };
   Bundle(std::shared_ptr<const void> owner, std::string_view bytes, std::string_view key = {});
   void Decipher(std::string& bytes, std::uint64_t from) const;
-  std::shared_ptr<const void> owner;  // of the bytes
+  std::shared_ptr<const void> owner;  // keeps `all` alive
   std::string_view all;
   std::vector<Asset> assets;
   // Cipher states by offset, where data was read; empty without a key.

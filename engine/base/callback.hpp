@@ -46,7 +46,7 @@ class Callback<R(A...)> {
 
   R operator()(A... a) const {
     if (free) {
-      auto running = free;  // may reset `free`
+      auto running = free;  // the call may reset `free`
       return (*running)(std::forward<A>(a)...);
     }
     if (Object* object = target.get()) return (object->*method)(std::forward<A>(a)...);
@@ -75,7 +75,7 @@ class CallbackList {
   bool Valid() const {
     return std::any_of(items.begin(), items.end(), [](const Item& item) { return static_cast<bool>(item); });
   }
-  // An exception ends only its item.
+  // An exception ends only the callback that threw it.
   void Run(std::string_view place, A... a) const {
     auto running = items;
     for (auto& item : running)

@@ -106,7 +106,7 @@ void MakeArgument(void* place, const Method& method, std::size_t parameter, cons
   }
 }
 
-// Copies a list or map that the method has changed back to the caller.
+// Returns a list or map to the caller after the method changed it.
 void FillInPlace(const Type& type, const void* filled, const Value& theirs) {
   ScriptTable* table = ToTable(theirs);
   if (!table) return type.assign(theirs.Place(), type.load(filled));
@@ -117,7 +117,7 @@ void FillInPlace(const Type& type, const void* filled, const Value& theirs) {
     for (const Value& key : type.map->keys(filled)) table->Set(key, type.map->at(filled, key));
 }
 
-// Args are shared by their copies, script tables are not: writes changed values back into the table.
+// Writes changes of an Args copy back into the script table that it was made from.
 struct LentTable {
   ScriptTable* table;
   Args shared;

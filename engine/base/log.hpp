@@ -13,7 +13,7 @@ inline void LogWarning(std::string_view text) { WriteLog(LogLevel::Warning, text
 inline void LogError(std::string_view text) { WriteLog(LogLevel::Error, text); }
 
 using LogSink = std::function<void(LogLevel, std::string_view)>;
-LogSink SetLogSink(LogSink sink);  // returns the old one
+LogSink SetLogSink(LogSink sink);  // returns the old sink
 
 // Runs a handler and logs its exception, if any, with `place`.
 void Guarded(std::string_view place, const std::function<void()>& handler);

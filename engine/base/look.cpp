@@ -40,9 +40,9 @@ constexpr std::u32string_view kOnce =
     U"免勉勤卑喝嘆器塀墨層屮悔慨憎懲敏既暑梅海渚漢煮爫琢碑社祉祈祐祖祝禍禎穀突節練縉繁署者臭艹艹著褐視謁謹賓"
     U"贈辶逸難響頻恵𤋮舘";
 
-char32_t Small(char32_t letter) {  // of any alphabet
+char32_t Small(char32_t letter) {  // lower case, in every alphabet
   static const locale_t anyLetters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-  if (letter == U'ς') return U'σ';  // at the end of a word
+  if (letter == U'ς') return U'σ';  // final sigma
   if (letter == U'ı') return U'i';  // both have a capital I
   return anyLetters ? towlower_l(static_cast<wint_t>(letter), anyLetters) : letter;
 }

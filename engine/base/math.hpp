@@ -27,7 +27,7 @@ struct Color {
   Color Faded(float alpha) const { return {r, g, b, a * alpha}; }
 };
 
-struct Rect {  // from its lower left corner
+struct Rect {  // x and y: the lower left corner
   float x = 0, y = 0, width = 0, height = 0;
   bool operator==(const Rect&) const = default;
   bool Contains(Vector2 p) const { return p.x >= x && p.y >= y && p.x < x + width && p.y < y + height; }
@@ -72,7 +72,7 @@ Vector3 Normalized(const Vector3& v);             // zero stays zero
 
 // Rotates about z, then x, then y.
 Quaternion FromEuler(const Vector3& degrees);
-Vector3 ToEuler(const Quaternion& rotation);  // each 0 to 360
+Vector3 ToEuler(const Quaternion& rotation);  // degrees, each 0 to 360
 Quaternion LookRotation(const Vector3& forward, const Vector3& up = {0, 1, 0});
 
 // Parses template text: "1 2 3", "#ffbf2f", "0 1 0.5 0.2" for curves. False for anything else.

@@ -8,5 +8,5 @@
 class Missing : public Object {
  public:
   static void Report(std::string kind, std::string name);  // "there is no sprite row in UI/shared.atlas"
-  static void Forget();                                    // each may log again
+  static void Forget();                                    // logs each name again
 };

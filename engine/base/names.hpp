@@ -21,7 +21,7 @@ struct EnumNames {
   std::vector<Member> members;
   const std::type_info* id = nullptr;
   const Member* Find(std::int64_t value) const;
-  const Member* Find(std::string_view name) const;         // exact
+  const Member* Find(std::string_view name) const;         // matches case
   const Member* FindAnyCase(std::string_view name) const;  // also a number as text
 };
 // Parses the members from their source: "A, B = 5, C".

@@ -23,7 +23,7 @@ std::mutex mutex;
 std::uint32_t used = 1, lastId = 0;  // slot 0 is reserved for empty Refs
 
 std::vector<std::uint32_t>& FreeSlots() {
-  static auto* slots = new std::vector<std::uint32_t>;  // static objects may outlive this file's
+  static auto* slots = new std::vector<std::uint32_t>;  // never freed: other static objects use it at exit
   return *slots;
 }
 

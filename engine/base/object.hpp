@@ -15,7 +15,7 @@ struct Handle {
   static Object* Find(Handle handle);  // null once the object is destroyed; thread-safe
 };
 
-// Base of what scripts, callbacks and Refs point to.
+// Base class for targets of scripts, callbacks and Refs.
 class Object {
  public:
   Object();
@@ -33,7 +33,7 @@ class Object {
 struct DeadReference : std::runtime_error {
   explicit DeadReference(const char* text = "the object is gone") : runtime_error(text) {}
 };
-[[noreturn]] void ThereIsNo(const std::type_info& type);  // throws a DeadReference that names it
+[[noreturn]] void ThereIsNo(const std::type_info& type);  // throws a DeadReference that names `type`
 
 // The result of a look-up that may fail: converts to a plain pointer, and throws if used when null.
 template <class T>
@@ -94,8 +94,8 @@ void DestroyNow(Object* object);
 void FinishDestroyed();
 // Adds a listener for destroyed objects: routines and delayed calls stop with their owner.
 void WhenDestroyed(std::function<void(Object*)> stop);
-// Records are not destroyed but end with their last shared_ptr, on any thread. FinishDestroyed reports
-// watched ones that have ended.
+// Records are not destroyed but end with their last shared_ptr, on any thread. FinishDestroyed reports the
+// end of watched records.
 void WatchEnd(const Object* object);
 void WhenWatchedEnds(std::function<void(int id)> forget);
 

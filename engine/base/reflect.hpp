@@ -30,9 +30,9 @@ namespace reflect {
 
 // A call that a replacement handles, and which of its values are nil.
 struct ReplacedCall {
-  static constexpr auto kResult = static_cast<std::size_t>(-1);  // its index, before the first argument
+  static constexpr auto kResult = static_cast<std::size_t>(-1);  // the result's index: before argument 0
   const struct Method* method;
-  std::uint32_t nones = 0;  // a bit per index
+  std::uint32_t nones = 0;  // a bit for each index that is nil
   void NoteNone(std::size_t place) { nones |= 1u << place % 32; }
   bool HasNone(std::size_t place) const { return nones >> place % 32 & 1; }
 };
@@ -40,7 +40,7 @@ struct ReplacedCall {
 struct Method {
   const std::type_info* owner;
   const char* name;
-  const Type* const* types;                                    // of the result, then the arguments
+  const Type* const* types;                                    // result type, then the arguments' types
   void (*body)(Object* self, void** arguments, void* result);  // not virtual for SCRIPTED methods
   std::uint8_t count;
   bool isStatic;
@@ -49,13 +49,13 @@ struct Method {
   const char* parameters = "";  // "usersn, quiet"; empty for METHODS
   std::uint32_t mayBeNone = 0;  // a bit for each parameter, from MAY_BE_NONE
 
-  bool Needs(std::size_t parameter) const;  // an object or record that must not be nil
+  bool Needs(std::size_t parameter) const;  // true for an object or record that must not be nil
   // Changes lists and maps passed by reference in place; appends other arguments by reference to `results`. A
   // replacement that calls the body passes its own call as `from`: what was nil there may be nil here.
   Value Call(Object* self, const Value* arguments, std::size_t given, std::vector<Value>* results = nullptr,
              const ReplacedCall* from = nullptr) const;
-  void RunBody(Object* self, void** arguments, void* result) const;  // not the replacement
-  bool TakesReplacement() const;                                     // false in RunBody's call
+  void RunBody(Object* self, void** arguments, void* result) const;  // runs the C++ code, not the replacement
+  bool TakesReplacement() const;                                     // false if called by RunBody
   void RunReplacement(const void* self, const void* const* arguments, void* result);
 };
 
@@ -63,10 +63,10 @@ struct Field {
   const char* name;
   const Type* type;
   std::uint32_t offset;
-  void* shared = nullptr;  // a static member
+  void* shared = nullptr;  // address of a static member
   bool constant = false;
   void* In(void* object) const { return shared ? shared : static_cast<char*>(object) + offset; }
-  bool Needs() const;  // an object or record that must not become nil
+  bool Needs() const;  // true for an object or record that must not become nil
 };
 
 // Registered by CLASS and FIELDS. Records with extra data per member put it into a struct that begins with
@@ -75,7 +75,7 @@ struct ClassEntry {
   const std::type_info* id;
   const std::type_info* base = nullptr;
   Value (*create)() = nullptr;
-  Object* (*instance)() = nullptr;  // of a singleton
+  Object* (*instance)() = nullptr;  // returns the singleton, if it is one
   bool isObject = false;
   const Field* fields = nullptr;
   std::size_t count = 0, stride = sizeof(Field);
@@ -99,11 +99,11 @@ struct ClassInfo {
   bool isObject = false;
   Value (*create)() = nullptr;
   Object* (*instance)() = nullptr;
-  std::vector<const Field*> fields;                                    // its own
-  std::unordered_map<std::string_view, std::vector<Method*>> methods;  // its own, with overloads
+  std::vector<const Field*> fields;                                    // own, not inherited
+  std::unordered_map<std::string_view, std::vector<Method*>> methods;  // own, with overloads
 
-  const Field* FindField(std::string_view name) const;                  // also inherited
-  const std::vector<Method*>* FindMethod(std::string_view name) const;  // also inherited
+  const Field* FindField(std::string_view name) const;                  // own or inherited
+  const std::vector<Method*>* FindMethod(std::string_view name) const;  // own or inherited
   template <class F>
   void EachField(F visit) const {
     for (auto* info = this; info; info = info->base)
@@ -113,7 +113,7 @@ struct ClassInfo {
 
   static ClassInfo* Find(const std::type_info& id);
   static ClassInfo* Find(std::string_view name);  // with or without its namespace
-  static ClassInfo& Of(Object* object);           // of the nearest class with an entry
+  static ClassInfo& Of(Object* object);           // the nearest class with a CLASS line
   static const std::vector<ClassInfo*>& All();
 };
 
@@ -121,7 +121,7 @@ struct ClassInfo {
 // arguments. Throws if only an enumeration tells two equal matches apart.
 Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count,
                      const ReplacedCall* from = nullptr);
-void SetText(std::exception& error, const std::string& text);  // keeps its type
+void SetText(std::exception& error, const std::string& text);  // keeps the exception's type
 // Calls a method by name, or its replacement by a script. Throws for an unknown name.
 Value Call(Object* object, std::string_view method, const std::vector<Value>& arguments = {});
 bool Has(Object* object, std::string_view method);
@@ -237,7 +237,7 @@ Routine ScriptRoutine(std::shared_ptr<ScriptFunction> steps);  // `steps` may ca
 
 }  // namespace reflect
 
-// Moves an unstarted routine, once.
+// A Value holds an unstarted routine, and can be read only once.
 template <>
 struct reflect::TypeOf<Routine> {
   static Value Load(const void* p) {
@@ -254,7 +254,7 @@ struct reflect::TypeOf<Routine> {
                              &Load,       &Make, &Destroy,        &Assign};
 };
 
-// REFLECT_EACH(m, a, b) gives `m(a, 0), m(b, 0 + 1)`. Up to 85 entries.
+// REFLECT_EACH(m, a, b) expands to `m(a, 0), m(b, 0 + 1)`. Up to 85 entries.
 #define REFLECT_NOTHING()
 #define REFLECT_AGAIN() REFLECT_STEP
 #define REFLECT_STEP(m, i, a, ...) \

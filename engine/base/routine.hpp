@@ -79,7 +79,7 @@ template <class T>
 constexpr bool isValue = !std::is_reference_v<T> && !std::is_same_v<T, std::string_view> &&
                          !(std::is_pointer_v<T> && std::is_class_v<std::remove_pointer_t<T>>);
 template <class T>
-constexpr bool isHost = false;  // also for lambdas, which are incomplete here
+constexpr bool isHost = false;  // false for lambdas: their type is incomplete here
 template <class T>
   requires requires { sizeof(T); }
 constexpr bool isHost<T&> = std::is_base_of_v<Object, T>;
@@ -105,14 +105,14 @@ class Routines {
   static void Stop(const RoutineHandle& routine);
   static void Stop(Object* owner, std::string_view name = {});  // only those called `name`, if set
   static bool IsRunning(Object* owner, std::string_view name);
-  static bool IsBodyOf(const void* method);  // true if the running routine is its own body
+  static bool IsBodyOf(const void* method);  // true while the running routine is the body of `method`
 
-  static void Resume(Wait wait);  // Frame also resumes those whose seconds are over
+  static void Resume(Wait wait);  // Frame also resumes routines whose seconds are over
 
   // The running routine. Awaitables pass it to Wake.
   static const RoutineHandle& Current();
   static void Wake(RoutineHandle routine, Wait wait);
-  static void Wake(RoutineHandle routine, double seconds);  // of game time
+  static void Wake(RoutineHandle routine, double seconds);  // `seconds` of game time
 
  private:
   static void Step(const RoutineHandle& routine);
@@ -132,7 +132,7 @@ using NextFrame = routine_waits::For<Routines::Wait::Frame>;
 using FixedStep = routine_waits::For<Routines::Wait::FixedStep>;
 using EndOfFrame = routine_waits::For<Routines::Wait::EndOfFrame>;  // after drawing
 
-struct Seconds {  // of game time; 0 or less is the next frame
+struct Seconds {  // in game time; 0 or less is the next frame
   explicit Seconds(double seconds) : seconds(seconds) {}
   bool await_ready() const { return false; }
   void await_suspend(std::coroutine_handle<>) const { Routines::Wake(Routines::Current(), seconds); }

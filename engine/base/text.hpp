@@ -7,10 +7,10 @@
 #include <string_view>
 #include <vector>
 
-std::vector<std::string_view> Words(std::string_view text);           // at whitespace
+std::vector<std::string_view> Words(std::string_view text);           // splits at whitespace
 std::vector<std::string_view> Split(std::string_view text, char at);  // empty parts stay
 std::string_view Trim(std::string_view text);                         // whitespace at both ends
-std::string Lower(std::string_view text);                             // ASCII letters
+std::string Lower(std::string_view text);                             // ASCII letters only
 bool SameText(std::string_view a, std::string_view b);                // ignores ASCII case
 std::string Replace(std::string text, std::string_view from, std::string_view to);
 
@@ -29,7 +29,7 @@ std::optional<T> ToNumber(std::string_view text, int base = 10) {
   return value;
 }
 
-std::size_t Units(std::string_view text);  // its length in UTF-16 units
+std::size_t Units(std::string_view text);  // length in UTF-16 units
 // A substring, in UTF-16 units; never splits a surrogate pair.
 std::string Cut(std::string_view text, std::size_t from, std::size_t count = std::string_view::npos);
 std::u32string Decode(std::string_view text);  // damaged bytes become U+FFFD

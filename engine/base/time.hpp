@@ -11,7 +11,7 @@ class Time {
 
   static float Frame() { return frame; }  // seconds of this frame, scaled; 0 after a pause
   static float FrameUnscaled() { return frameUnscaled; }
-  static double Game() { return game; }  // the sum of the scaled frames
+  static double Game() { return game; }  // seconds: the sum of all scaled frames
   static std::int64_t Frames() { return frames; }
   static inline float scale = 1;
   static constexpr float kFixedStep = 0.02f;

@@ -51,12 +51,12 @@ struct ListOps {
   void (*add)(void*, const Value&);
   void (*remove)(void*, std::size_t);
   const Type* item = nullptr;
-  void (*removeItem)(void*, const Value&) = nullptr;  // of lists without indices
+  void (*removeItem)(void*, const Value&) = nullptr;  // for lists without indices
 };
 
 struct MapOps {
   std::size_t (*size)(const void*);
-  Value (*at)(const void*, const Value& key);  // none when missing
+  Value (*at)(const void*, const Value& key);  // none for an unknown key
   void (*set)(void*, const Value& key, const Value&);
   void (*remove)(void*, const Value& key);
   std::vector<Value> (*keys)(const void*);
@@ -78,8 +78,8 @@ struct Type {
   const MapOps* map = nullptr;
   Value (*call)(const void* callback, const Value* arguments, std::size_t count) = nullptr;
   bool isEnum = false;
-  bool isOptional = false;                // may be nil; all else here describes its other values
-  constexpr bool PointsAtOther() const {  // an object, record, script function or table
+  bool isOptional = false;                // may be nil; the other members describe other values
+  constexpr bool PointsAtOther() const {  // true for an object, record, script function or table
     return !isOptional && (target || kind == Kind::Table || (kind == Kind::Function && !call));
   }
 };
@@ -139,7 +139,7 @@ class Args {
   void Add(Value value) const { values->push_back(std::move(value)); }
   auto begin() const { return All().begin(); }
   auto end() const { return All().end(); }
-  bool operator==(const Args&) const = default;  // the same array, not an equal one
+  bool operator==(const Args&) const = default;  // compares identity, not contents
 
  private:
   std::vector<Value>& All() const;
@@ -164,7 +164,7 @@ class ScriptTable {
   virtual ~ScriptTable() = default;
   virtual Value Get(const Value& key) const = 0;
   virtual void Set(const Value& key, const Value& value) = 0;
-  virtual std::size_t Size() const = 0;  // of its list part
+  virtual std::size_t Size() const = 0;  // length of the list part
   virtual std::vector<Value> Keys() const = 0;
 };
 

@@ -12,10 +12,10 @@ namespace fs = std::filesystem;
 namespace {
 
 struct Places {
-  std::vector<std::string> written, read, added;  // resolved
+  std::vector<std::string> written, read, added;  // paths without links
 };
 std::mutex mutex;
-std::shared_ptr<const Places> allowed;  // none: no limit
+std::shared_ptr<const Places> allowed;  // null: no limit
 
 std::shared_ptr<const Places> Allowed() {
   std::scoped_lock lock(mutex);

@@ -19,10 +19,10 @@ class FileLimit {
     Write,
     Replace  // deletes or renames: a link itself, not its target
   };
-  // Returns the path without links and "..", which is the one to open. Nothing outside of the limit.
+  // Returns the path to open, without links and "..". Nothing outside of the limit.
   static std::optional<std::string> Find(const std::string& path, Use use);
 
-  // The same, but these throw outside of the limit.
+  // Like Find, but throw outside of the limit.
   static std::string ToRead(const std::string& path);
   static std::string ToWrite(const std::string& path);
   static std::string ToReplace(const std::string& path);

@@ -8,7 +8,7 @@
 class Rc4Stream {
  public:
   explicit Rc4Stream(std::string_view key);
-  void Apply(char* data, std::size_t size);  // to the next bytes of the stream
+  void Apply(char* data, std::size_t size);  // uses the next bytes of the key stream
   void Skip(std::uint64_t size);
 
  private:

@@ -40,7 +40,7 @@ class ZipArchive {
   std::optional<std::string> Read(std::string_view key) const;
   std::uint64_t DataOffset(std::size_t index) const;  // where the entry's bytes begin in the archive
 
-  struct Bytes;  // the archive's own
+  struct Bytes;  // the archive's data
 
  private:
   explicit ZipArchive(std::shared_ptr<Bytes> bytes);

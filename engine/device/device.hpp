@@ -8,10 +8,10 @@ ENUM(PlatformKind, Desktop, Editor, Android, iPhone);
 ENUM(LocationStatus, Stopped, Initializing, Running, Failed);
 
 struct DeviceLocation {
-  bool enabled = false;  // by the user
+  bool enabled = false;  // allowed by the user
   LocationStatus status = LocationStatus::Stopped;
   float latitude = 0, longitude = 0;
-  std::int64_t time = 0;  // of the last fix, seconds since 1970
+  std::int64_t time = 0;  // last fix, in seconds since 1970
 };
 
 // The device that the game runs on. The defaults are for desktops; tests set what they need.

@@ -40,7 +40,7 @@ void Flush(const std::string& path) {
   if (file < 0) return;
   int error = ::fdatasync(file) == 0 ? 0 : errno;
   ::close(file);
-  if (!error || error == EINVAL) return;  // not every file system can
+  if (!error || error == EINVAL) return;  // some file systems cannot sync
   errno = error;
   Fail("cannot write", path);
 }

@@ -11,7 +11,7 @@
 class Files {
  public:
   static bool Exists(const std::string& path);          // a file, not a folder
-  static std::int64_t Length(const std::string& path);  // 0 for none
+  static std::int64_t Length(const std::string& path);  // 0 if there is none
   static std::int64_t LastUse(
       const std::string& path);  // seconds since 1970; the change time where it is later
   static std::optional<std::string> Read(const std::string& path);

@@ -71,7 +71,7 @@ Picture OnPaper(Picture picture) {
   return picture;
 }
 
-// Crops and scales as `command` says. Empty if no picture.
+// Crops and scales as `command` says. Returns "" for a damaged picture.
 std::string Fitted(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
   const std::string bytes = Files::Read(file).value_or("");
@@ -118,7 +118,7 @@ void DesktopPhone::Function(const std::string& text) {
   const std::string type = command["type"];
   commands.push_back(type == "setparam" ? R"({"type":"setparam"})" : WithoutSecrets(text));
   if (command.count("lifetime") && command["lifetime"] == "forever") {
-    listeners[type] = command["opid"];  // replaces an earlier one
+    listeners[type] = command["opid"];  // replaces an earlier listener
     return;
   }
   for (auto* unanswered : {"setparam", "reportdata", "noreport", "ShowLumoPlatForm", "OpenLumoFaceBook"})
@@ -149,7 +149,7 @@ void DesktopPhone::Function(const std::string& text) {
     command["platformSource"] = platformSource;
   } else if (type == "PickPhoto" || type == "TakePhoto" || type == "CutPhoto") {
     if (!Files::IsBareName(command["filename"])) return;
-    // Each is used once. Large photos take a second, so this runs in the background.
+    // Uses `samplePicture` once. Large photos take a second, so this runs in the background.
     const std::string file = type == "CutPhoto" ? command["srcfilepath"] : std::exchange(samplePicture, {});
     return RunInBackground([file, command]() mutable {
       Files::Write(Files::Join(command["filefloder"], command["filename"]), Fitted(file, command));
@@ -167,7 +167,7 @@ void DesktopPhone::Settle(std::map<std::string, std::string> order, const std::s
   order["res"] = result;
   order["payway"] = "stand-in";
   if (result == kPaid) {
-    order["receipt"] = order["cpid"] + ":" + order["accessKey"];  // server/pay/orders.cpp knows this form
+    order["receipt"] = order["cpid"] + ":" + order["accessKey"];  // parsed by server/pay/orders.cpp
     order["sendtoserver"] = "1";
     Files::Append(ReceiptFile(), order["receipt"] + "\n");
   } else {

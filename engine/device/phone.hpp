@@ -9,7 +9,7 @@
 // A web page that the phone shows above the game.
 class WebPage {
  public:
-  virtual ~WebPage() = default;                                           // closes it
+  virtual ~WebPage() = default;                                           // closes the page
   virtual void SetMargins(int left, int top, int right, int bottom) = 0;  // pixels
   virtual void SetVisible(bool visible) = 0;
   virtual void Load(const std::string& address) = 0;
@@ -55,22 +55,22 @@ class Phone {
 class DesktopPhone : public Phone {
  public:
   std::string sdk, platform,
-      platformSource;             // the edition; until it has a platform, "getplatform" is only echoed
-  std::string account, password;  // for signing in; empty: this device's own
-  std::string loginType;          // "2", "3": other accounts, where these can be chosen
+      platformSource;             // the edition; if `platform` is empty, "getplatform" is only echoed
+  std::string account, password;  // for signing in; empty: an account for this device
+  std::string loginType;          // "2" or "3" for the other kinds of account
   // Simulated store. It answers with `rechargeResult` after three seconds; if that is empty, it calls
   // `showOrder`, and Settle answers.
   static constexpr const char *kPaid = "0", *kFailed = "1", *kCancelled = "2", *kSilent = "silent";
   std::string rechargeResult;
   std::function<void(std::map<std::string, std::string>)> showOrder;
   void Settle(std::map<std::string, std::string> order, const std::string& result, double seconds = 0);
-  std::function<bool(const std::map<std::string, std::string>&)> answerDialog;  // none confirms every dialog
-  std::function<void()> restart;  // none: restarting is refused with an error
-  std::string samplePicture;      // file for the next photo command; used once
+  std::function<bool(const std::map<std::string, std::string>&)> answerDialog;  // if unset, all are confirmed
+  std::function<void()> restart;                                                // if unset, Restart throws
+  std::string samplePicture;  // file for the next photo command; used once
   std::string packageName = "game.desktop";
   int packageVersion = 1;
 
-  std::vector<std::string> commands;  // as they came, secrets masked
+  std::vector<std::string> commands;  // all commands received, secrets masked
   std::string loadingText;
   std::string installed;
   int vibrations = 0;
@@ -95,7 +95,7 @@ class DesktopPhone : public Phone {
   void Vibrate() override { ++vibrations; }
   std::unique_ptr<WebPage> OpenWebPage(std::function<void(std::string)> onMessage) override;
   std::vector<std::string> webPages;              // calls to web pages, a line each: "load https://..."
-  std::function<void(std::string)> onWebMessage;  // of the page that was opened last
+  std::function<void(std::string)> onWebMessage;  // listener of the page opened last
 
   // Sends an event to the listener that a command of that type registered.
   void Raise(const std::string& type, std::map<std::string, std::string> members = {});

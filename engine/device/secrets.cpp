@@ -8,7 +8,7 @@ constexpr std::string_view kSecrets[] = {"passwd", "password",   "passwdstr", "r
 
 bool IsSecret(std::string_view word, std::string_view before) {
   if (word == "key" && (before.ends_with(" has ") || before.ends_with(" has no ")))
-    return false;  // of a table
+    return false;  // the key of a table
   const std::string name = Lower(word);
   return name.ends_with("token") || name.ends_with("signature") || name.ends_with("secret") ||
          name.ends_with("_private") || std::ranges::count(kSecrets, name);
@@ -49,7 +49,7 @@ std::size_t EndOfValue(std::string_view text, std::size_t at) {
 
 }  // namespace
 
-// Masks the values of these keys in any form of a log line: JSON, `key=value` or `key: value`.
+// Masks the values of secret keys in any form of a log line: JSON, `key=value` or `key: value`.
 std::string WithoutSecrets(std::string_view text) {
   std::string kept;
   std::size_t copied = 0;

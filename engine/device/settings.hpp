@@ -15,5 +15,5 @@ class Settings {
   static void SetFloat(std::string_view key, float value);
   static void SetText(std::string_view key, std::string value);
   static void Delete(std::string_view key);
-  static void Save();  // at once, when something has changed; a failure is logged
+  static void Save();  // writes changes at once; logs a failure
 };

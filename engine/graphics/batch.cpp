@@ -9,7 +9,7 @@ std::vector<Batch*>& Batches() {
   return batches;
 }
 
-// Two triangles per quad, in one index buffer for all.
+// Binds the index buffer that all quads share: two triangles each.
 void BindQuads(std::size_t quads) {
   static GLuint buffer = 0;
   static unsigned generation = 0;
@@ -42,10 +42,10 @@ float AreaOnScreen(const Batch& batch, const Matrix& toScreen) {
   return size.x > 0 && size.y > 0 ? size.x * size.y : 0;
 }
 
-std::vector<std::unique_ptr<PaintBuffer>> passing;  // in order of use
+std::vector<std::unique_ptr<PaintBuffer>> passing;  // buffers for one frame's data, in order of use
 std::size_t passingNow = 0;
 
-// For vertices that are sent each frame.
+// Returns a buffer for vertices that are sent each frame.
 PaintBuffer& NextBuffer() {
   if (passingNow == passing.size()) passing.push_back(std::make_unique<PaintBuffer>());
   return *passing[passingNow++];
@@ -206,7 +206,7 @@ void BatchPainter::DrawInRuns(const Batch& batch, const Matrix& viewProjection) 
   if (!run.empty()) flush();
 }
 
-// They have few vertices, and mostly move with avatars, so they are sent each frame.
+// Small batches mostly move with avatars, so their vertices are sent each frame.
 void BatchPainter::DrawTogether(std::span<Batch* const> batches,
                                 const std::array<std::shared_ptr<Texture>, 4>& pages,
                                 const Matrix& viewProjection) {

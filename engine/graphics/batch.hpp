@@ -56,7 +56,7 @@ class Batch {
   std::shared_ptr<Material> material;                // none: plain widgets. Its texture, when set, is page 0
   std::vector<Clip> clips;                           // up to three
   bool depthTest = false;                            // hidden by nearer 3D objects
-  void Changed() { changed = true; }                 // after writing vertices or indices
+  void Changed() { changed = true; }                 // call it after writing vertices or indices
 
   static const std::vector<Batch*>& All();
 

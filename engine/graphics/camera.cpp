@@ -37,7 +37,7 @@ Rect Camera::PixelRect() const {
   return {viewport.x * width, viewport.y * height, viewport.width * width, viewport.height * height};
 }
 
-Vector2 Camera::HalfView() const {  // at a distance of one, for a perspective camera
+Vector2 Camera::HalfView() const {  // half the view's width and height; in perspective, at distance 1
   Rect pixels = PixelRect();
   float half = orthographic ? size : std::tan(glm::radians(fieldOfView) / 2);
   return {half * pixels.width / std::max(pixels.height, 1.0f), half};

@@ -28,12 +28,12 @@ class Camera : public Component {
   Matrix Projection() const;
   Rect PixelRect() const;
   Vector3 WorldToScreen(const Vector3& point) const;
-  Vector3 WorldToViewport(const Vector3& point) const;  // 0 to 1 within its rectangle
+  Vector3 WorldToViewport(const Vector3& point) const;  // 0 to 1 within `viewport`
   Vector3 ScreenToWorld(const Vector3& point) const;
   Vector3 ViewportToWorld(const Vector3& point) const;
   Ray ScreenRay(const Vector2& point) const;
   bool Sees(int layer) const { return mask >> (layer & 31) & 1; }
-  bool Sees(const Vector3& center, float radius) const;  // a sphere, at least in part
+  bool Sees(const Vector3& center, float radius) const;  // true if any part of the sphere is visible
 
   static Maybe<Camera> Main();                  // tagged "MainCamera", even if disabled
   static const std::vector<Camera*>& Active();  // in drawing order

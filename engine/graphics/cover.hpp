@@ -13,7 +13,7 @@ struct Cover {
   }
 
   static Cover front;
-  static inline std::set<int> still;  // ids of cameras that draw nothing, as a still image replaces theirs
+  static inline std::set<int> still;  // ids of cameras replaced by a still image
   static bool Hides(const Camera& behind) {
     return still.contains(behind.Id()) || (front.camera && behind.order < front.camera->order);
   }
@@ -24,6 +24,6 @@ struct Cover {
   // True if data cached for drawing can be freed, as it was not used for `frames` frames. Not while a cover
   // hides the scene: rebuilding all at once would take a long frame.
   static bool Forgets(std::int64_t drawn, int frames);
-  static void Hang(const Cover& cover);  // sets the frame's front
+  static void Hang(const Cover& cover);  // sets `front` for this frame
 };
 inline Cover Cover::front;

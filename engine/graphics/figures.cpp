@@ -9,7 +9,7 @@ namespace {
 constexpr float kErrors[] = {0.005f, 0.0075f, 0.011f, 0.016f, 0.024f, 0.036f};  // a figure is 1.5 high
 
 struct Member {
-  std::uint32_t skeleton;  // its first bone
+  std::uint32_t skeleton;  // id of its first bone
   const Material* material;
   int id;
   SkinnedMesh* part;
@@ -20,15 +20,15 @@ using Group = std::span<const Member>;
 struct Figure {
   SkinnedMesh whole;
   std::shared_ptr<Mesh> fine;
-  std::shared_ptr<Mesh> coarse[2][std::size(kErrors)];  // visible, and for shadows; built on demand
-  std::ptrdiff_t steps[2] = {-1, -1};                   // in use, from 1; 0: `fine`
+  std::shared_ptr<Mesh> coarse[2][std::size(kErrors)];  // [0] visible, [1] for shadows; built on demand
+  std::ptrdiff_t steps[2] = {-1, -1};                   // in use: index in `coarse` from 1; 0 is `fine`
   std::vector<std::shared_ptr<Mesh>> made;  // source meshes; kept, so that their addresses stay unique
   std::vector<std::size_t> apart;           // members with another rest pose
   std::int64_t used = 0;
 };
 std::map<std::pair<std::uint32_t, std::size_t>, Figure> figures;  // by first bone and parts
 
-// None if it cannot be merged.
+// Returns null if `renderer` cannot be merged.
 SkinnedMesh* Part(Renderer* renderer) {
   auto* skin = dynamic_cast<SkinnedMesh*>(renderer);
   if (!skin || !skin->mesh || skin->mesh->parts.size() != 1 || skin->bones.empty() || skin->texture ||
@@ -70,7 +70,7 @@ void Coarsen(Figure& figure, const Grain& grain) {
   const float scale = glm::length(Vector3(whole.Pose()[0]));
   const float allowed = grain.anywhere + grain.perUnit * glm::distance(grain.eye, whole.Bounds().center);
   const auto wanted = std::ranges::count_if(kErrors, [&](float error) { return error * scale <= allowed; });
-  // Each change rebuilds a crowd, so a difference of one step can wait.
+  // Each change rebuilds a SkinnedBatch, so a difference of one step can wait.
   constexpr int kPause = 16;  // frames
   auto& steps = figure.steps[grain.isShadow];
   if (steps < 0 || std::abs(wanted - steps) > 1 || Time::Frames() % kPause == 0) steps = wanted;

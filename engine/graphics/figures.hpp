@@ -4,7 +4,7 @@
 // Allowed geometric error of simplified meshes, in world units.
 struct Grain {
   float anywhere = 0;
-  float perUnit = 0;  // of distance from the eye
+  float perUnit = 0;  // more per unit of distance from `eye`
   Vector3 eye{0};
   bool isShadow = false;  // ignores colours and edges
 };
@@ -13,4 +13,4 @@ struct Grain {
 // simplifies them as `grain` allows. The merged renderers replace them in the list, and are valid until the
 // next call.
 void MergeFigures(std::vector<Renderer*>& renderers, const Grain& grain);
-void ForgetUnseenFigures();  // once a frame
+void ForgetUnseenFigures();  // call it once a frame

@@ -13,7 +13,7 @@
 // Camera and light for all shaders; laid out as their uniform block `Frame`.
 struct FrameBlock {
   Matrix view, viewProjection;
-  Matrix shadow[2];  // world to shadow map: static, and moving
+  Matrix shadow[2];  // world to shadow map: [0] static, [1] moving objects
   Vector4 eye;
   Vector4 sun, sunFrom, above, below, edge;  // linear colours times strength
   Vector4 haze, hazeRange;                   // from, 1 / length, max, shadow strength
@@ -44,13 +44,13 @@ enum class Blending { None, Mix, Add };
 Blending BlendingOf(const Shader* shader);
 bool CastsShadow(const Shader* shader);
 
-Vector4 Linear(const Color& color);                                   // for lighting
-void BindTexture(int unit, const std::shared_ptr<Texture>& texture);  // white for none
+Vector4 Linear(const Color& color);                                   // converts sRGB, for lighting
+void BindTexture(int unit, const std::shared_ptr<Texture>& texture);  // binds white for null
 void SetBlending(Blending blending);
 std::uint64_t TextureChanges();  // counts textures created or written
 void CountDrawCall();
 bool HasCard();    // false if the CPU draws the window
-void BindFrame();  // the screen's framebuffer
+void BindFrame();  // binds the screen's framebuffer
 
 // Adds values to a hash, to detect when data made of them is outdated.
 template <class... Things>
@@ -82,16 +82,16 @@ class MeshPainter {
  public:
   static unsigned FormOf(const Renderer& renderer);
   static void Bind(Mesh& mesh);         // uploads it first if needed
-  static void Send(Mesh& mesh);         // uploads all of it
+  static void Send(Mesh& mesh);         // uploads the whole mesh
   static void SendIndices(Mesh& mesh);  // uploads `indices`
 };
 
 // Draws what a camera sees: renderers, and batches among or above them.
 class ScenePainter {
  public:
-  static void Draw(const Camera& camera, bool paints);  // or only marks what it sees
-  static void EndFrame();                               // calls OnVisible where it changed
-  static DrawOrder OrderOf(const Camera& camera, const Renderer& renderer);  // among widgets
-  // A hash of everything it would draw; none while something there moves by itself.
+  static void Draw(const Camera& camera, bool paints);  // if not `paints`, only marks what it sees
+  static void EndFrame();                               // calls OnVisible if visibility changed
+  static DrawOrder OrderOf(const Camera& camera, const Renderer& renderer);  // drawing order among widgets
+  // A hash of everything that `camera` would draw; none while something visible moves by itself.
   static std::optional<std::size_t> StampOf(const Camera& camera);
 };

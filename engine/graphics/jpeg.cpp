@@ -14,7 +14,7 @@ namespace {
 constexpr std::int64_t kMostPixelsOfACamera = 200'000'000;
 constexpr long kMostMemory = 512 << 20;  // progressive files are kept whole until the last scan
 
-// Converts CMYK, as used for print, to RGB. Nearly all programs that write it add an APP14 marker, and then
+// Converts CMYK, as used for print, to RGB. Nearly all programs that write CMYK add an APP14 marker, and then
 // store inverted values.
 void Mix(Picture& picture, bool isMarked) {
   constexpr int kBlack = 3, kMost = 255;

@@ -9,7 +9,7 @@ class Light : public Component {
   float sunStrength = 1.12f;
   Vector3 sunFrom{0.5f, 0.64f, -0.58f};  // towards the sun
   Color above{0.682f, 0.576f, 0.612f, 1}, below{0.69f, 0.478f, 0.447f, 1};
-  Color edge{1, 0.941f, 0.741f, 1};  // of avatars
+  Color edge{1, 0.941f, 0.741f, 1};  // rim light on avatars
   float edgeStrength = 0.16f;
   Color haze{0.941f, 0.651f, 0.463f, 1};
   float hazeFrom = 34, hazeTo = 95, hazeMost = 0.5f;
@@ -18,7 +18,7 @@ class Light : public Component {
       skyBottom{1, 0.58f, 0.376f, 1};
 
   static bool Any();
-  static const Light& Now();  // a golden hour when there is none
+  static const Light& Now();  // the default is a golden hour
   void OnEnable() override;
   void OnDisable() override;
 };

@@ -18,7 +18,7 @@ class Material : public Asset {
   void SetShader(std::string_view name);
   std::string_view ShaderName() const;
 
-  std::shared_ptr<Texture> texture;  // the main one
+  std::shared_ptr<Texture> texture;  // main texture
   Vector2 textureScale{1}, textureOffset{0};
   Color color;
 
@@ -28,8 +28,8 @@ class Material : public Asset {
   void SetColor(std::string_view property, Color value);  // "_Color", "_TintColor"
   Color GetColor(std::string_view property) const;
 
-  std::shared_ptr<Texture> mask;  // uses its alpha
+  std::shared_ptr<Texture> mask;  // only its alpha is used
 };
 
-// The shader of that name, or none.
+// Returns null for an unknown name.
 const Shader* FindShader(std::string_view name);

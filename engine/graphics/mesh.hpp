@@ -16,7 +16,7 @@ class Mesh : public Asset {
     std::uint8_t joints[4] = {0, 0, 0, 0}, weights[4] = {255, 0, 0, 0};
   };
   struct Part {
-    std::uint32_t first = 0, count = 0;  // indices
+    std::uint32_t first = 0, count = 0;  // range in `indices`
     std::shared_ptr<Material> material;
   };
   struct Joint {
@@ -24,7 +24,7 @@ class Mesh : public Asset {
     Matrix toJoint{1};  // inverse bind matrix
   };
   std::vector<Vertex> vertices;
-  std::vector<Weights> weights;  // of a skinned mesh
+  std::vector<Weights> weights;  // only for skinned meshes
   std::vector<std::uint32_t> indices;
   std::vector<Part> parts;
   std::vector<Joint> joints;
@@ -34,7 +34,7 @@ class Mesh : public Asset {
   ~Mesh() override;
   void Measure();  // center and radius, from the vertices
   static std::shared_ptr<Mesh> Read(std::string_view bytes);
-  std::string Write() const;  // the file; materials by name
+  std::string Write() const;  // returns a `.mesh` file; materials by name
 
  private:
   friend class MeshPainter;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr std::ptrdiff_t kMostBones = 64;   // of the shader
+constexpr std::ptrdiff_t kMostBones = 64;   // limit of the shader
 constexpr std::size_t kMostCorners = 6000;  // larger meshes are drawn alone
 
 struct Member {
@@ -28,7 +28,7 @@ bool IsSolid(const Mesh::Part& part) {
   return part.material && BlendingOf(part.material->shader) == Blending::None && part.material->color.a == 1;
 }
 
-// None if it cannot be merged.
+// Returns null if `renderer` cannot be merged.
 MeshRenderer* Part(Renderer* renderer) {
   auto* part = dynamic_cast<MeshRenderer*>(renderer);
   if (!part || !part->mesh || part->mesh->indices.size() > kMostCorners || Scenery::Stands(*part))

@@ -2,6 +2,6 @@
 #include "engine/graphics/renderer.hpp"
 
 // Merges an owner's small rigid meshes, such as a ride's body, wheels and wings, into one mesh with a bone
-// for each, which may join a crowd. The result replaces them in the list, and is valid until the next call.
+// for each, which may join a SkinnedBatch. Replaces them in the list; valid until the next call.
 void MergeMovingParts(std::vector<Renderer*>& renderers);
-void ForgetUnseenMovingParts();  // once a frame
+void ForgetUnseenMovingParts();  // call it once a frame

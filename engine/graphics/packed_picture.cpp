@@ -30,7 +30,7 @@ std::size_t Checked(std::size_t result) {
 }  // namespace
 
 std::string PackedPicture::Pack(const Picture& picture) {
-  constexpr int kLevel = 16;  // higher ones take six times as long for 4 % less
+  constexpr int kLevel = 16;  // higher levels take six times as long for 4 % less
   std::string packed(kMagic);
   for (int side : {picture.width, picture.height})
     for (int i = 0; i < 4; ++i) packed += static_cast<char>(side >> (8 * i));

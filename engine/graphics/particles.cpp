@@ -21,7 +21,7 @@ void ParticleSystem::OnDisable() {
 void ParticleSystem::Restart() {
   particles.clear();
   random.seed(static_cast<unsigned>(Id()) * 7919u + 1);
-  random.discard(5);  // its first numbers are similar
+  random.discard(5);  // the first numbers are similar for all seeds
   clock = -delay;
   due = reach = 0;
   emitting = true;
@@ -70,7 +70,7 @@ void ParticleSystem::Give() {
   particles.push_back(p);
 }
 
-// What exceeds `most` is emitted once others have died, as some live for a whole round.
+// Particles beyond `most` are emitted once others have died.
 void ParticleSystem::EmitBurst() {
   for (; given < burst && HasRoom(); ++given) Give();
 }

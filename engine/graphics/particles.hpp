@@ -21,12 +21,12 @@ class ParticleSystem : public Renderer {
   Vector3 volume{0};  // half size of the emission box
   float ring = 0;     // or emits outwards from a circle of this radius
   Vector3 direction{0, 1, 0};
-  float spread = 25;                                                             // degrees around it
+  float spread = 25;                                                             // degrees around `direction`
   Vector2 speed{1, 1}, life{1, 1}, size{0.1f, 0.1f}, angle{0, 360}, spin{0, 0};  // random ranges
   Vector3 gravity{0};
   float drag = 0;
   Curve sizeOverLife, alphaOverLife;  // over 0 to 1; without points a particle fades out at its end
-  std::vector<Color> colors;          // each particle takes one
+  std::vector<Color> colors;          // each particle gets one at random
 
   void Restart();
   void StopEmitting() { emitting = false; }
@@ -60,6 +60,6 @@ class ParticleSystem : public Renderer {
   std::minstd_rand random;
   std::uniform_real_distribution<float> chance{0, 1};
   float clock = 0, due = 0, reach = 0;
-  int given = 0;  // of this round's burst
+  int given = 0;  // emitted so far of this round's burst
   bool emitting = true;
 };

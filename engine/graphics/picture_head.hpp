@@ -9,14 +9,14 @@ struct PictureHead {
   int scans = 0;        // passes over a JPEG's whole picture
   int orientation = 1;  // Exif orientation of a JPEG; 1: upright
 
-  static PictureHead Of(std::string_view bytes);  // throws for anything else
+  static PictureHead Of(std::string_view bytes);  // PNG or JPEG; throws for anything else
 };
 
 constexpr int kMostPictureScans = 100;  // usual: about 10
 constexpr std::int64_t kMostPicturePixels = 25'000'000;
 
 void RequirePictureSize(std::int64_t width, std::int64_t height,
-                        std::int64_t mostPixels = kMostPicturePixels);  // throws
+                        std::int64_t mostPixels = kMostPicturePixels);  // throws if too large
 
 // For untrusted files: throws unless any device can decode it quickly.
 void RequireSmallPicture(std::string_view bytes);

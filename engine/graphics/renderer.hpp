@@ -10,13 +10,13 @@ class Renderer : public Component, public Fadeable {
  public:
   std::vector<std::shared_ptr<Material>> materials;
   std::shared_ptr<Texture> texture;  // replaces the first material's
-  DrawOrder order = 0;               // between widgets, for layered cameras; 0: that of the widget above it
+  DrawOrder order = 0;               // between widgets, for layered cameras; 0: order of the parent widget
   bool castsShadow = true;
   bool fixed = false;        // static scenery: its shadow is drawn once
   Vector2 textureOffset{0};  // added to the materials'; figures use (0, k / 16) for colour variant k
   Color tint;                // multiplies all materials' colours; its alpha fades the whole
 
-  std::shared_ptr<Material> SharedMaterial() const;  // the first one
+  std::shared_ptr<Material> SharedMaterial() const;  // first material
   std::shared_ptr<Material> OwnMaterial();           // a copy for this renderer only
   void SetMaterial(std::shared_ptr<Material> material);
   std::shared_ptr<Texture> MainTexture() const;
@@ -28,8 +28,8 @@ class Renderer : public Component, public Fadeable {
   Color GetTint() const override { return tint; }
   void SetTint(Color color) override { tint = color; }
 
-  bool IsVisible() const { return seen; }  // to any camera, in the last frame
-  const DrawPlace* PlaceAbove() const;     // the widget above it
+  bool IsVisible() const { return seen; }  // by any camera, in the last frame
+  const DrawPlace* PlaceAbove() const;     // the widget or panel above this node
 
   struct Ball {
     Vector3 center{0};
@@ -40,7 +40,7 @@ class Renderer : public Component, public Fadeable {
 
   void OnEnable() override;
   void OnDisable() override;
-  static const std::vector<Renderer*>& All();  // active ones
+  static const std::vector<Renderer*>& All();  // active renderers
 
  private:
   friend class ScenePainter;
@@ -54,18 +54,18 @@ class MeshRenderer : public Renderer {
   Ball Bounds() const override;
 };
 
-// A mesh animated by bones, which are nodes. They may be of another skeleton, and entries may be none.
+// A mesh animated by bones, which are nodes. Bones may belong to another skeleton, or be null.
 class SkinnedMesh : public Renderer {
  public:
   std::shared_ptr<Mesh> mesh;
-  Ref<Node> rootBone;            // without `bones`, they are found by joint name below this
+  Ref<Node> rootBone;            // without `bones`, finds them by joint name below this node
   std::vector<Ref<Node>> bones;  // in the order of the mesh's joints
-  void Bind(Node* skeleton);     // finds all bones there, by name
+  void Bind(Node* skeleton);     // finds all bones below `skeleton`, by name
 
   const std::shared_ptr<Mesh>* Shape() const override { return &mesh; }
   Ball Bounds() const override;
   void Wake() override;
-  // Skinning matrices, bind pose to world, three rows a joint. Once a frame.
+  // Skinning matrices, bind pose to world, three rows a joint. Calculated once a frame.
   const std::vector<Vector4>& Pose() const;
 
  private:

@@ -93,7 +93,7 @@ void Clear(const Camera& camera) {
   if (what) glClear(what);
 }
 
-// Fills what no solid object covers.
+// Fills pixels that no solid object covers.
 void DrawSky(const FrameBlock& frame) {
   static const Shader* sky = FindShader("sky");
   const Program& program = Program::Use(sky, Program::Plain);
@@ -125,7 +125,7 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   if (own && m.texture) own->filter = m.texture->filter, own->repeat = m.texture->repeat;
   BindTexture(0, own ? own : m.texture);
   if (m.mask) BindTexture(4, m.mask);
-  // Blended: double-sided.
+  // Blended surfaces are double-sided.
   BlendingOf(m.shader) == Blending::None ? glEnable(GL_CULL_FACE) : glDisable(GL_CULL_FACE);
   SetBlending(item.blended || !clips.empty() ? std::max(BlendingOf(m.shader), Blending::Mix)
                                              : Blending::None);
@@ -196,7 +196,7 @@ const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& r
   if (ShowsThePlace(camera)) JoinCrowds(items, camera);
   std::sort(items.begin(), items.end(), [](const Item& a, const Item& b) {
     if (a.blended != b.blended) return b.blended;
-    // At equal distance, later ones are on top: glasses on a face, a rocket's sparks on its glow.
+    // At equal distance, later objects are on top: glasses on a face, a rocket's sparks on its glow.
     if (a.distance == b.distance)
       return std::pair(a.renderer->Id(), a.part) < std::pair(b.renderer->Id(), b.part);
     if (a.blended) return a.distance > b.distance;
@@ -205,7 +205,7 @@ const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& r
   return items;
 }
 
-// Draws consecutive meshes. The sky comes between opaque and blended ones.
+// Draws consecutive meshes. The sky comes between opaque and blended items.
 void DrawRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock& frame, bool withSky) {
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LEQUAL);

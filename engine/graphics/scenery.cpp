@@ -10,7 +10,7 @@ constexpr std::uint32_t kPatchTriangles = 32;
 
 struct Movement {
   std::uint32_t moves;
-  std::int64_t restsFrom = 0;  // a frame
+  std::int64_t restsFrom = 0;  // frame number
 };
 std::unordered_map<int, Movement> movements;  // by the renderer's id
 
@@ -40,9 +40,9 @@ class Merged {
   void AddPatch(std::uint32_t first, std::uint32_t end);
 
   std::vector<std::array<std::uint32_t, 3>> triangles;
-  std::vector<Vector4> planes;  // of `triangles`; negative for an eye in front
+  std::vector<Vector4> planes;  // a plane per triangle; negative for an eye in front
   std::vector<Patch> patches;
-  std::vector<std::pair<float, const Patch*>> seen;  // with their distance
+  std::vector<std::pair<float, const Patch*>> seen;  // visible patches, with their distance
   Matrix culledFor{0};
 };
 std::unique_ptr<Merged> merged;

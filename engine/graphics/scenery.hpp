@@ -3,14 +3,14 @@
 #include "engine/graphics/renderer.hpp"
 
 // Merges the opaque parts of all static renderers into one mesh, with a part per material. It is rebuilt when
-// one joins or leaves, and holds only the triangles that the camera can see, near ones first.
+// a renderer joins or leaves, and holds only the triangles that the camera can see, near ones first.
 class Scenery {
  public:
-  // True if it is `fixed` and has not moved lately.
+  // True if `renderer` is `fixed` and has not moved lately.
   static bool Stands(const Renderer& renderer);
-  static bool Holds(const Renderer& renderer, const Material& material);  // true if merged into it
+  static bool Holds(const Renderer& renderer, const Material& material);  // true if merged here
 
   // The merged renderer, without a node, for perspective cameras; or none.
   static Renderer* SeenBy(const Camera& camera);
-  static void EndFrame();  // frees it if no longer drawn
+  static void EndFrame();  // frees the merged mesh if no longer drawn
 };

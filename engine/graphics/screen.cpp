@@ -33,7 +33,7 @@ struct State {
   int drawCalls = 0, lastDrawCalls = 0;
   bool drawsIntoWindow = false, wantsToQuit = false, drawn = false, painted = false, kept = false,
        isBegun = false;
-  std::optional<std::size_t> stamp;  // of the picture that the window shows
+  std::optional<std::size_t> stamp;  // hash of the picture that the window shows
 };
 State state;
 
@@ -126,7 +126,7 @@ void HandleEvents() {
         World::Pause(false);
         break;
       case SDL_WINDOWEVENT:
-        state.stamp.reset();  // it may have been covered, or have lost its picture
+        state.stamp.reset();  // the window may have been covered, or have lost its picture
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) World::Focus(true);
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) World::Focus(false);
         if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
@@ -160,7 +160,7 @@ std::optional<std::size_t> StampOfAll() {
   return stamp;
 }
 
-// True if the frame is multisampled here.
+// True if the frame is multisampled in a buffer of its own.
 bool IsResolved() { return state.canvas && state.samples; }
 GLuint Finished() { return IsResolved() ? state.frames[1] : state.canvas; }
 
@@ -169,7 +169,7 @@ void Drop(GLenum target, std::initializer_list<GLenum> surfaces) {
   glInvalidateFramebuffer(target, static_cast<GLsizei>(surfaces.size()), surfaces.begin());
 }
 
-// Before showing or reading the frame.
+// Resolves multisampling, before the frame is shown or read.
 void Resolve() {
   if (!IsResolved()) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
@@ -298,7 +298,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   // SIGINT and SIGTERM close the window, as a click does. Without a window they end the program.
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, kind == Kind::Window ? "0" : "1");
   if (kind == Kind::None) return;
-  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game itself unifies both
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game itself unifies touches and mouse
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // or a long composition is cut
   if (!title.empty()) SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());

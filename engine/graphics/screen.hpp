@@ -13,7 +13,7 @@ class Screen {
   enum class Kind { None, Offscreen, Window };
   static void Open(Kind kind, int width = 960, int height = 640, const std::string& title = {});
   static void Close();
-  static void SetIcon(Picture picture);  // of the window, for its title bar and the dock
+  static void SetIcon(Picture picture);  // the window's icon in title bar and dock
   static Kind GetKind();
   static bool Draws() { return GetKind() != Kind::None; }
   static int Width();  // pixels
@@ -29,16 +29,16 @@ class Screen {
 
   // Screenshot of the last frame, black without graphics. Offscreen, it is drawn now.
   static Picture Shot();
-  static std::shared_ptr<Texture> Copy();  // the same as a texture; call it at the end of a frame
+  static std::shared_ptr<Texture> Copy();  // a screenshot as a texture; call it at the end of a frame
 
   // Renders one camera now, with a transparent background.
   static Picture Portrait(const Camera& camera);
 
   // A window redraws only if its picture would change.
-  static bool KeptPicture();  // in the last frame
-  static void Repaint();      // always draws
+  static bool KeptPicture();  // true if the last frame was not redrawn
+  static void Repaint();      // draws in any case
 
-  static int DrawCalls();  // of the last frame, or of the picture that was kept
+  static int DrawCalls();  // in the last frame that was drawn
   // Replaces a lost GL context, as on phones after a pause. Resources are uploaded again when drawn.
   static void LoseContext();
   static unsigned Generation();  // grows with each loss; GPU resources store it

@@ -9,7 +9,7 @@ constexpr std::size_t kRow = 192;  // 3 per bone; as many as the shader takes fo
 
 std::map<std::size_t, SkinnedBatch> crowds;  // by key
 
-// Poses of all crowds in a camera's image: collected before the first is drawn, and uploaded together. Three
+// Poses of all batches in a camera's image: collected before the first is drawn, and uploaded together. Three
 // textures take turns, so that no upload waits for the last frame.
 struct {
   std::vector<Vector4> rows;

@@ -9,23 +9,23 @@ class SkinnedBatch : public Renderer {
  public:
   struct Member {
     const SkinnedMesh* skin;
-    std::size_t part;  // of its mesh
+    std::size_t part;  // index in the mesh's `parts`
     auto operator<=>(const Member&) const = default;
   };
   static bool CanJoin(const Renderer& renderer);
-  // Large meshes form four crowds, so that fewer are copied when one changes.
+  // Large meshes form four groups, so that fewer are copied when one changes.
   static constexpr unsigned kGroups = 4;
   static unsigned GroupOf(const Renderer& renderer);
   // Returns the merged renderer of `members`, which it sorts. It is cached by `key`, and rebuilt only when a
   // member joins, leaves or changes its mesh.
   static SkinnedBatch* Of(std::size_t key, std::vector<Member>& members);
-  static void ForgetUnseen();  // once a frame
+  static void ForgetUnseen();  // call it once a frame
 
   const std::shared_ptr<Mesh>* Shape() const override { return &mesh; }
   Ball Bounds() const override { return {}; }
   void BindPoses(const Program& program) const;
 
-  static constexpr std::size_t kMost = 256;  // one byte per vertex for the owner
+  static constexpr std::size_t kMost = 256;  // the owner's index is one byte per vertex
 
  private:
   void Gather();

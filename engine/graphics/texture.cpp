@@ -19,7 +19,7 @@ REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const textureFieldsE
 
 namespace {
 
-std::atomic<std::uint64_t> changes = 0;  // some are made in the background
+std::atomic<std::uint64_t> changes = 0;  // some textures are made in the background
 
 // Converts to premultiplied alpha, so that edges filter cleanly.
 void Multiply(std::uint8_t* pixels, std::size_t count) {

@@ -21,7 +21,7 @@ class Texture : public Asset {
 
   // Replaces a part, from its upper left corner, in the texture's own format. Only changed rows are uploaded.
   void Write(int x, int y, int width, int height, const std::uint8_t* pixels);
-  Picture Read() const;  // its pixels
+  Picture Read() const;  // all pixels, also after the upload
 
   unsigned Use();  // the GL name, after any upload; main thread, while drawing
 
@@ -32,5 +32,5 @@ class Texture : public Asset {
   std::vector<std::uint8_t> pixels;  // freed after upload if `source` has them
   std::string source;                // the file's bytes
   unsigned name = 0, generation = 0;
-  int firstDirty = 0, endDirty = 0;  // rows
+  int firstDirty = 0, endDirty = 0;  // rows to upload
 };

@@ -35,17 +35,17 @@ struct HttpRequest {
   std::optional<std::pair<std::int64_t, std::int64_t>> range;  // first byte, and the one after the last
   std::vector<std::pair<std::string, std::string>> headers;
 
-  // Of a POST: either `body`, or `fields` in order. Fields are URL-encoded, or sent as
-  // multipart/form-data with a file or if `multipart` is set.
+  // For a POST: either `body`, or `fields` in order. Fields are URL-encoded, or sent as multipart/form-data
+  // with a file or if `multipart` is set.
   std::string body, type;
   std::vector<std::pair<std::string, std::string>> fields;
   std::optional<File> file;
   bool multipart = false;
 
-  std::shared_ptr<HttpLine> line;  // none: a new connection, closed afterwards
+  std::shared_ptr<HttpLine> line;  // null: a new connection, closed afterwards
   double responseSeconds = 10;     // longest pause before the answer begins
-  double readSeconds = 30;         // longest pause after that
-  double wholeSeconds = 0;         // limit for all of it; 0: none while data flows
+  double readSeconds = 30;         // longest pause within the answer
+  double wholeSeconds = 0;         // limit for the whole transfer; 0: none while data flows
   bool localFiles = false;         // allows "file:///..."; never set it for received addresses
 
   static HttpRequest Get(std::string url) { return {.url = std::move(url)}; }
@@ -69,7 +69,7 @@ class HttpStream {
   ~HttpStream();
 
   int Status();                               // waits for the answer
-  std::int64_t Length();                      // of the body, -1 if unknown
+  std::int64_t Length();                      // the body's length, -1 if unknown
   std::int64_t From();                        // offset of the body: servers may ignore the requested range
   std::string Header(std::string_view name);  // "" if missing
 
@@ -105,7 +105,7 @@ class HttpCall {
   float Progress() const;
   float UploadProgress() const;
 
-  // Once it is done:
+  // Only once IsDone():
   const std::string& Error() const;  // empty after a success
   int Status() const;
   const std::string& Bytes() const;

@@ -20,7 +20,7 @@ struct Waiting : InputEvent {
 };
 
 struct Finger {
-  int number = 0;  // seen by the game
+  int number = 0;  // finger number that the game sees
   bool isDown = false;
 };
 
@@ -133,7 +133,7 @@ void Step() {
   std::deque<Waiting> later;
   std::set<int> held;  // fingers whose next events must wait, too
   // While a press or release waits, other fingers do too, for a while: on a drum the order matters.
-  constexpr double kLongestTurn = 0.3;  // seconds; then they come at once, and none is lost
+  constexpr double kLongestTurn = 0.3;  // seconds; then other fingers no longer wait
   bool inTurn = false;
   // Typed text goes to the field that was focused before it, and is handled before the next press.
   bool hasTyped = false, typesLater = false;
@@ -189,8 +189,8 @@ std::vector<SDL_FingerID> fingers;  // index: posted finger number
 
 void TakeWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
-  static bool isShortcut = false;  // the key that is down now
-  // When it occurred.
+  static bool isShortcut = false;  // true while a shortcut's key is down
+  // When the event occurred.
   const double time = Time::Real() - (SDL_GetTicks() - event.common.timestamp) / 1000.0;
   switch (event.type) {
     case SDL_FINGERDOWN:

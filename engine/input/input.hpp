@@ -8,7 +8,7 @@ struct Touch {
   int finger = 0;
   TouchPhase phase = TouchPhase::Began;
   Vector2 position{0}, delta{0};
-  double time = 0;  // of Time::Real(), when the last event of the finger arrived
+  double time = 0;  // Time::Real() of the finger's last event
 };
 
 // Letters and digits have their ASCII code (upper case); all others are listed.
@@ -18,12 +18,12 @@ ENUM(Key, None = 0, Backspace = 8, Tab = 9, Return = 13, Escape = 27, Space = 32
 // A raw input event with its time. Live play, replays and tests post the same events.
 struct InputEvent {
   enum class Kind { Touch, Mouse, Wheel, Key, Text } kind = Kind::Touch;
-  TouchPhase phase = TouchPhase::Began;  // of touches
+  TouchPhase phase = TouchPhase::Began;  // only for touches
   int code = 0;                          // finger, mouse button (1 right, 2 middle) or Key
-  bool down = true;                      // of buttons and keys
-  bool repeats = false;                  // auto-repeat of a held key: writes, but is no new press
+  bool down = true;                      // only for buttons and keys
+  bool repeats = false;                  // auto-repeat of a held key: types, but is no new press
   Vector2 position{0};                   // or the wheel's movement
-  std::string text;                      // typed
+  std::string text;                      // typed text
   double time = 0;                       // 0 is now
 };
 
@@ -43,7 +43,7 @@ class Input {
   static Vector2 MousePosition();  // also while it acts as a finger
   static float Wheel();
 
-  static bool KeyDown(Key key);  // in this frame; Escape also for a phone's back key
+  static bool KeyDown(Key key);  // pressed in this frame; Escape also for a phone's back key
   static bool KeyHeld(Key key);
   static bool AnyKeyDown();
   static double KeyTime();  // when the key being handled was pressed, else now
@@ -57,5 +57,5 @@ class Input {
   // Makes a key act as a finger at `point`, so that a keyboard can play what needs several fingers.
   static void BindKey(Key key, Vector2 point);
   static void UnbindKey(Key key);
-  static void Reset();  // releases all
+  static void Reset();  // clears all input
 };

@@ -84,7 +84,7 @@ void Keyboard::ShowCandidatesAt(const Rect& caret) {
   SDL_Window* window = SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetKeyboardFocus() : nullptr;
   if (!window) return;
   int width = 0, height = 0;
-  SDL_GetWindowSize(window, &width, &height);  // not in pixels
+  SDL_GetWindowSize(window, &width, &height);  // in window units, not pixels
   const float x = static_cast<float>(width) / static_cast<float>(std::max(Screen::Width(), 1)),
               y = static_cast<float>(height) / static_cast<float>(std::max(Screen::Height(), 1));
   const SDL_Rect place{static_cast<int>(caret.x * x),

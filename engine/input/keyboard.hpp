@@ -15,9 +15,9 @@ class Keyboard {
   static char ShortcutOf(const SDL_Keysym& pressed);  // 'c', or 0
   // Input fields get shortcuts as text, by control characters.
   static constexpr const char *kMarkAll = "\x01", *kCopy = "\x03", *kCut = "\x18";
-  static std::string OrderOf(const SDL_Keysym& pressed);  // one of these, or ""
+  static std::string OrderOf(const SDL_Keysym& pressed);  // kMarkAll, kCopy, kCut or ""
 
-  // Text input: only then may an input method take keys. Phones show their own keyboard.
+  // Starts or ends text input: only then may an input method take keys. Phones show their own keyboard.
   static void Write(bool on);
   static bool IsWriting();
   static void ShowCandidatesAt(const Rect& caret);  // pixels from the lower left

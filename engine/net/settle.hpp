@@ -4,6 +4,6 @@
 // answered, so that results do not depend on the machine's load.
 void SettleSockets();
 
-// The same, but returns at once if this process has sent itself nothing since the last call. Ignores data
-// from other processes.
+// Like SettleSockets, but returns at once if this process has sent itself nothing since the last call.
+// Ignores data from other processes.
 void SettleOwnSockets();

@@ -26,7 +26,7 @@ using Error = std::error_code;
 constexpr std::size_t kMostWaiting = 4 << 20;  // unsent bytes per connection
 constexpr auto kFullPause = std::chrono::milliseconds(100);
 
-std::atomic<int> moves = 0;     // events of all sockets, counted afterwards: sent, received or closed
+std::atomic<int> moves = 0;     // events of all sockets (sent, received, closed), counted once handled
 std::atomic<int> unended = 0;   // jobs of all loops, posted or running
 std::atomic<int> settled = -1;  // `moves` when all was last quiet
 
@@ -108,7 +108,7 @@ struct AllLoops {
   std::set<SocketLoop*> loops;
 };
 AllLoops& Loops() {
-  static AllLoops& all = *new AllLoops;  // static loops may end later
+  static AllLoops& all = *new AllLoops;  // never freed: static loops may end later
   return all;
 }
 }  // namespace
@@ -410,7 +410,7 @@ struct UdpSocket::Core : std::enable_shared_from_this<Core> {
     socket.set_option(asio::socket_base::receive_buffer_size(kBuffer));
     KeepFromOtherPrograms(socket.native_handle());
     socket.connect(target);  // the system now drops packets from others
-    // Else the first receive would set it, on the loop, during a send.
+    // Else the first receive would set this on the loop's thread, during a send.
     socket.native_non_blocking(true);
   }
 

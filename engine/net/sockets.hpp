@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-// A thread that serves sockets. Destroy it after them, and never in its events.
+// A thread that serves sockets. Destroy it after its sockets, and never in an event.
 class SocketLoop {
  public:
   SocketLoop();
@@ -15,7 +15,7 @@ class SocketLoop {
   SocketLoop(const SocketLoop&) = delete;
 
   void Post(std::function<void()> job);
-  void After(double seconds, std::function<void()> job);  // of real time
+  void After(double seconds, std::function<void()> job);  // `seconds` of real time
 
   struct Core;
   const std::unique_ptr<Core> core;
@@ -69,7 +69,7 @@ class UdpSocket {
  public:
   struct Events {
     std::function<void(std::string_view bytes)> received;
-    std::function<void(const std::string& reason)> failed;  // on receive errors; continues
+    std::function<void(const std::string& reason)> failed;  // on receive errors; the socket stays open
   };
 
   // Throws if the address is not numeric, or without a free socket.
@@ -84,7 +84,7 @@ class UdpSocket {
   std::shared_ptr<Core> core;
 };
 
-// Serves all peers.
+// Exchanges datagrams with any peer.
 class UdpListener {
  public:
   struct Peer {

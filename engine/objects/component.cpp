@@ -41,7 +41,7 @@ struct DelayedCall {
   std::string method;
   double at, every;
   std::uint64_t order;
-  std::uint64_t round;  // when it was requested
+  std::uint64_t round;  // `thisRound` when it was requested
   bool cancelled = false;
 };
 std::vector<std::shared_ptr<DelayedCall>> calls;  // a heap, the next call first
@@ -132,7 +132,7 @@ void Component::Refresh(bool active) {
 }
 
 void Component::End() {
-  static std::vector<Component*> leaving;  // OnDestroy may destroy the node, and so them, again
+  static std::vector<Component*> leaving;  // components in OnDestroy, which may destroy them again
   if (woken) Refresh(false);
   if (woken && Handle::Find(handle) && !std::ranges::count(leaving, this)) {
     leaving.push_back(this);

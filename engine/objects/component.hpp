@@ -42,22 +42,22 @@ class Component : public Object {
   virtual void OnDisable() {}
   void End() override;
 
-  virtual void OnPause(bool /*paused*/) {}  // the application
+  virtual void OnPause(bool /*paused*/) {}  // when the app pauses or resumes
   virtual void OnFocus(bool /*gained*/) {}
   virtual void OnQuit() {}
-  virtual void OnVisible(bool /*visible*/) {}  // to any camera
+  virtual void OnVisible(bool /*visible*/) {}  // when a camera starts or stops seeing it
   virtual void OnTriggerEnter(Component* /*collider*/) {}
   virtual void OnTriggerExit(Component* /*collider*/) {}
   virtual void OnClick() {}
   virtual void OnPress(bool /*down*/) {}
   virtual void OnDrag(Vector2 /*pixels*/) {}
 
-  // Runs any of the above: a script's replacement or the method, then the same step of a script object.
+  // Runs a step: a script's replacement or the method, then the same step of a script object.
   void TakeStep(LifeStep step, const Value& argument = {});
   static void ReplaceStep(const reflect::ClassInfo& of, LifeStep step, std::shared_ptr<ScriptFunction> body);
   static void ForgetReplacedSteps();
 
-  Node* node = nullptr;  // the owner, while it lives
+  Node* node = nullptr;  // the node that owns this component
   Node* GetNode() const { return node; }
   bool Enabled() const { return enabled; }
   void SetEnabled(bool on);

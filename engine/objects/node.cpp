@@ -293,7 +293,7 @@ Node* Node::Copy(Node* under) const {
 // Transform
 
 void Node::Dirty() {
-  if (dirty) return;  // then everything below is, too
+  if (dirty) return;  // then all descendants are dirty, too
   dirty = true;
   for (auto* child : children) child->Dirty();
 }

@@ -11,7 +11,7 @@ class Node final : public Object {
   static constexpr std::string_view kCopySuffix = "(Clone)";  // callers cut it off by its length
 
   explicit Node(std::string name = {},
-                Node* parent = nullptr);     // none: at the top of the running scene
+                Node* parent = nullptr);     // null: at the top of the running scene
   static Node* Prototype(std::string name);  // in no scene: a template's original tree
   ~Node() override;
 
@@ -29,10 +29,10 @@ class Node final : public Object {
   void SetSiblingIndex(int index);
   Maybe<Node> Find(std::string_view path) const;  // "a/b": exact, hidden ones too
   Node* Need(std::string_view path) const;        // throws an error with the path if missing
-  bool IsBelow(const Node* other) const;          // also itself
+  bool IsBelow(const Node* other) const;          // or the same node
   std::string Path() const;
 
-  bool Active() const { return active; }  // its own flag
+  bool Active() const { return active; }  // own flag, whatever the parents'
   bool IsActive() const { return activeInTree; }
   void SetActive(bool on);
 
@@ -44,7 +44,7 @@ class Node final : public Object {
     return component;
   }
   Component* AddComponent(std::string_view className);  // throws for an unknown name
-  void Attach(Component* component);                    // an existing one, already filled
+  void Attach(Component* component);                    // adds an existing component, already filled
   template <class T>
   Maybe<T> Get() const {
     for (auto* component : components)
@@ -63,13 +63,13 @@ class Node final : public Object {
     return Add<T>();
   }
   template <class T>
-  Maybe<T> GetInParents() const {  // on it or the nearest ancestor
+  Maybe<T> GetInParents() const {  // on this node or the nearest ancestor
     for (auto* node = this; node; node = node->parent)
       if (T* found = node->Get<T>()) return found;
     return nullptr;
   }
   template <class T>
-  Maybe<T> GetInChildren() const {  // on it or the first descendant, hidden ones too
+  Maybe<T> GetInChildren() const {  // on this node or the first descendant, hidden ones too
     if (T* found = Get<T>()) return found;
     for (auto* child : children)
       if (T* found = child->GetInChildren<T>()) return found;
@@ -135,8 +135,8 @@ class Node final : public Object {
 
   void End() override;
 
-  std::weak_ptr<void> templateOf;  // of a prototype: the asset that owns it
-  std::shared_ptr<void> origin;    // of a copy: keeps that asset while the copy lives
+  std::weak_ptr<void> templateOf;  // for prototypes: the template that owns this tree
+  std::shared_ptr<void> origin;    // for copies: keeps the template loaded
 
  private:
   friend class Component;
@@ -154,7 +154,7 @@ class Node final : public Object {
   Node* CopyTree(std::unordered_map<const Object*, Object*>& copies) const;
 
   Node* parent = nullptr;
-  Scene* scene = nullptr;  // of top nodes
+  Scene* scene = nullptr;  // only for top nodes
   std::vector<Node*> children;
   std::vector<Component*> components;
   bool active = true, live = false, activeInTree = false;

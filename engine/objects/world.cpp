@@ -21,7 +21,7 @@ bool isPaused = false, resumed = true;
 
 std::vector<std::unique_ptr<Scene>>& AllScenes() {
   static std::vector<std::unique_ptr<Scene>> scenes;
-  if (scenes.empty()) scenes.push_back(std::make_unique<Scene>(""));  // the persistent one
+  if (scenes.empty()) scenes.push_back(std::make_unique<Scene>(""));  // the persistent scene
   return scenes;
 }
 
@@ -122,7 +122,7 @@ void World::Frame(double seconds) {
   start();  // calls Start before drawing, also on what an answer or a scene change added
   Run(Phase::Animate);
   update(LifeStep::LateUpdate);
-  FinishDestroyed();  // else it is drawn beside its replacement
+  FinishDestroyed();  // else destroyed objects are drawn beside their replacements
   start();
   Run(Phase::Late);
   Run(Phase::Draw);

@@ -22,9 +22,9 @@ class World {
   // The phases of a frame. Drawing, animation, touches and sound register with On().
   enum class Phase { Input, FixedStep, Update, Animate, Late, Draw, After };
   static void On(Phase phase, std::string name, std::function<void()> step,
-                 int order = 0);  // lower ones first
+                 int order = 0);  // lower `order` runs first
 
-  static void Frame(double seconds);  // since the last one
+  static void Frame(double seconds);  // `seconds` since the last frame
   static void Pause(bool paused);     // calls OnPause; the next frame counts as 0 seconds
   static void Focus(bool gained);
   static void Quit();
@@ -57,5 +57,5 @@ class World {
 
  private:
   friend class Component;
-  static void Started(Component* component);  // registers it
+  static void Started(Component* component);  // registers it for Start and updates
 };

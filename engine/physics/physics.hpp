@@ -31,14 +31,14 @@ class Collider : public Component {
  public:
   bool isTrigger = false;
   Vector3 center{0};
-  RigidBody* Body() const;  // that moves it
+  RigidBody* Body() const;  // the body that moves this collider
 
   // Where a ray in local space first hits, as a fraction of `direction`; also sets `normal`.
   virtual std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const = 0;
 
   void OnEnable() override;
   void OnDisable() override;
-  static const std::vector<Collider*>& All();  // active ones
+  static const std::vector<Collider*>& All();  // active colliders
 };
 
 class BoxCollider : public Collider {
@@ -84,7 +84,7 @@ class CharacterController : public Component {
   Vector3 center{0, 0.5f, 0};
   float radius = 0.2f, height = 1, stepHeight = 0.2f;
   bool useGravity = true;
-  void Move(Vector3 distance);               // as far as it can go
+  void Move(Vector3 distance);               // moves as far as obstacles allow
   void SimpleMove(Vector3 metresPerSecond);  // for this frame; also falls
   bool IsGrounded() const { return grounded; }
 

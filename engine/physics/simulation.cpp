@@ -228,7 +228,7 @@ class Simulation {
         triangles->addTriangle(corner(i), corner(i + 1), corner(i + 2));
       shape = std::make_unique<btBvhTriangleMeshShape>(triangles.get(), true);
     }
-    shape->setMargin(std::min(0.04f, smallest * 0.1f));  // for small toys
+    shape->setMargin(std::min(0.04f, smallest * 0.1f));  // smaller margin for small shapes
     return shape;
   }
 
@@ -277,8 +277,8 @@ class Simulation {
   using Pairs = std::set<std::pair<std::uint32_t, std::uint32_t>>;   // the trigger first
   std::unordered_map<std::uint32_t, std::unique_ptr<Thing>> things;  // by the body's or the collider's id
   Pairs inside;
-  int due = 0;             // steps of this frame
-  bool hasRested = false;  // there were no bodies
+  int due = 0;             // physics steps to run in this frame
+  bool hasRested = false;  // true after frames without bodies
 };
 
 }  // namespace

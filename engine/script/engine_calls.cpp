@@ -73,7 +73,7 @@ struct ScriptFiles {
 KNOWN_AS(ScriptFiles, "Files");
 METHODS(ScriptFiles, Read, Write);
 
-// Return a RayHit or nil, CastAll a list. Distance and mask are optional.
+// Cast and Pick return a RayHit or nil, CastAll a list. Distance and mask are optional.
 struct ScriptPhysics {
   static constexpr float kFar = 1000;
   static constexpr int kAllLayers = -1;

@@ -17,8 +17,8 @@ namespace lua {
 inline lua_State* L = nullptr;
 inline int generation = 0;  // counts environments: references to old ones are dead
 inline int objects = 0;     // weak table: one value per living object, so that scripts can compare them
-inline int members = 0;     // the same for members of distinct enumerations
-inline int extras = 0;      // fields that scripts add
+inline int members = 0;     // table: one value per member of a distinct enumeration
+inline int extras = 0;      // table: fields that scripts add to objects
 inline std::function<void(const std::string& className, const std::string& name)> tellOwnName;
 
 struct Replacement {
@@ -122,7 +122,7 @@ struct Boxed {  // userdata that holds a Value
   Value value;
 
  private:
-  const std::type_info* type = nullptr;  // of the object; changes during construction
+  const std::type_info* type = nullptr;  // class of the object; changes during construction
   reflect::ClassInfo* info;
 };
 
@@ -143,7 +143,7 @@ int Safe(lua_State* l) {
       Counted() { ++calling; }
       ~Counted() { --calling; }
     } counted;
-    if (!L) throw ScriptError("the scripts have ended");  // from a finalizer
+    if (!L) throw ScriptError("the scripts have ended");  // called from a finalizer
     if (calling > kDeepestCalls) throw ScriptError("the calls nest too deep");
     return function(l);
   } catch (std::exception& error) {

@@ -51,7 +51,7 @@ std::shared_ptr<Object> ShareOf(Object* object) {
 using Replacements = std::vector<std::shared_ptr<ScriptFunction>>;
 std::map<std::pair<const ClassInfo*, std::string_view>, Replacements> history;
 
-struct Arguments {  // of a call from a script; up to 8 without allocation
+struct Arguments {  // from a script; up to 8 without allocation
   Value few[8];
   std::vector<Value> many;
   const Value* data;
@@ -161,7 +161,7 @@ void* PlaceOf(const Boxed& boxed) {
 void PushField(lua_State* l, const Value& owner, void* object, const Field& field) {
   void* place = field.In(object);
   bool isLive = (field.type->kind == Kind::List || field.type->kind == Kind::Map) && !field.constant;
-  if (!isLive || field.type->target) return Push(l, field.type->load(place));  // a shared list as it is
+  if (!isLive || field.type->target) return Push(l, field.type->load(place));  // a shared list needs no owner
   Value list = reflect::FromBox(field.type, std::shared_ptr<void>(owner.box, place));
   list.owner = owner.owner;
   Push(l, list);
@@ -373,7 +373,7 @@ int Length(lua_State* l) {
   return 1;
 }
 
-const ClassInfo* RecordClass(const Value& v) {  // also of a copy
+const ClassInfo* RecordClass(const Value& v) {  // also for a copied record
   if (v.type->kind != Kind::Record && v.type->kind != Kind::Other) return nullptr;
   return ClassInfo::Find(v.type->target ? *v.type->target : *v.type->id);
 }
@@ -491,7 +491,7 @@ int RemoveFromList(lua_State* l) {
 
 const ClassInfo& ToClass(lua_State* l, int at) {
   lua_getfield(l, at, "class");
-  // Scripts can write the field, but no light userdata.
+  // Scripts can write the field `class`, but cannot create light userdata.
   auto* info = lua_islightuserdata(l, -1) ? static_cast<const ClassInfo*>(lua_touserdata(l, -1)) : nullptr;
   lua_pop(l, 1);
   if (!info) throw std::runtime_error("a class is wanted here");
@@ -564,7 +564,7 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
   function = all.empty() ? nullptr : all.back();
   if (IsLifeStep(first)) return Component::ReplaceStep(info, *LifeStepNamed(name), function), 0;
   for (Method* method : *methods) {
-    if (*method->owner != *first.owner) continue;  // an overload of the base only
+    if (*method->owner != *first.owner) continue;  // overload of a base class
     auto& current = replacements[method];
     std::erase_if(current, [&](auto& old) { return old.of == &info; });
     if (function) current.push_back({&info, function});
@@ -705,7 +705,7 @@ void DefineClasses() {
   SetFunctions(
       {{"__index", Safe<ClassIndex>}, {"__newindex", Safe<ClassNewIndex>}, {"__call", Safe<ClassCreate>}});
   auto classes = ClassInfo::All();
-  // Outer ones first.
+  // Outer classes first.
   std::sort(classes.begin(), classes.end(), [](auto* a, auto* b) { return a->name < b->name; });
   for (auto* info : classes) {
     bool isVector = *info->id == typeid(Vector2) || *info->id == typeid(Vector3);

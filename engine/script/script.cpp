@@ -186,7 +186,7 @@ void RunOwnBody(Method& method, Object* self, const void* const* arguments, void
 
 void Method::RunReplacement(const void* self, const void* const* arguments, void* result) {
   auto* object = static_cast<Object*>(const_cast<void*>(self));
-  const bool hasEnded = object && !Handle::Find(object->handle);  // nil to scripts
+  const bool hasEnded = object && !Handle::Find(object->handle);  // scripts see nil
   auto* function = IsHome() && !hasEnded ? ReplacementFor(*this, object) : nullptr;
   if (!function) return RunOwnBody(*this, object, arguments, result);
   StackGuard guard(L);
@@ -250,7 +250,7 @@ struct Thread {  // a script function that runs as a routine
     steps.reference.PushTo(state);
     if (Replacing::latest) replaced = *Replacing::latest;
   }
-  // Returns what it awaits; nullopt at the end.
+  // Returns the value passed to `wait`, or nullopt at the end.
   std::optional<Value> Resume() {
     std::optional<Replacing> replacing;
     if (replaced) replacing.emplace(*replaced);

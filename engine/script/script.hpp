@@ -32,7 +32,7 @@ class Script {
   // FIELDS.
   static void WatchOwnNames(std::function<void(const std::string& className, const std::string& name)> tell);
 
-  static Value Run(std::string_view source, std::string_view name);  // its first result
+  static Value Run(std::string_view source, std::string_view name);  // returns the first result
   static Value Global(std::string_view name);                        // none if undefined
   static void SetGlobal(std::string_view name, const Value& value);
 };

@@ -35,7 +35,7 @@ class AudioSource : public Component {
 
  private:
   Playback How() const;
-  std::shared_ptr<AudioClip> current;  // to which `frame` belongs
+  std::shared_ptr<AudioClip> current;  // clip that `frame` refers to
   int frame = 0;                       // position while not playing
   Voice voice;
 };

@@ -124,13 +124,13 @@ struct SoundReader::State {
   // After Measure:
   struct Piece {
     std::size_t data;    // offset of its bytes in `packed`
-    std::int64_t start;  // its first frame
+    std::int64_t start;  // first frame
   };
   std::string packed;
   std::vector<Piece> pieces;           // the last one marks the end
   std::ptrdiff_t next = 0;             // piece that the decoder expects
-  std::vector<std::int16_t> unpacked;  // decoded last
-  std::int64_t unpackedFrom = 0;       // its first frame
+  std::vector<std::int16_t> unpacked;  // samples decoded last
+  std::int64_t unpackedFrom = 0;       // first frame in `unpacked`
 
   ~State() { Close(); }
   void Close() {
@@ -317,7 +317,7 @@ std::span<const std::int16_t> SoundReader::From(std::int64_t frame) {
 namespace {
 constexpr std::string_view kMark = "\xA5\x7E";
 constexpr std::size_t kBlockHeader = 10;
-constexpr int kVoiceBits = 64000, kBitsLess = 8000;  // per second
+constexpr int kVoiceBits = 64000, kBitsLess = 8000;  // bits per second
 constexpr std::size_t kDatagram = 1400;              // bytes that every network sends in one packet
 constexpr double kLongestSung = 0.3;         // seconds; longer blocks are voice messages, not datagrams
 constexpr std::size_t kMostVoice = 1 << 21;  // samples per Decode: a few bytes can claim minutes
@@ -424,7 +424,7 @@ void VoiceCodec::State::DecodeBlock(std::string_view body, std::vector<std::int1
 
 std::vector<std::int16_t> VoiceCodec::Decode(std::string_view blocks) {
   std::vector<std::int16_t> samples;
-  int patience = 16;  // for bytes that look like a marker
+  int patience = 16;  // tries at bytes that only look like a marker
   for (auto at = blocks.find(kMark); at != std::string_view::npos && patience > 0;
        at = blocks.find(kMark, at)) {
     std::string_view rest = blocks.substr(at + kMark.size());

@@ -80,8 +80,8 @@ void PitchShifter::State::Step(float pitch) {
   std::fill(moved.begin(), moved.end(), Complex());
   for (int from = 0; from < half;) {
     int peak = from, end = from + 1;
-    while (end < half && loudness[end] >= loudness[end - 1]) peak = end++;  // up
-    while (end < half && loudness[end] < loudness[end - 1]) ++end;          // and down again
+    while (end < half && loudness[end] >= loudness[end - 1]) peak = end++;  // up to the peak
+    while (end < half && loudness[end] < loudness[end - 1]) ++end;          // down to the next valley
     float exact =
         static_cast<float>(peak) +
         std::remainder(phase[peak] - lastPhase[peak] - static_cast<float>(peak) * perBin, kTurn) / perBin;

@@ -19,7 +19,7 @@ class PitchShifter {
   PitchShifter(int size, int overlap);  // window length, a power of two; windows covering each sample
   ~PitchShifter();
   int Delay() const;
-  void Process(float* samples, int count, float pitch);  // 2: an octave up
+  void Process(float* samples, int count, float pitch);  // `pitch` 2 is an octave up
 
  private:
   struct State;

@@ -1,10 +1,10 @@
 #pragma once
 
-// Estimates how much sound has been heard. Sound cards request blocks now early, now late; this clock smooths
-// that, so that a song's position advances evenly. Times are in seconds.
+// Estimates how much sound has been heard. Sound cards request blocks with jitter; this clock smooths that,
+// so that a song's position advances evenly. Times are in seconds.
 class HeardClock {
  public:
-  // The card requests a block that begins `start` seconds into the sound.
+  // Call it when the card requests a block that begins `start` seconds into the sound.
   void Block(double now, double start, double length);
   // Seconds heard so far. Never decreases, and stops when no block is requested.
   double At(double now);

@@ -12,9 +12,9 @@ class Microphone {
   static std::vector<std::string> Devices();
 
   static std::shared_ptr<AudioClip> Start(const std::string& device, bool loop, int seconds,
-                                          int rate);  // none on failure
+                                          int rate);  // null on failure
   static void Stop(const std::string& device = {});
-  static bool IsRecording(const std::string& device = {});  // true when the first samples have come
+  static bool IsRecording(const std::string& device = {});  // true once samples arrive
   static int Position(const std::string& device = {});      // write position in the clip, in samples
 
   // Asks for permission; the answer comes later, on the main thread. Without permission all samples are 0.
@@ -22,5 +22,5 @@ class Microphone {
 
   // Replaces the device with a clip that repeats in time with the sound. The setting "MicrophoneStandIn" does
   // the same with a sound file, or with "refused".
-  static void StandIn(std::shared_ptr<AudioClip> heard, bool allowed = true);  // none: real devices
+  static void StandIn(std::shared_ptr<AudioClip> heard, bool allowed = true);  // null: uses real devices
 };

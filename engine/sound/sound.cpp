@@ -48,13 +48,13 @@ struct Voice::State {
   Playback how;
   int next = 0;  // next frame of the clip to queue
   bool isPlaying = false, hasEnded = false;
-  int start = 0;              // frame of the clip
+  int start = 0;              // frame of the clip where playback began
   std::int64_t played = 0;    // frames played since `start`
   std::int64_t finished = 0;  // frames of finished pieces
   double heard = 0;           // last position returned; never decreases, not even by rounding
 
   ALuint source = 0;
-  int appliedChanges = 0;  // of the mixer's parameters
+  int appliedChanges = 0;  // `changes` of the mixer's parameters when applied
   std::deque<Piece> pieces;
   HighPass filters[2];
   std::pair<float, float> tunedTo;  // hertz and resonance
@@ -81,9 +81,9 @@ struct Library {
   std::mutex mutex;
   ALCdevice* device = nullptr;
   std::vector<std::shared_ptr<Voice::State>> voices;
-  std::vector<ALuint> sources, buffers;  // idle ones
+  std::vector<ALuint> sources, buffers;  // idle ones, for reuse
   std::vector<void (*)(int)> steps;
-  std::int64_t made = 0;  // frames
+  std::int64_t made = 0;  // frames rendered
   HeardClock heard;
   SDL_AudioDeviceID card = 0;
   double cardDelay = 0;

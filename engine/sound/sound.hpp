@@ -39,7 +39,7 @@ struct Playback {
 class Voice {
  public:
   Voice();
-  ~Voice();  // stops it
+  ~Voice();  // stops the sound
   Voice(Voice&&) noexcept;
   Voice& operator=(Voice&&) noexcept;
 

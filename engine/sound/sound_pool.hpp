@@ -19,7 +19,7 @@ class SoundPool {
   void Unload(int id);
 
  private:
-  using Clip = std::shared_future<std::shared_ptr<AudioClip>>;  // none when damaged
+  using Clip = std::shared_future<std::shared_ptr<AudioClip>>;  // null if damaged
   class Decoder;
   int Keep(std::function<std::shared_ptr<AudioClip>()> load);
   std::shared_ptr<Decoder> decoder;

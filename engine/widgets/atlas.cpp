@@ -63,6 +63,6 @@ void Atlas::Add(Entry entry) {
 }
 
 std::shared_ptr<Atlas> Atlas::Shared() {
-  static auto* latest = new std::shared_ptr<Atlas>;  // kept: every window needs it
+  static auto* latest = new std::shared_ptr<Atlas>;  // never freed: every window needs it
   return *latest = Assets::Find<Atlas>("UI/shared.atlas");
 }

@@ -8,7 +8,7 @@ ENUM(BarDirection, LeftToRight, RightToLeft, BottomToTop, TopToBottom);
 class ProgressBar : public Component {
  public:
   CallbackList<> onChange;
-  static Maybe<ProgressBar> Current();  // valid in handlers
+  static Maybe<ProgressBar> Current();  // the bar whose handler runs, else none
   float Value() const { return value; }
   void SetValue(float share);  // clamps; reports changes
   float GetAlpha() const;
@@ -49,7 +49,7 @@ class Slider : public ProgressBar, public TakesDrags {
   float ShareAt(Vector2 screenPoint) const;
 };
 
-// Its foreground shows which part of a list is seen.
+// Shows which part of a list is visible.
 class ScrollBar : public Slider {
  public:
   float BarSize() const { return barSize; }  // 0 to 1

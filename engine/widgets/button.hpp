@@ -6,9 +6,9 @@
 class Button : public Component {
  public:
   CallbackList<> onClick;
-  static Maybe<Button> Current();  // valid in handlers
+  static Maybe<Button> Current();  // the button whose click runs, else none
 
-  bool IsEnabled() const;         // takes touches
+  bool IsEnabled() const;         // true if it takes touches
   void SetIsEnabled(bool on);     // also shows it as disabled
   void SetDisabledLook(bool on);  // changes the look only
   bool DisabledLook() const { return looksDisabled; }
@@ -28,7 +28,7 @@ class Button : public Component {
   void AddClick(Callback<void()> handler) { onClick.Add(std::move(handler)); }
   void ClearClick() { onClick.Clear(); }
 
-  void RunHandlers();  // as a click does, even if disabled
+  void RunHandlers();  // runs the click handlers, even if disabled
   void OnClick() override;
   void OnPress(bool down) override;
   void SetHovered(bool on);

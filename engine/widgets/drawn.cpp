@@ -7,7 +7,7 @@ namespace {
 constexpr float kSeen = 0.1f;   // minimum alpha
 constexpr float kOutline = 16;  // layout units that outlines may add
 
-// In screen pixels; empty if `low` > `high`.
+// A rectangle in screen pixels; empty if `low` > `high`.
 struct Area {
   Vector2 low{std::numeric_limits<float>::max()}, high{-low};
 

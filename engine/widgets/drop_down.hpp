@@ -6,13 +6,13 @@
 class DropDown : public Component {
  public:
   CallbackList<> onChange;
-  static Maybe<DropDown> Current();  // valid in handlers
+  static Maybe<DropDown> Current();  // the list whose handler runs, else none
   const std::vector<std::string>& Items() const { return items; }
   void Clear();
   void AddItem(const std::string& text) { items.push_back(text); }
   const std::string& Value() const { return value; }
   void SetValue(const std::string& text);  // reports only changes
-  int Index() const;                       // of the value, or -1
+  int Index() const;                       // index of the value, or -1
   bool IsOpen() const { return static_cast<bool>(list); }
   void Open();
   void Close();

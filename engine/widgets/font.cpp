@@ -36,7 +36,7 @@ struct Font::Face {
     const Atlas::Entry* entry;
     float advance;
   };
-  std::map<char32_t, Letter> letters;  // of a bitmap font
+  std::map<char32_t, Letter> letters;  // only for bitmap fonts
 
   struct File {
     std::string path;
@@ -52,7 +52,7 @@ struct Font::Face {
     for (auto& each : files) {
       if (!each.file && !each.path.empty()) {
         Guarded(each.path, [&] { each.file = Assets::Load<FontFile>(each.path); });
-        each.path.clear();  // once
+        each.path.clear();  // tries only once
       }
       if (each.file && each.file->Has(character)) return {&each, character};
     }

@@ -20,7 +20,7 @@ class Font : public Asset {
   struct Glyph {
     Rect place;  // from the pen on the baseline, at the requested size
     Rect uv;
-    std::shared_ptr<Texture> texture;  // none: nothing to draw
+    std::shared_ptr<Texture> texture;  // null: nothing to draw
   };
 
   std::string name;                                  // "gameFont"

@@ -26,7 +26,7 @@ std::vector<Node*> Placed(const Node* parent, bool hideInactive, Sorting sorting
   return children;
 }
 
-// Shifts the laid-out children, which start at the node, so that the pivot of the whole is there.
+// Shifts the laid-out children so that `pivot` of the whole lies at the node.
 void Shift(const std::vector<Node*>& children, Pivot pivot, Vector2 size) {
   int place = static_cast<int>(pivot);
   Vector3 shift(-size.x * static_cast<float>(place % 3) / 2, size.y * static_cast<float>(place / 3) / 2, 0);
@@ -131,7 +131,7 @@ void Table::Reposition() {
     float x = 0;
     for (std::size_t i = row * perRow; i < std::min(children.size(), (row + 1) * perRow); ++i) {
       const Rect& own = bounds[i];
-      // Aligns it within its cell by the table's pivot.
+      // Aligns the child within its cell by the table's pivot.
       float right = (widths[i % perRow] - own.width) * static_cast<float>(static_cast<int>(pivot) % 3) / 2;
       float down = (heights[row] - own.height) * static_cast<float>(static_cast<int>(pivot) / 3) / 2;
       float top = downwards ? -y - padding.y - down - own.y - own.height

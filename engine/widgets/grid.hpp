@@ -26,7 +26,7 @@ class Grid : public Component {
   Node* GetChild(int index) const;  // counts laid-out children
   int Index(const Node* child) const;
   std::vector<Node*> ChildList() const;
-  void Reposition();                                      // now
+  void Reposition();                                      // lays out now
   void RepositionLater() { CallLater("Reposition", 0); }  // at the next update
   void Start() override { Reposition(); }
 };

@@ -8,7 +8,7 @@ class Image : public Widget {
   const std::shared_ptr<Texture>& GetTexture() const { return texture; }
   void SetTexture(std::shared_ptr<Texture> value);
   const std::shared_ptr<Texture>& GetMask() const { return mask; }
-  void SetMask(std::shared_ptr<Texture> value);  // uses its alpha
+  void SetMask(std::shared_ptr<Texture> value);  // only its alpha is used
   void SetFillAmount(float value);
   void SetUvRect(const Rect& value);  // visible part, 0 to 1 from the lower left corner
   void CropToFill();                  // crops the middle to the widget's aspect ratio

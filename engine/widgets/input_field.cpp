@@ -53,7 +53,7 @@ static bool ShiftWasHeldAt(const InputEvent& event) {
   return next == end ? Input::KeyHeld(Key::Shift) : next->repeats || !next->down;
 }
 
-// Moves the caret by one character or symbol of the label.
+// Returns the caret, moved by one character or symbol of the label.
 static int Stepped(const std::string& text, int caret, const Label* label, bool back) {
   const std::u32string all = Decode(text);
   int from = 0;

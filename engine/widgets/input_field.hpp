@@ -8,7 +8,7 @@ ENUM(InputKind, Standard, Password, Number);
 class InputField : public Component {
  public:
   CallbackList<> onChange, onSubmit;
-  static Maybe<InputField> Current();  // valid in handlers
+  static Maybe<InputField> Current();  // the field whose handler runs, else none
   static Maybe<InputField> Focused();
 
   const std::string& Value() const { return value; }

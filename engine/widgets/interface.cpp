@@ -24,9 +24,9 @@ namespace {
 
 std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Finger : InterfaceTouch {
-  Ref<Node> list;               // scrolled by drags, or a view around it
+  Ref<Node> list;               // the list that drags scroll, or a view around it
   bool isEarly = false;         // aimed at earlier content; does not click
-  bool meansNeighbour = false;  // maybe, as the list just slid
+  bool meansNeighbour = false;  // the list just slid: another row may be meant
   bool isFelt = false;          // OnPress was sent
   double began = 0, shown = 0;  // `shown`: time of the frame that handled it
   double aimed = 0;             // time of the content that it is aimed at
@@ -39,7 +39,7 @@ struct Tapped {
   Ref<Node> met;
   double end = 0;
   bool wasEarly = false;
-  std::optional<double> left;  // since then something else is there
+  std::optional<double> left;  // time since which something else is there
 };
 std::vector<Tapped> tapped;
 InterfaceTouch* currentTouch = nullptr;
@@ -209,7 +209,7 @@ bool IsEarly(const Ref<Node>& hit, Vector2 place, double time) {
   });
 }
 
-// `place`, moved by its list's slides; see Unseen::Slid.
+// Returns `place`, moved by the slides of the list there; see Unseen::Slid.
 Vector2 Followed(Vector2 place, const Hit& hit, double endedAfter, double begunAfter = 0) {
   const Vector3 way = Unseen::Slid(hit.node.get(), endedAfter, begunAfter);
   if (way == Vector3(0)) return place;
@@ -285,7 +285,7 @@ void Move(Finger& touch) {
   Vector2 delta = touch.delta;
   bool wants = WantsDrags(pressed);
   if (!touch.isDrag) {
-    ScrollView* nearest = nullptr;  // scrolls in the finger's direction, else the first
+    ScrollView* nearest = nullptr;  // scrolls in the finger's direction, else the innermost
     const Vector2 moved = glm::abs(touch.moved) * InterfaceRoot::PixelSize();
     const bool isAcross = moved.x > moved.y;
     bool isAlongList = false;
@@ -310,7 +310,7 @@ void Move(Finger& touch) {
 // Long lists hide pooled rows by a zero scale.
 bool IsShrunkAway(const Node* node) { return glm::determinant(glm::mat3(node->World())) == 0; }
 
-// True if something opened over it since, such as a dialog.
+// True if something has opened over the pressed object, such as a dialog.
 bool IsCovered(const Finger& touch) {
   const Hit top = HitAt(touch.position);
   if (!top.node || top.node == touch.pressed) return false;
@@ -323,7 +323,7 @@ bool IsCovered(const Finger& touch) {
 void End(Finger& touch, bool cancelled, double time) {
   touch.isDown = false;
   const bool isTap = !cancelled && !touch.isDrag && !touch.stopsList;
-  // It may also have changed while the finger was down.
+  // The object may also have changed while the finger was down.
   touch.isEarly = touch.isEarly || IsEarly(touch.pressed, touch.position, touch.began) ||
                   Unseen::CostsOther(touch.pressed.get(), touch.began);
   if (isTap) tapped.push_back({touch.position, touch.pressed, time, touch.isEarly});

@@ -8,7 +8,7 @@
 class InterfaceRoot : public Component {
  public:
   static constexpr int kWidth = 960, kHeight = 640;
-  static Vector2 Size();     // of the screen, in layout units
+  static Vector2 Size();     // the screen's size in layout units
   static float PixelSize();  // layout units per screen pixel
   static Maybe<InterfaceRoot> Of(const Node* node) { return node->GetInParents<InterfaceRoot>(); }
   static Rect FullRect() { return {-Size().x / 2, -Size().y / 2, Size().x, Size().y}; }
@@ -36,15 +36,15 @@ class InterfaceCamera : public Component {
   int eventMask = -1;  // layers that take touches
   bool takesTouches = true;
 
-  static Maybe<InterfaceCamera> Current();      // during an event, else none
-  static Maybe<InterfaceTouch> CurrentTouch();  // the same
+  static Maybe<InterfaceCamera> Current();      // camera of the current event, else none
+  static Maybe<InterfaceTouch> CurrentTouch();  // touch of the current event, else none
   static InterfaceTouch& GetTouch(int id);      // created on demand
   static InterfaceTouch& GetMouse(int button) { return GetTouch(-1 - button); }
   static Ref<Node> Hovered();                            // the object below the mouse
   static Vector3 LastTouch();                            // in world space
   static Ref<Node> TopMost(Vector2 screenPoint);         // the object that would take a touch there
-  static Maybe<InterfaceCamera> For(const Node* node);   // the one showing its layer
-  static Maybe<InterfaceCamera> Find(const Node* node);  // on, above or below it
+  static Maybe<InterfaceCamera> For(const Node* node);   // the camera that shows the node's layer
+  static Maybe<InterfaceCamera> Find(const Node* node);  // on `node`, above or below it
 
   // Simulated events. Button::Current() is set as in a real click.
   static void Click(Node* target);

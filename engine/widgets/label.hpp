@@ -36,7 +36,7 @@ class Label : public Widget {
 
   const std::string& ProcessedText() const;  // with line breaks, and shortened if needed
   Vector2 PrintedSize() const;
-  std::string UrlAt(const Vector3& world) const;  // the link there, or ""
+  std::string UrlAt(const Vector3& world) const;  // the link at `world`, or ""
   std::string GetUrlAtPosition(Vector3 world) const { return UrlAt(world); }
   int PlaceAt(const Vector3& world) const;  // index into the processed text, in UTF-16 units
   void ApplyOffset(
@@ -55,7 +55,7 @@ class Label : public Widget {
   void OnDisable() override;
   bool SnapsToPixels() const override { return true; }
   void OnFill(Geometry& geometry) override;
-  static const std::vector<Label*>& Live();  // all that are enabled
+  static const std::vector<Label*>& Live();  // all enabled labels
 
  protected:
   void SetTextOnly(const std::string& value,
@@ -65,7 +65,7 @@ class Label : public Widget {
  private:
   REFLECTED(Label);
   template <class T>
-  void Set(T& field, const T& value);  // then lays out
+  void Set(T& field, const T& value);  // sets a field, then lays out
   template <class T>
   void Paint(T& field, const T& value);
   void Refresh();
@@ -84,7 +84,7 @@ class Label : public Widget {
   bool applyGradient = false, markup = true, useSymbols = true;
   Color gradientTop, gradientBottom{0.7f, 0.7f, 0.7f, 1};
 
-  mutable bool stale = true;  // fields changed without a setter
+  mutable bool stale = true;  // needs a layout: fields changed without a setter
   std::string processed;
   Vector2 printed{0};
   int finalSize = 0;  // after shrinking

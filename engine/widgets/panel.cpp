@@ -11,7 +11,7 @@ METHODS(Panel, Depth, SetDepth, StartAt, SetStartAt, GetAlpha, SetAlpha, BaseCli
 namespace {
 
 std::vector<Panel*> panels;
-std::vector<Ref<Widget>> orphans;  // without a panel
+std::vector<Ref<Widget>> orphans;  // widgets without a panel
 bool unranked = true;
 
 // Widgets farther outside the clip are not drawn; shadows and outlines extend beyond the widget.
@@ -326,8 +326,8 @@ void Panel::Build() {
       batches[i]->material = nullptr;
 }
 
-// Updates its position, in layout units from the screen's lower left; not called while it moves, or letters
-// would jitter as a list scrolls.
+// Updates `origin`, in layout units from the screen's lower left; not called while the panel moves, or
+// letters would jitter as a list scrolls.
 bool Panel::FindOrigin() {
   std::uint32_t now = node->Moves();
   if (std::exchange(originOf, now) == now) return false;

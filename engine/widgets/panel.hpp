@@ -36,8 +36,8 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   void Refresh();  // rebuilds at once
 
   const std::vector<Widget*>& Widgets() const { return widgets; }  // in drawing order
-  static const std::vector<Panel*>& All();                         // active ones
-  static Maybe<Panel> Of(const Node* node);                        // on it or above it
+  static const std::vector<Panel*>& All();                         // active panels
+  static Maybe<Panel> Of(const Node* node);                        // the panel on or above `node`
 
   DrawOrder OrderOfContent() const override;
   const std::vector<Clip>* ClipsOfContent() const override;
@@ -51,7 +51,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   void Add(Widget* widget);
   void Remove(Widget* widget);
   void Locate(Widget* widget, const Matrix& fromWorld);  // updates its visibility and transform
-  void Write(Widget* widget);                            // copies vertices to batch
+  void Write(Widget* widget);                            // copies its vertices to its batch
   static void RankAll();
   void Stack(const Node* above);
   void Build();
@@ -66,7 +66,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   bool depthTest = false;  // hidden by nearer 3D objects
 
   bool dirty = true, unsorted = true, clipChanged = true;
-  int rank = 0;  // among all panels
+  int rank = 0;  // drawing order among all panels
   std::uint32_t moves = 0, originOf = 0;
   Vector2 origin{0};
   std::vector<Widget*> widgets;

@@ -12,7 +12,7 @@ constexpr float kGreyed = 0.4f;
 
 struct Resting {
   Ref<Node> row;
-  float alpha;  // before
+  float alpha;  // before it was greyed
 };
 std::vector<Resting> resting;
 double restsUntil = 0;

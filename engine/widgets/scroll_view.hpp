@@ -8,7 +8,7 @@ ENUM(ScrollMovement, Horizontal, Vertical, Both);
 // view; short content stays at the start.
 class ScrollView : public Component {
  public:
-  CallbackList<> onDragStarted, onDragFinished, onStoppedMoving;  // last one: after momentum
+  CallbackList<> onDragStarted, onDragFinished, onStoppedMoving;  // onStoppedMoving: after momentum
 
   ScrollMovement movement = ScrollMovement::Vertical;
   float wheelFactor = 0.25f;  // 0: the wheel does not scroll
@@ -20,18 +20,18 @@ class ScrollView : public Component {
   Maybe<Panel> GetPanel() const;
   bool CanMoveHorizontally() const { return movement != ScrollMovement::Vertical; }
   bool CanMoveVertically() const { return movement != ScrollMovement::Horizontal; }
-  Rect Bounds() const;  // of the active content, in the panel's space
+  Rect Bounds() const;  // area of the active content, in the panel's space
   void InvalidateBounds() { measured = false; }
   void ResetPosition();                                        // to the start
-  void MoveBy(Vector2 units);                                  // panel and clip offset, nothing else
+  void MoveBy(Vector2 units);                                  // moves only panel and clip offset
   void SetPosition(float x, float y, bool updateBars = true);  // 0 to 1; (0, 1) is the bottom
   Vector2 GetPosition() const;
   void UpdateBars();
-  bool RestrictWithinBounds(bool instant);           // true if it had to move
-  Vector2 CurrentMomentum() const { return speed; }  // times `momentumAmount`, for SpringDampen
+  bool RestrictWithinBounds(bool instant);           // true if the content had to move
+  Vector2 CurrentMomentum() const { return speed; }  // multiply by `momentumAmount` for SpringDampen
   void StopMoving();
   bool IsMoving() const { return dragging || moving; }
-  bool IsFast() const;  // too fast to hit a row
+  bool IsFast() const;  // true if too fast to hit a row
 
   // Called with touches that began on the content.
   void Press(bool down);
@@ -50,7 +50,7 @@ class ScrollView : public Component {
   double lastDrag = 0;
   bool held = false, dragging = false, moving = false, updatingBars = false;
   mutable bool measured = false;
-  mutable std::int64_t measuredIn = 0;  // a frame
+  mutable std::int64_t measuredIn = 0;  // frame number
   mutable Rect bounds;
 };
 

@@ -3,8 +3,8 @@
 
 // Which taps count: the rule is in interface.cpp.
 struct SecondTaps {
-  static bool Hears(Vector2 point);  // now
-  // The same for a key that closes or answers a window; call it with each press.
+  static bool Hears(Vector2 point);  // true if a tap at `point` would count now
+  // Like Hears, for a key that closes or answers a window; call it with each press.
   static bool HearsKey(Node* target);
   // For code that reads Input: true if the touch was aimed at earlier content.
   static bool MeansOther(int finger);

@@ -11,7 +11,7 @@ constexpr int kCell = 64;
 std::vector<std::shared_ptr<SmallImage::Cell>> cells;
 
 const std::shared_ptr<Texture>& Sheet() {
-  static auto* sheet =  // stays
+  static auto* sheet =  // never freed
       new std::shared_ptr<Texture>(std::make_shared<Texture>(kColumns * kCell, kColumns * kCell));
   return *sheet;
 }
@@ -40,7 +40,7 @@ void Draw(SmallImage::Cell& cell) {
              static_cast<float>(picture.width) / kSide, static_cast<float>(picture.height) / kSide};
 }
 
-// None if all are in use.
+// Returns null if all cells are in use.
 std::shared_ptr<SmallImage::Cell> CellOf(const std::shared_ptr<Texture>& picture,
                                          const std::shared_ptr<Texture>& mask) {
   for (auto& cell : cells)

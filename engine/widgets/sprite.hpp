@@ -22,7 +22,7 @@ class Sprite : public Widget {
   void SetFlip(Flip value);
   // How parts of a picture with borders are drawn.
   void SetRightBorder(BorderMode mode) { rightType = mode, MarkChanged(); }
-  bool pixelSnap = false;  // to screen pixels
+  bool pixelSnap = false;  // snaps to screen pixels
   bool SnapsToPixels() const override { return pixelSnap; }
 
   void OnFill(Geometry& geometry) override;

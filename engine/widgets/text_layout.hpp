@@ -9,17 +9,17 @@ class TextLayout {
     Color color;  // set by mark-up
     bool colored = false;
     float alpha = 1;
-    int link = -1;  // of links
+    int link = -1;  // index in `links`; -1: none
   };
   struct Item {  // a placed character
     char32_t character;
-    std::uint32_t at;            // in `text`
+    std::uint32_t at;            // index in `text`
     float x, width;              // `width` includes spacing
     std::int16_t style, symbol;  // indices; symbol -1: none
   };
   struct Line {
-    std::uint32_t first, end;   // items
-    std::uint32_t start, stop;  // in the text; `stop` is the line break, or the next line's start
+    std::uint32_t first, end;   // range in `items`
+    std::uint32_t start, stop;  // range in the text; `stop` is the line break, or the next line's start
     float width;                // without trailing spaces
     bool wrapped;               // ended by word wrap
   };
@@ -34,12 +34,12 @@ class TextLayout {
 
   void Lay(std::string_view source, bool wraps = true);
   Vector2 Size() const;
-  float LineX(const Line& line) const;  // by the alignment
+  float LineX(const Line& line) const;  // start of the line, by the alignment
   std::string Text(bool withBreaks, std::size_t lineCount = std::string::npos) const;
   int UnitsBefore(std::size_t at) const;  // UTF-16 units before index `at`
   std::size_t PlaceOf(int units) const;
 
-  static TextLayout& Scratch();  // shared; Lay before use
+  static TextLayout& Scratch();  // shared; call Lay before use
 
  private:
   std::size_t linksUntil = 0;            // links that begin before this index are closed
@@ -50,6 +50,6 @@ class TextLayout {
   };
   void Begin(std::string_view source);
   void EndLine(Open& line, std::uint32_t end, std::uint32_t stop, bool wrapped);
-  void Wrap(Open& line, std::uint32_t at);  // the next item, at `at` in the text, does not fit
-  std::size_t TakeTag(std::size_t at, std::vector<Style>& pushed, Style& now);  // its length, or 0
+  void Wrap(Open& line, std::uint32_t at);  // for an item at `at` in the text that does not fit
+  std::size_t TakeTag(std::size_t at, std::vector<Style>& pushed, Style& now);  // tag length, or 0
 };

@@ -6,8 +6,8 @@
 class Toggle : public Component {
  public:
   CallbackList<> onChange;
-  static Maybe<Toggle> Current();            // valid in handlers
-  static Maybe<Toggle> ActiveOf(int group);  // the one that is on, or none
+  static Maybe<Toggle> Current();            // the toggle whose handler runs, else none
+  static Maybe<Toggle> ActiveOf(int group);  // the toggle that is on, or none
 
   bool Value() const { return value; }
   void SetValue(bool on);  // reports only changes

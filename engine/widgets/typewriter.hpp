@@ -8,7 +8,7 @@ class Typewriter : public Component {
   int charactersPerSecond = 20;  // 0 or less counts as 1
   bool IsActive() const { return writing; }
   void Restart();  // with the label's current text
-  void Finish();   // shows all at once
+  void Finish();   // shows the whole text
   void Start() override;
   void Update() override;
   void OnDisable() override;
@@ -17,7 +17,7 @@ class Typewriter : public Component {
   void Show();
   Ref<Label> label;
   std::string text;
-  std::vector<std::size_t> ends;  // byte offsets, tags included
+  std::vector<std::size_t> ends;  // byte offset after each character, tags included
   float written = 0;
   bool writing = false;
 };

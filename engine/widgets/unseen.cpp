@@ -23,27 +23,27 @@ struct Written {
   double changed = -kNever, since = -kNever;   // `since` ignores the steps of rolling numbers
   double priced = -kNever;                     // last price change that was not by the player
 };
-std::unordered_map<Ref<Label>, Written> words;  // recently changed
+std::unordered_map<Ref<Label>, Written> words;  // labels that changed recently
 
 struct Renewed {
   Ref<Node> part;
   bool byPictures = false;  // ignored for rows with a name
-  double since = kNever;    // until a frame has shown it
+  double since = kNever;    // infinite until a frame has shown it
 };
 std::vector<Renewed> renewed;
-constexpr double kRests = 0.15;  // pause ends a slide
+constexpr double kRests = 0.15;  // a pause of this length ends a slide
 
 struct Slide {
   Ref<Node> list;
   double began;
-  double ended = kNever;  // until a frame has shown its last step
+  double ended = kNever;  // infinite until a frame has shown its last step
   Vector3 way{0};
 };
 std::vector<Slide> slides;
 
 std::vector<std::uint32_t> boxes;                 // ids of active touch boxes
-std::unordered_map<std::uint32_t, double> shown;  // since when
-double uncovered = -kNever;                       // the whole screen
+std::unordered_map<std::uint32_t, double> shown;  // time since which each box is shown
+double uncovered = -kNever;                       // when a full-screen cover went
 
 void LookAtBoxes(double now) {
   static std::vector<std::uint32_t> current;

@@ -9,14 +9,14 @@ class Unseen {
  public:
   // Called each frame, when the last one is on the screen. Forgets changes before `past`.
   static void Look(double now, double past);
-  // Infinite until a frame has shown it. Its own texts count, and in a list those of its row.
+  // Since when `target` is unchanged, with its texts or its list row's; infinite until a frame shows it.
   static double Since(const Node* target);
   // True if a price on its panel changed since, not by the player.
   static bool CostsOther(const Node* target, double since);
   static inline bool (*isPrice)(const Label& label) = nullptr;  // set by the game
 
-  static void Uncover();                   // for the whole screen, when a full-screen cover has gone
-  static void Leaves(const Node* window);  // closes by itself, maybe just before a tap
+  static void Uncover();                   // marks the whole screen as new, when a full-screen cover has gone
+  static void Leaves(const Node* window);  // call it when `window` closes by itself, maybe just before a tap
   static void Wrote(Label* label, std::string before);
   static void Renew(Node* part);                // treats `part` as new, whatever it looks like
   static void Slide(Node* list, Vector3 step);  // automatic, as a chat to its newest line; world space

@@ -61,11 +61,11 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   Vector2 PivotOffset() const;  // 0 to 1, from the lower left
   Rect LocalRect() const;       // in the node's space
 
-  // Anchors: a side with a target follows it; none frees the side. The second form keeps the offsets.
+  // Anchors: a side with a target follows it; null frees the side. The second form keeps the offsets.
   void SetAnchor(Node* target, int left = 0, int bottom = 0, int right = 0, int top = 0);
   void SetAnchorTargets(Node* left, Node* bottom, Node* right, Node* top);
   bool IsAnchored() const { return left.set || right.set || bottom.set || top.set; }
-  void AnchorNow();  // also for recycled rows
+  void AnchorNow();  // updates place and size now, also for recycled rows
 
   std::array<Vector3, 4> WorldCorners() const;  // lower left, upper left, upper right, lower right
   Vector3 WorldCenter() const;
@@ -76,7 +76,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   bool IsVisible() const;  // active, not faded out, and inside its panel's clip
 
   Maybe<Panel> GetPanel() const;
-  void AttachToPanel();                        // finds it, or creates one
+  void AttachToPanel();                        // finds or creates the panel
   void Invalidate(bool withChildren = false);  // updates its visibility in this frame
   void MarkChanged() { changed = true; }       // rebuilds its geometry
   const std::shared_ptr<Material>& GetMaterial() const { return material; }
@@ -94,7 +94,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   void OnEnable() override;
   void Start() override;
   void OnDisable() override;
-  virtual void OnInit() {}           // in Start and each later OnEnable
+  virtual void OnInit() {}           // called by Start and each later OnEnable
   virtual void OnFill(Geometry&) {}  // makes the geometry
   virtual bool SnapsToPixels() const { return false; }
 
@@ -114,7 +114,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   friend class Panel;
   friend class WidgetUpdate;
   REFLECTED(Widget);
-  // Its place in the panel's batches.
+  // The widget's place in the panel's batches.
   struct Spot {
     Geometry geometry;
     Matrix toPanel{1};
