@@ -11,4 +11,4 @@ void ExpectErrors(std::string containing, More... more) {
   ExpectErrors(more...);
 }
 
-std::vector<std::string> UnexpectedErrors();  // of this test, so far
+std::vector<std::string> UnexpectedErrors();  // logged in this test

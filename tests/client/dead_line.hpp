@@ -17,7 +17,7 @@ void LoseWithTheLine(LiveGame& game, const std::function<void()>& send) {
     const auto search = Qm::UIManager::GetWindow("ReconnectServerWindow");
     return isBack && !(search && search->IsOpen());
   });
-  game.Seconds(2 * DelayOfTheLine());  // so that its new requests are answered
+  game.Seconds(2 * DelayOfTheLine());  // until new requests are answered
 }
 
 // The request arrives, but the connection breaks before the answer.

@@ -2,5 +2,5 @@
 #include <set>
 #include <string>
 
-// The data members of the client's classes of that name, as their headers declare them.
+// Data members of the client's classes named `className`, as declared in headers.
 const std::set<std::string>& DeclaredMembers(const std::string& className);

@@ -5,7 +5,7 @@
 #include "engine/device/files.hpp"
 #include "engine/script/script.hpp"
 
-// The game's own scripts, straight from their sources, for as long as a test runs.
+// Runs the game's own scripts from their sources during its lifetime.
 struct GameScripts {
   GameScripts() {
     Script::Start([](std::string_view module) -> std::optional<std::string> {

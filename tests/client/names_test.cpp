@@ -1,4 +1,4 @@
-// Checks beyond the compiler: the floors, and names that the sources write as strings or numbers.
+// Checks what compilers cannot: layers, and names written as strings or numbers.
 #include "client/app/start_texts.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
@@ -70,7 +70,7 @@ Pattern Phrases(const std::string& phrase) {
 }
 bool Never(const std::string&, std::string_view) { return false; }
 
-// By their names: "kOne = 1", and of scripts "kOne, kTwo = 1, 2".
+// Reads "kOne = 1", and in scripts "kOne, kTwo = 1, 2".
 std::map<std::string, std::string> NumbersIn(const std::string& source) {
   static const Pattern several(R"(((?:[\w.]+, )+[\w.]+) = (\d+(?:, \d+)*)\b)"), one(R"(\b(k\w+) = (\d+)\b)");
   std::map<std::string, std::string> numbers;
@@ -132,7 +132,7 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
         "crashes on a wrong name: use OnTap or ListenerOf", Never}});
 }
 
-// In the source that shows them, or among those that several show.
+// Defined in the file that shows them, or shared.
 TEST_F(Names, OfTextsLeadToOne) {
   // ShowTip(isFull ? kFull : kBusy)
   const Pattern name(R"(\bk[A-Z]\w*)"),

@@ -12,7 +12,7 @@ using namespace Qm;
 
 struct Naps : Playing {
   Guest ada{server, "Ada"};
-  bool isNew = false;  // socket
+  bool isNew = false;
   const Listening news{MH_Reconnect, MA_Refresh, [this](Args news) { isNew |= news.Get<bool>(1, false); }};
 
   void Sleep(double seconds, const std::function<void()>& meanwhile = [] {}) {
@@ -53,7 +53,7 @@ TEST_F(Naps, MayComeWhileTheServerIsCalledAnew) {
   for (int frames = 0; frames < kWayBack; frames += 2) {
     server.CutLines();
     Seconds(0.1);
-    Sleep(1);  // then notices the loss
+    Sleep(1);  // notices it on waking
     Frames(frames);
     isNew = false;
     Sleep(100);

@@ -11,7 +11,7 @@ TEST_F(Playing, NoScriptReachesFilesOutsideOfTheGames) {
   const std::string secret = "her diary";
   Files::Write(outside / "diary", secret);
   Files::Write(home / "own", "own");
-  FileLimit::Set({home}, {".", "content"});  // which the server reads
+  FileLimit::Set({home}, {".", "content"});  // the server reads these
   Lua(Format("home, diary, new = '{0}/', '{1}/diary', '{1}/new'", home.string(), outside.string()));
 
   int told = 0;

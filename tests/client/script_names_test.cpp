@@ -28,7 +28,7 @@ std::map<std::string, int> FormsIn(const std::string& source) {
   const std::set<std::string_view> ofTheProgram{"template", "friend",     "istream",
                                                 "ofstream", "ByteReader", "IItemObj"};
   std::map<std::string, int> forms;
-  std::vector<std::string_view> open, statement;  // for each bracket the class that it opens, if any
+  std::vector<std::string_view> open, statement;  // class opened by each bracket, if any
   std::string_view named;
   bool isNaming = false;
   for (auto token : Tokens(source)) {
@@ -72,7 +72,7 @@ reflect::ClassInfo* BaseOf(const std::type_info& type) {
 
 }  // namespace
 
-// Else a method of the base refuses the object.
+// Otherwise base methods refuse the object.
 TEST_F(ScriptNames, EachClassNamesItsBase) {
   for (auto* info : reflect::ClassInfo::All())
     if (const auto* base = info->isObject ? BaseOf(*info->id) : nullptr; base && *base->id != typeid(Object))
@@ -109,7 +109,7 @@ TEST_F(ScriptNames, EachFormOfAMethodHasALineOfItsOwn) {
   for (auto& file : std::filesystem::recursive_directory_iterator("client"))
     if (const auto type = file.path().extension(); type == ".hpp" || type == ".cpp")
       for (auto& [name, forms] : FormsIn(*Files::Read(file.path().string())))
-        if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // either takes a function
+        if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // both take a function
           ++seen;
           EXPECT_LE(forms, known[name]) << file.path() << ": " << name << " has a form without SCRIPTED";
         }
@@ -118,7 +118,7 @@ TEST_F(ScriptNames, EachFormOfAMethodHasALineOfItsOwn) {
 
 TEST_F(ScriptNames, EachConstantInCapitalsIsKnown) {
   const Pattern inCapitals("^[A-Z][A-Z0-9_]+$");
-  std::map<std::string, std::set<std::string_view>> known;  // by the class's own name, which several may have
+  std::map<std::string, std::set<std::string_view>> known;  // by class name, which may be ambiguous
   for (auto* info : reflect::ClassInfo::All()) {
     auto& fields = known[info->name.substr(info->name.rfind('.') + 1)];
     info->EachField([&](const reflect::Field& field) { fields.emplace(field.name); });

@@ -177,7 +177,7 @@ function cases.enumerations()
 
   local step, arrived = WorkLead.Step.Enter_NormalWaitRoom, false
   WorkLead.WorkLeadPack.AddWorkLead { step, function() arrived = true end }
-  wait(2.5)  -- its number is 2
+  wait(2.5)  -- enum 2, not 2 s
   assert(not arrived)
   ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, { step })
   assert(arrived)
@@ -352,12 +352,12 @@ function cases.whatScriptsMakeIsShared()
   assert(reel.m_RollPos == 0)  -- the window still holds it
   destroy(window)
   wait(0.1)
-  assert(not pcall(function() return reel.m_RollPos end))  -- though the script still knows it
+  assert(not pcall(function() return reel.m_RollPos end))  -- the script's reference is dead
   local gamers, list = GuildBattleGamersListWindow(), TableView.ScrollList()
   gamers._table = list
   destroy(gamers)
   destroy(list)
-  CopyStreamingAssets.mCopyingThreads = { CopyStreamingAssetsThread() }  -- which ends with the program, after the last frame
+  CopyStreamingAssets.mCopyingThreads = { CopyStreamingAssetsThread() }  -- destroyed at exit, after the last frame
 end
 
 function cases.equality()
@@ -370,7 +370,7 @@ function cases.equality()
   assert(Qm.PacketBaseInfo {} ~= Qm.PacketBaseInfo {})  -- these compare by identity
   local one, other = GuildWindow(), GuildWindow()
   local rows = one.allGuildList
-  assert(rows == one.allGuildList and rows ~= other.allGuildList)  -- though both are empty
+  assert(rows == one.allGuildList and rows ~= other.allGuildList)  -- not one shared list
   destroy(one)
   assert(rows ~= other.allGuildList)
   destroy(other)

@@ -314,7 +314,7 @@ TEST_F(ScriptRules, WhatEndsItselfAsItWakesJoinsNothing) {
   EXPECT_EQ(Camera::Active().size(), before);
 }
 
-// A script has taken it out of the template.
+// A script has removed the piece's node.
 TEST_F(ScriptRules, APieceWithoutItsNodeEndsItsHandlerOnly) {
   EXPECT_ANY_THROW(PriceTag::Show(nullptr, CostType::Gold, 3));
   EXPECT_ANY_THROW(CostDisplay::Show(nullptr, 3, 0));
@@ -359,7 +359,7 @@ TEST_F(ScriptRules, AReplacedLookUpGivesRowsOfItsTableOnly) {
       Do("body(QmUtils.HashTable, 'OnGetUnit')(DataManager.Instance._windowConfigDatas, 'no row')"));
 }
 
-// It forgets its `return`.
+// No `return` in a script.
 TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
   Do("function PrefabManager.CreateEmptyObject() end function RoleData.GetRoleData() end");
   EXPECT_ANY_THROW(PrefabManager::CreateEmptyObject("a", Vector3(0)));
@@ -371,7 +371,7 @@ TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
   EXPECT_FALSE(UpImageFileInfo("gone.jpg").form()) << "its file may be gone";
 }
 
-// Or no script that replaces it could return nil.
+// Else replacements could not return nil.
 TEST_F(ScriptRules, ALookUpThatFindsNothingSaysThatItMay) {
   ExpectErrors("");  // most log missing parts
   constexpr auto kResult = static_cast<std::size_t>(-1);

@@ -20,7 +20,7 @@ TEST_F(Playing, AScriptFillsTheListOfGuilds) {
   Open("GuildWindow");
   const std::string row = "GuildWindow/Mask/Bottom/AllGuildActive/Right/guild_list/Grid/own_1/";
   Tap(row + "Functions/btn_apply");
-  WaitFor(row + "Functions/btn_unapply");  // which goes through the rows of the script
+  WaitFor(row + "Functions/btn_unapply");  // searches the script's rows
 }
 
 TEST_F(Playing, AScriptTakesTheBlessedCouplesAndShowsOne) {

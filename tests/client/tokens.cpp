@@ -71,7 +71,7 @@ std::vector<std::string_view> Tokens(std::string_view source) {
 
 std::vector<std::string> GlobalClasses(std::string_view source) {
   std::vector<std::string> found;
-  std::vector<std::optional<std::string>> spaces(1, "");  // of each open bracket; none within other things
+  std::vector<std::optional<std::string>> spaces(1, "");  // namespace of each open bracket, if any
   std::vector<std::string_view> words;                    // since the last statement
   for (auto token : Tokens(source)) {
     if (token == "{") {

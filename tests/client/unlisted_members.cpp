@@ -9,12 +9,12 @@
 
 namespace {
 
-using Members = std::map<std::string, std::set<std::string>>;  // by the class's own name
+using Members = std::map<std::string, std::set<std::string>>;  // by class name
 
 // Data members are the words that stand directly in a class, outside of brackets, before one of `; , = { [`.
 void Collect(std::string_view source, Members& members) {
   const auto tokens = Tokens(source);
-  std::vector<std::string_view> open;  // for each bracket the class that it opens, if any
+  std::vector<std::string_view> open;  // class opened by each bracket, if any
   std::string_view named;
   bool skipping = false;  // in an initial value, or after `using` or `friend`
   int angles = 0;

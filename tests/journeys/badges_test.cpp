@@ -100,7 +100,7 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Look("square");
   EXPECT_EQ(RoleManager::Instance().Self()->NameBoard()->badgeGrid->ChildList().size(), 2u);
 
-  // A visible inhabitant removes hers.
+  // An inhabitant takes off her badge.
   const int neighbour = Lua("for id, one in pairs(People.known) do "
                             "if one.role and #one.data.BadgeIdLst > 0 then return id end end")
                             .To<int>();

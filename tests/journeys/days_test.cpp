@@ -22,7 +22,7 @@ struct DaysJourney : BeginsOn, Playing {
     Time::Turn(static_cast<double>(Client::Instance().Midnight(1) - now));
   }
   static void SetTheTownsClock(int seconds) { Time::SetUtc(Time::Utc() + std::int64_t{seconds} * 1000); }
-  // By the count-down to the claw's new toys.
+  // Reads the count-down to the new toys.
   int MinutesToWait() {
     return std::stoi(Text(kRefill).substr(0, 2)) * 60 + std::stoi(Text(kRefill).substr(3, 2));
   }

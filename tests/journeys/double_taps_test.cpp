@@ -344,7 +344,7 @@ TEST_F(DoubleTaps, AgreeToNoPriceThatHasJustChanged) {
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildEnlargeReq>(yes), 0);
   EXPECT_TRUE(Reaches(yes)) << "she is asked once more";
   Tap("MessageBoxWindow/Mask/Background/Cancel");
-  Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // else it reopens with the guild's next page
+  Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // else the page reopens with the guild
 }
 
 TEST_F(DoubleTaps, AnswerNoQuestionFromWhichABoxHasJustGone) {

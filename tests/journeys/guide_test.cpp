@@ -23,7 +23,7 @@ namespace {
 
 struct GuideJourney : AtKaraoke {
   static constexpr int kLesson = 7, kResult = 10, kClothes = 3;  // units
-  static constexpr int kPaid = 201;                              // the step that ends with her gold
+  static constexpr int kPaid = 201;                              // step that pays gold
   inline static const std::string kHole = "Guide2Window/Mask/Board/Mask/btn_hole";
 
   GuideJourney() {
@@ -344,7 +344,7 @@ TEST_F(GuideJourney, FindsItsSignThoughSheLooksAtAnotherPartOfTheTown) {
 
 TEST_F(GuideJourney, ANapInHerFirstRoomEndsNothingUnlessTheRoomIsGone) {
   ComeBackAfterTheLesson();
-  bool isNew = false;  // socket
+  bool isNew = false;
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isNew |= news.Get<bool>(1, false); }};
   auto nap = [&](const std::function<void()>& meanwhile) {
     constexpr double kEndsTheLine = 90;
@@ -430,7 +430,7 @@ TEST_F(GuideJourney, NothingPointsAtWhatSheHasJustLeft) {
 
   Qm::UIManager::OpenWindow("CommunityWindow");
   Until("the next hint", [&] { return Step() == kToTheMail; });
-  WaitFor("CommunityWindow/BottomRight/Email")->SetActive(false);  // like "Start" when somebody joins
+  WaitFor("CommunityWindow/BottomRight/Email")->SetActive(false);  // hidden, as "Start" can be
   Seconds(1);
   EXPECT_EQ(Step(), 0);
 }

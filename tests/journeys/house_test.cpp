@@ -26,7 +26,7 @@ struct HouseJourney : InLove {
     Marry();
   }
   static BabyInfo& Melody() { return *BabyManager::Instance().MyBabyInfo().front(); }
-  void GoHome() {  // it stands at the left end of the square
+  void GoHome() {  // the house is at the square's left end
     const std::string sign = "sign_my_house/Board";
     for (int drags = 0; drags < 8 && !Reaches(sign); ++drags) {
       Drag({300, 170}, {700, 170});

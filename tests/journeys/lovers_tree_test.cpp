@@ -96,7 +96,7 @@ TEST_F(LoversTreeJourney, FromAProposalIntoTheGardenAndApart) {
   Tap(kCourting + "create/ButtonCreate");
   WaitFor("CreateWeddinRoomWindow");
   ada.Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
-  Tap("MessageBoxWindow/Mask/Background/Cancel");  // he comes a little later
+  Tap("MessageBoxWindow/Mask/Background/Cancel");  // declines for now
   WaitFor(kCourting + "enter");
   Seconds(1);
   Shot("garden_is_open");

@@ -230,7 +230,7 @@ TEST_F(NewRows, ANewTaskForBabiesIsDoneAndMayBeTakenBackMeanwhile) {
   Join(5000, "Ada");
   Marry();
   ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
-  ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>();  // before there is another to draw
+  ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>();  // draws tasks before the release
   Release([](Catalogue& all) {
     auto add = [&](const std::string& name, int value) {
       std::erase_if(all.values, [&](auto& each) { return each->name == name; });

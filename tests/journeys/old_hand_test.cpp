@@ -40,7 +40,7 @@ struct OldHand : Playing {
     Until("the purse", [] { return RoleManager::Instance().SelfData()->Gold == kGold; });
   }
 
-  // With clothes, some of which expire within an hour.
+  // Adds clothes; some expire within an hour.
   void FillTheBag() {
     constexpr std::size_t kClothes = 180;
     constexpr int kMinutes = 44;

@@ -284,7 +284,7 @@ TEST_F(PayJourney, EachEditionLetsHerInAndOut) {
                             [](auto& command) { return command.find(R"("LoginOut")") != command.npos; }),
         HasStore());
     if (start == "FirstWindow/Start")
-      Tap(start);  // once: it signs in, and enters
+      Tap(start);  // one tap signs in and enters
     else
       Enter();
     Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLong);

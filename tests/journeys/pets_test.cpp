@@ -57,7 +57,7 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   BuyThePup();
   EXPECT_FALSE(Sees("PetResolveWindow"));
   BuyThePup();
-  Tap(kYes);  // she has one already
+  Tap(kYes);  // already has one
   EXPECT_EQ(Text("PetResolveWindow/Mask/Board/Reward/2/lab_count"), "5");
   Shot("resolved");
   Tap("PetResolveWindow/Mask/Board/btn_ok");

@@ -31,8 +31,8 @@ struct Places : InRoom {
 
   enum Cut { kNone, kHers, kHis, kBoth };
   struct Step {
-    const char *what, *hers, *his;  // what each of them does
-    Cut cut = kNone;                // right after it
+    const char *what, *hers, *his;  // hers, his: Lua code
+    Cut cut = kNone;                // cut afterwards
   };
   void Try(std::initializer_list<Step> steps) {
     constexpr double kUntilALineIsBack = 14, kWalk = 6;

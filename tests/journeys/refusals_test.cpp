@@ -29,7 +29,7 @@ Refusal Of(const char* name, std::string opening, std::string button, ret_error_
           [=](GameServer& server) { server.Replace<Request>(refuse); },
           [](GameServer& server) {
             return std::ranges::count_if(server.Received<Request>(), [](auto& request) {
-              if constexpr (requires { request->ready; }) return request->ready;  // else it ends a search
+              if constexpr (requires { request->ready; }) return request->ready;  // false ends a search
               return true;
             });
           }};

@@ -88,7 +88,7 @@ class SignInJourney : public testing::Test {
     player.Tap("LoginWindow/Board/SignIn");
     player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
   }
-  void GuessesWrong() {  // which also connects
+  void GuessesWrong() {  // also connects
     KeepTips();
     player.Type("LoginWindow/Board/Account/Input", "mika.hale");
     player.Type("LoginWindow/Board/Password/Input", "a guess");

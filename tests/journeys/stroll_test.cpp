@@ -23,7 +23,7 @@ struct Strolling : Playing {
     stroll.fault = [] { return UnexpectedErrors().empty() ? "" : UnexpectedErrors().front(); };
   }
   void CutLinesEvery(double seconds) {
-    constexpr int kStaysDown = 3;  // one time in so many
+    constexpr int kStaysDown = 3;  // one cut in three
     constexpr double kLongestDown = 30;
     for (auto* lost : {"503", "download file", "background music"}) ExpectErrors(lost);
     voices.emplace(server);

@@ -94,7 +94,7 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
   reads("no such gift code");
   Look("wrong_code");
   Type(code + "Words", "s");
-  std::vector<std::string> late;  // the answer comes when she has gone on
+  std::vector<std::string> late;  // answers delayed until she has left
   server.Do([&] { server.between = [&](auto&, auto& body) { late.push_back(body); }; });
   Tap(code + "Ok");
   Tap(code + "Close");
@@ -138,7 +138,7 @@ TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {
 
   Tap("CommunityWindow/TopRight/Events");
   WaitFor("WonderfulActivities/Page/Events/View/Grid/Event1/Dot");
-  WaitFor("WonderfulActivities/Page/Events/View/Grid/Event2/Dot");  // a piece waits
+  WaitFor("WonderfulActivities/Page/Events/View/Grid/Event2/Dot");  // puzzle piece
   Look("events");
   Tap("WonderfulActivities/Page/Events/View/Grid/Event2");
   Tap("PinTuWindow/Mask/Board/btnContener/1/1");
@@ -195,7 +195,7 @@ TEST_F(TasksJourney, RatingTheGameIsATaskThatIsPaidOnce) {
   Tap("CommunityWindow/BottomRight/TaskWindow");
   Tap("TaskWindow/Tabs/Growth");
   for (int time = 0; time < 2; ++time) {
-    Lua(Format("Helper.OpenTraceWindowById({0}, nil)", kRate));  // its row lies further down
+    Lua(Format("Helper.OpenTraceWindowById({0}, nil)", kRate));  // the row lies further down
     Look("rating");
     Tap("MessageBoxWindow/Mask/Background/OK");
     Seconds(1);

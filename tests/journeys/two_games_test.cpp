@@ -107,7 +107,7 @@ TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
   Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 3).node:GetComponent('SceneSeat'):Use()");
   Until("her ride", [] { return room().GetMyRole()->node->Parent() != RoleManager::Instance().RoleRoot(); });
   Room::SendRoomPushSwing(0);
-  Seconds(7);  // it is about to stop
+  Seconds(7);  // swing almost stops
   for (int push = 0; push < 2; ++push) Room::SendRoomPushSwing(0);
   Seconds(2.2);  // at full height
   remi.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'sesame')", room().RoomInfo->roomno));
@@ -115,7 +115,7 @@ TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
   Frames(1);
   compare("who comes later");
   Room::SendRoomPushSwing(0);
-  Seconds(2.5);  // it goes higher with the next cycle
+  Seconds(2.5);  // swings higher next cycle
   compare("a push");
   Seconds(6);
   Lua("RoomSpots.Leave(Room.CurrentRoom())");

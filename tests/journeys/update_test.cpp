@@ -193,7 +193,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   EXPECT_EQ(DataManager::Instance()._throneDatas->Count(), 0) << "the new tables count at once";
   Stop();
 
-  for (std::string version : {"19.0", "20.0"}) {  // by a patch, then whole
+  for (std::string version : {"19.0", "20.0"}) {  // patch, then package
     assets[kNews] = version;
     auto made = folder / "made.zip";
     Release(version).WritePackage(made);

@@ -12,7 +12,7 @@ using namespace Qm;
 
 struct WeddingJourney : Playing {};
 
-// PICTURES=dir: an album.
+// PICTURES=dir saves all.
 TEST_F(WeddingJourney, FromALetterToTheFireworks) {
   const std::string kTree = "LoversTreeWindow/Container/BottomRight/Panel/",
                     kRing =

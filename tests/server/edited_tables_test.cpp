@@ -133,7 +133,7 @@ TEST_F(EditedTables, RoomsOpenInNewPlacesAndWithoutTheFirstStage) {
   const struct {
     int waiting, stage;
     ret_error_code result;
-    int waits, dances;  // there
+    int waits, dances;
   } kCases[] = {
       {kNewPlace, 1, ERROR_NONE, kNewPlace, 2},  // "any stage" is sent as the first one
       {0, 2, ERROR_NONE, 2, 2},

@@ -10,7 +10,7 @@ class Guest {
     bool isNew = false;
     server.Do([&] {
       usersn = Server::Players::Find(server, nick);
-      isNew = !usersn || server.FindPlayer(usersn);  // else known from before a server restart
+      isNew = !usersn || server.FindPlayer(usersn);  // else an account from before a restart
       if (isNew) usersn = server.accounts.Add(Format("guest.{0}", server.store.Highest<Kept::Login>()));
     });
     if (isNew) NewPlayer::Make(server, usersn, nick);

@@ -133,7 +133,7 @@ TEST_F(Hostile, ANewLineBringsNoNewAllowance) {
   EXPECT_TRUE(isAllowed(again));
 }
 
-// With any feature: a client can only take so many messages.
+// Clients can only take so many messages, of any feature.
 TEST_F(Hostile, ACrowdAtOneAddressDrownsNobody) {
   constexpr int kCrowd = 10, kTimes = 90;  // below each player's limit
   server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {
@@ -527,7 +527,7 @@ TEST_F(Hostile, WhatHasNoAnswerIsOneErrorWithItsName) {
   });
   line.EnterAsGuest();
   line.Say<CS_PacketUpdateBagRes>(nullptr, 3);         // only servers send it
-  line.Say<CS_PacketRoomSlotUserInfoReq>(nullptr, 3);  // he has no character
+  line.Say<CS_PacketRoomSlotUserInfoReq>(nullptr, 3);  // no character yet
   const auto unknown = line.Ask<CS_PacketFriendAcpRes, CS_PacketFriendAcpReq>();
   EXPECT_EQ(unknown->res, kUnknownRequest) << "so that nobody waits for more";
   WatchLog(nullptr);

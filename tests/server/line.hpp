@@ -72,8 +72,8 @@ class Line {
   }
   const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   std::string host;                       // sent at sign-in
-  int heard = 0;                          // messages of any kind
-  std::int64_t number = 0, answered = 0;  // of the requests; of the latest answer
+  int heard = 0;                          // messages received
+  std::int64_t number = 0, answered = 0;  // last request sent; last one answered
 
  private:
   bool Read(std::string& bytes, std::size_t size) {

@@ -19,7 +19,7 @@ constexpr int kMostForAnEvening = 60000;  // the week's prizes, in gold
 struct Week {
   int gained = 0;               // in gold
   int farthest = 0;             // largest gap to a ladder rival, points
-  std::set<int> rivals, clubs;  // of the ladder, and of her guild
+  std::set<int> rivals, clubs;  // ladder rivals; battle rivals
 };
 
 struct Months : BeginsOn, Hall {

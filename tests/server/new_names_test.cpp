@@ -34,7 +34,7 @@ struct NewNames : Hall {
     Read<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>();
   }
   static bool Names(const std::string& list, const char* nick) { return list.find(nick) != list.npos; }
-  std::map<std::string, std::string> lists;  // as they are sent
+  std::map<std::string, std::string> lists;  // encoded answers
   std::uint64_t photo = 0;
 };
 

@@ -264,7 +264,7 @@ TEST_F(ServerPlayers, WhatRunsOutIsSaidInOneLineAndOnce) {
     return all;
   };
   Give(kDrum, 1);
-  Self();  // she is notified from now on
+  Self();  // Ada is notified from now on
   Time::Turn(kDay + 10);
   Self();
   EXPECT_EQ(lines(), "Run out: Flying Drum. Off to the shop?\n");

@@ -22,7 +22,7 @@ using namespace Server;
 
 constexpr int kRose = 250011;
 
-using Evening = std::map<std::string, std::ptrdiff_t>;  // what she finds, and how much of it
+using Evening = std::map<std::string, std::ptrdiff_t>;  // what a visitor finds -> amount
 
 struct Visitors : Hall {
   Visitors() {
@@ -92,7 +92,7 @@ struct Visitors : Hall {
     server.Do([&] { server.Leave(*server.FindPlayer(guest.usersn)); });
     return found;
   }
-  int neighbour = 0;  // whom all of them like best
+  int neighbour = 0;  // everybody's favourite
 };
 
 }  // namespace

@@ -5,9 +5,9 @@
 // display; tools/tour shows the rest.
 void PlayTheGame(Player& player);
 
-// Its parts.
+// Steps.
 void MakeAnAvatar(Player& player);
 void WalkAboutTown(Player& player);          // sits down, changes clothes, looks around
-void EnterTheHall(Player& player);           // from the square, with the Dance Hall in view
-void OpenARoom(Player& player);              // likewise
+void EnterTheHall(Player& player);           // from the square
+void OpenARoom(Player& player);              // from the square
 void DanceARound(Player& player, int mode);  // as its master, until the results show

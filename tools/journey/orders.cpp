@@ -68,7 +68,7 @@ void FollowOrders(Player& player) {
   WatchLog([](LogLevel level, std::string_view line) {
     if (level >= LogLevel::Error) Say('E', std::string(line));
   });
-  bool mayGoOn = false;  // this frame was allowed already
+  bool mayGoOn = false;  // true if this frame may run
   player.eachFrame = [&](double seconds) {
     if (!std::exchange(mayGoOn, false)) Ask('.');
     Time::Turn(seconds);

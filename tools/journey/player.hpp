@@ -22,7 +22,7 @@ class Player {
   virtual ~Player() = default;
 
   void Frames(int count, double seconds = kFrame);
-  void Seconds(double seconds);  // of game time, as fast as possible
+  void Seconds(double seconds);  // game time, as fast as possible
   // Runs frames until `test` holds. After `seconds` of game time it throws, naming `expected`.
   void Until(const std::string& expected, const std::function<bool()>& test, double seconds = 20);
   Node* WaitFor(const std::string& path, double seconds = 20);  // until visible; "Window/Child" anywhere
@@ -34,7 +34,7 @@ class Player {
   void Touch(TouchPhase phase, Vector2 screenPoint, int finger = 0);  // one touch event, then a frame
   void Drag(Vector2 from, Vector2 to, double seconds = 0.3);
   void Type(const std::string& path, const std::string& text);
-  virtual std::string Text(const std::string& path);  // of the label there or below
+  virtual std::string Text(const std::string& path);  // the label there or below
   void Shot(const std::string& name);
 
   static Vector2 PointOf(Node* node);  // centre, in pixels

@@ -31,6 +31,6 @@ class SecondGame {
   const std::function<void(double)> before;
   FILE *orders = nullptr, *answers = nullptr;
   int process = 0;
-  bool isAtWork = false, waits = false;  // on an order; for our next line
+  bool isAtWork = false, waits = false;  // executing; awaiting a line
   std::string answer, fault;
 };

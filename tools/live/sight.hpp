@@ -6,13 +6,13 @@ struct Sight {
   struct Move {
     enum Kind { Tap, Drag, Type, Watch } kind = Tap;
     std::string name;  // "tap BagWindow/Page/Choice"; cells of a list share it
-    std::string path;  // of this object
+    std::string path;  // this object's
     Vector2 point{0};
   };
   static Sight Now();
 
   std::string place;                 // the scene
-  std::vector<std::string> windows;  // those that take touches
+  std::vector<std::string> windows;  // touchable ones
   std::vector<Move> moves;           // empty while the player must wait
   std::string Name() const;          // "Community: BagWindow"
 };

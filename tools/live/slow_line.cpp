@@ -15,7 +15,7 @@ SlowLine::~SlowLine() {
   loop.Post([&] {
     listener = nullptr;
     underWay.clear();
-    for (auto& end : std::exchange(ends, {})) end->Close();  // they own each other
+    for (auto& end : std::exchange(ends, {})) end->Close();  // breaks their cycle
     ended.set_value();
   });
   ended.get_future().wait();

@@ -10,10 +10,10 @@ namespace {
 
 using Move = Sight::Move;
 
-constexpr double kGlance = 0.4;  // after a move, until windows have opened or closed
-constexpr double kOuting = 90;   // away from the start, until it looks for the way back
-constexpr int kWhim = 8;         // one move in so many is random
-constexpr int kCalm = 6;         // one tap in so many is double
+constexpr double kGlance = 0.4;  // seconds after a move, for opening windows
+constexpr double kOuting = 90;   // seconds away before it looks for the way back
+constexpr int kWhim = 8;         // one move in eight is random
+constexpr int kCalm = 6;         // one tap in six is double
 constexpr std::size_t kTrail = 60;
 constexpr const char* kRepair = "LaunchWindow/Repair";  // restarts the program
 

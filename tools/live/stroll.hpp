@@ -19,7 +19,7 @@ class Stroll {
 
   // Seconds of game time.
   double longestWait = 60;    // with no move possible
-  double longestRound = 360;  // also of the search for a way back
+  double longestRound = 360;  // also for finding a way back
 
  private:
   struct Tried {

@@ -30,7 +30,7 @@ struct WithABaby : InRoom {
   }
   static Role* Me() { return RoleManager::Instance().Self(); }
   static Baby* Beside(Role* role) { return role ? dynamic_cast<Baby*>(role->mBaby.get()) : nullptr; }
-  int Count() const {  // of this baby's models in all scenes
+  int Count() const {  // the baby's models in all scenes
     int count = 0;
     for (auto& scene : World::Scenes())
       for (auto* root : scene->Roots())
@@ -58,7 +58,7 @@ TEST_F(WithABaby, ItFollowsThroughTownClothesAndRooms) {
   Shot("runs");
   EXPECT_LT(Distance(Me()), 2.5f);
   Me()->UpdateData(RoleManager::Instance().SelfData());
-  server.Do([&] {  // another client dresses it
+  server.Do([&] {  // dressed by another client
     auto& baby = *server.store.Get<Kept::Baby>(id).info;
     baby.avatarid = {920016}, baby.name = "Coda";
     Server::Babies::Show(server, usersn);

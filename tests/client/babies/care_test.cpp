@@ -29,9 +29,7 @@ struct Caring : InLove {
     ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
     Until("a baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
   }
-  BabyInfo& Baby() {  // in Do
-    return *Server::Babies::Of(server, Server::Couples::Of(server, usersn)).front();
-  }
+  BabyInfo& Baby() { return *Server::Babies::Of(server, Server::Couples::Of(server, usersn)).front(); }
   static BabyInfo& Mine() { return *BabyManager::Instance().MyBabyInfo().front(); }
   void GoHome() {
     CoupleHouse::SendEnterCoupleHouse(true);
@@ -56,7 +54,7 @@ TEST_F(Caring, WhatIsForSaleNoMoreCannotBeBought) {
   Tap(kHouse + "TopRight/BabyFeed/button");
   Until("the close-up", [this] { return Sees(kFoods + "b_920201"); });
   EXPECT_FALSE(Sees(kFoods + "b_920201/btn_buy"));
-  Close("BabyFeedWindow");  // or later tests get its close-up
+  Close("BabyFeedWindow");  // also ends the baby's close-up
 }
 
 TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
@@ -78,7 +76,7 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
 
   Tap(kHouse + "TopRight/BabyHappy/button");
   Buy(kToys + "b_920215");
-  Tap(kToys + "a_920215/btn_use");  // needs both
+  Tap(kToys + "a_920215/btn_use");  // for two
   Seconds(0.5);
   Shot("alone");
   Buy(kToys + "b_920211");
@@ -126,7 +124,7 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   EXPECT_FALSE(Sees("BabyOutConfirmWindow")) << "asks what would be refused";
 
   const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
-  server.CutLines();  // offline while it ends
+  server.CutLines();  // misses the task's end
   Time::Turn(5 * 60 * 60);
   Until("the new line", [&] { return server.Received<CS_PacketBabyInRoomReq>().size() > asked; }, 60);
   Seconds(1);
@@ -171,7 +169,7 @@ TEST_F(Caring, TheTasksOfAnEarlierFamilyStayWithIt) {
   Until("its reward", [&] { return babies.m_BabyTaskRewardReady; });
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("the parting", [&] { return babies.MyBabyInfo().empty(); });
-  BabyManager::SendBabyTaskInfoReq();  // as the open board does
+  BabyManager::SendBabyTaskInfoReq();  // like the task board
   Seconds(1);
   Guest ben(server, "Ben");
   Join(5000, "Ben");

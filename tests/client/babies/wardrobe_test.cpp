@@ -41,7 +41,7 @@ struct Wardrobe : Playing {
   static Window& The() {
     return *UIManager::GetWindow<Window>();
   }
-  std::vector<int> Worn() {  // on the server
+  std::vector<int> Worn() {  // server's data
     std::vector<int> worn;
     server.Do([&] { worn = server.store.Get<Kept::Baby>(id).info->avatarid; });
     return worn;
@@ -116,7 +116,7 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   EXPECT_EQ(Babies().GetSavedItemCount(id), 0);
   Seconds(1);
   Shot("bought");
-  Press(kSailor, "Buy");  // it is sold once
+  Press(kSailor, "Buy");  // already bought
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Tap(kShop + "BottomRight/Bag");
   WaitFor(kGrowth + "BoardRight/layerItems");
@@ -263,7 +263,7 @@ TEST_F(Wardrobe, TheCartSellsClothesOnce) {
   Seconds(0.5);
   Shot("owned");
   EXPECT_EQ(Cell(kBowl)->Get<ShopItemInfo>()->labObtain->Text(), Helper::GetLanguage("shop_owned"));
-  Tap(kShop + "LeftBottom/btn_save");  // all that it wears is paid for
+  Tap(kShop + "LeftBottom/btn_save");  // everything worn is paid for
   Until("the new hair", [&] { return Worn() == std::vector{kPuffs}; });
   Tap(kShop + "TopLeft/Return");
   WaitFor("CommunityWindow");

@@ -21,7 +21,6 @@ struct Challenge : InRoom {
     Until("the end of the round", [&] { return !game || !game->IsActive(); });
   }
   static constexpr int kLightest = 22001, kDarkest = 22005;
-  // All possible ones.
   void GiveOpponentsADarkSkinAndAGuild() {
     server.Do([&] {
       int guild = 0;

@@ -66,12 +66,12 @@ TEST_F(Playing, ABannerThatWasLostWithTheLineIsSentAgainAndOneWhoseAnswerWasLost
     const auto before = sent();
     LoseTheAnswer<CS_PacketChatHengfuReq>(*this, [&] {
       Tap(send);
-      server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // must not hide the payment
+      server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // an unrelated new item
     });
     Until("its end", [&] { return !Sees(form); });
     EXPECT_EQ(sent(), before + 1);
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
-    Seconds(20);  // until one has run: only two may wait
+    Seconds(20);  // until one has run: two may queue
   }
 }
 
@@ -116,7 +116,7 @@ TEST_F(Playing, ABannerThatFliesWhenItsFormHasClosedIsSeenAndNotExplained) {
   EXPECT_FALSE(Sees("TopUI/Tips/Tip(Clone)"));
 }
 
-// Only a horn that may be seen waits for the banner.
+// Horns wait for the banner only if shown.
 TEST_F(Playing, AHornThatComesWhileTheyAreOffIsNotShownLater) {
   Open("ChatWindow");
   ChatWindow::instance->channelselidx = ChatWindow::kLobby;

@@ -54,7 +54,7 @@ struct Boards : InRoom {
   static ChatInfo::ChatListUI& List() {
     return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard").get())->chatListUI;
   }
-  static bool IsNamed(const auto& lines, const std::string& name) {  // above one of them
+  static bool IsNamed(const auto& lines, const std::string& name) {  // above any line
     return std::ranges::any_of(lines, [&](auto& line) {
       return line->root &&
              line->root->Find("LabelName")->template Get<Label>()->Text().find(name) != name.npos;
@@ -86,7 +86,7 @@ TEST_F(Boards, ABubbleStaysOnTheScreenWhenAllSpeakAtOnce) {
   Create({.password = "1234"});
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   for (auto* guest : {&ada, &ben, &cleo}) Join(*guest, "1234");
-  // The last one faces her neighbour, who leaves no room for her words; at the edge they almost fit.
+  // The last speaker faces her neighbour, so her bubble lacks room; at the edge it almost fits.
   const std::pair<int, float> speakers[] = {
       {cleo.usersn, 167}, {usersn, 196}, {ben.usersn, 209}, {ada.usersn, 189}};
   for (int skin = 20004; auto& [speaker, angle] : speakers) {
@@ -318,7 +318,7 @@ TEST_F(Boards, AFloodKeepsFewWidgetsAndAReaderWhereHeIs) {
     List().OnDragStarted();
     List().chatScrollView->MoveBy({0, -back});
     Frames(2);
-    EXPECT_FALSE(List().chatItemList.end()[-55]->IsVisible());  // 50 lines back, and no more
+    EXPECT_FALSE(List().chatItemList.end()[-55]->IsVisible());  // stops 50 lines back
     List().OnDragFinished();
     for (int i = 0; i < 8; ++i) Says("Ann", "More");
     Seconds(1);
@@ -330,7 +330,7 @@ TEST_F(Boards, AFloodKeepsFewWidgetsAndAReaderWhereHeIs) {
   const int height = List().totalheight;
   Says("Marlowina the First of Paper Boats", "More");
   Seconds(1);
-  EXPECT_GT(List().totalheight, height * 3 / 2);  // each of her lines has become two
+  EXPECT_GT(List().totalheight, height * 3 / 2);  // her lines now wrap into two
   EXPECT_EQ(place(read), before);
 }
 

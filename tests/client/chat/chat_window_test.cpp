@@ -91,7 +91,7 @@ TEST_F(InChatWindow, AFriendsNewNameStaysWhenSheFollowsSomebodyElse) {
     Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(guest.usersn); });
   };
   follow(ada);
-  server.Do([&] {  // an hour after she has looked at her friends
+  server.Do([&] {  // as if she had read her list an hour ago
     server.FindPlayer(usersn)->notes.Of<Server::Reading<Kept::Friends>>() = {};
     Server::Bag::Give(server, ada.usersn, kNameCard, 1);
   });
@@ -133,7 +133,7 @@ TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
                         ->ChildList();
   const Vector2 last = PointOf(rows.at(2)->Need("LabelName"));
   Touch(TouchPhase::Began, last);
-  whisper(kim);  // comes first in the list
+  whisper(kim);  // Kim moves to the top
   Seconds(1.5);  // a slow tap
   Touch(TouchPhase::Ended, last);
   Seconds(0.5);
@@ -141,7 +141,7 @@ TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
 
   const auto talks = [] { return ChatManager::Instance().GetPrivateUserList().size(); };
   constexpr double kDoubting = 0.5;
-  TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")), kDoubting);  // the first tap moves it there
+  TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")), kDoubting);  // a hesitant double tap
   Seconds(1);
   EXPECT_EQ(talks(), 4u);
   Tap(kYes);
@@ -155,7 +155,7 @@ TEST_F(InChatWindow, AFingerOnAPortraitMeansWhoLayThereWhenSheAimed) {
   auto say = [](Guest& guest) {
     guest.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Who dances?"; });
   };
-  auto portrait = [] {  // above the newest line
+  auto portrait = [] {  // the newest line's
     const auto& lines = ChatWindow::instance->chatListUI->chatItemList;
     return std::pair(lines.end()[-2]->chatInfo->sendusersn,
                      PointOf(lines.end()[-2]->root->Need("WidgetPoint/Head")));
@@ -241,7 +241,7 @@ TEST_F(InChatWindow, ANameInTheNewsLeadsToAWhisperAndToHerPage) {
     Read("[url=" + std::to_string(ada.usersn));
     Seconds(0.5);
     const auto news = ChatWindow::instance->chatListUI->chatItemList.back()->root->GetInChildren<Label>();
-    Tap(PointOf(news->node) + Vector2(44 - news->PrintedSize().x / 2, 0));  // a sign, then her name
+    Tap(PointOf(news->node) + Vector2(44 - news->PrintedSize().x / 2, 0));  // taps her name
     for (auto* label : WaitFor("PopupMenuWindow")->AllInChildren<Label>())
       if (label->Text() == Helper::GetLanguage(text)) return Seconds(0.4), Tap(PointOf(label->node));
   };
@@ -408,7 +408,7 @@ TEST_F(InChatWindow, ABubbleIsBoughtAndUsed) {
   EXPECT_EQ(ChatWindow::instance->messages.back()->bgcode, 20003);
   Shot("in_the_garden");
 
-  Open("InputVideoReviewWindow");  // where pens are chosen
+  Open("InputVideoReviewWindow");  // pens are chosen here
   const auto pens = WaitFor("InputVideoReviewWindow/bg/Scroll View/Grid")->Get<Grid>()->ChildList();
   Tap(PointOf(pens.at(1)));
   Tap(kYes);

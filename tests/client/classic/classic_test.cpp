@@ -22,7 +22,7 @@ struct Classic : Rehearsing {
     Rehearse(round);
     Until("the music", [&] { return game->m_IsStart; });
   }
-  // Runs `lines` past the step's own.
+  // Runs to `lines` after the step.
   void RunTo(float lines) {
     const float line = static_cast<float>(notes().m_CurrentNoteLine) + lines;
     while (line - notes().m_JudgeLine > 0.001f && !notes().m_isPause)
@@ -170,7 +170,7 @@ TEST_F(Classic, ScoresReachTheRankingTogetherABeatAfterTheLast) {
   EXPECT_EQ(game->m_RoleScores, (std::map<int, int>{{usersn, 0}, {12, 1200}, {13, 0}, {14, 1400}}));
 }
 
-// Juno is the red girl, 13 her partner; 12 is the blue girl and 14 the blue boy.
+// Juno and 13 are the red couple, 12 and 14 the blue one.
 TEST_F(Classic, CouplesTakeTurnsAndStumbleTogether) {
   Begin({.mode = 201, .stage = "roof_terrace"});
   Script::Run(R"(

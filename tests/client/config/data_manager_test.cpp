@@ -54,7 +54,7 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
   EXPECT_EQ(loaders.size(), 61u);
   for (auto& loader : loaders) {
     std::vector<std::string> keys;
-    std::size_t rows = 1;  // if stored elsewhere
+    std::size_t rows = 1;  // if not countable
     if (auto* table = dynamic_cast<QmUtils::HashTable*>(loader.get()))
       keys = {table->_mainKey}, rows = table->GetUnits()->size();
     if (auto* table = dynamic_cast<QmUtils::DekeyTable*>(loader.get()))

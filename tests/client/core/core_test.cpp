@@ -82,14 +82,14 @@ TEST_F(CoreTest, TimersGoByRealTimeAndByFrames) {
   EXPECT_EQ(heard.text, "");
   timers.Update();
   EXPECT_EQ(heard.text, "f");
-  Time::SetUtc(0);  // a changed clock neither fires nor stalls them
+  Time::SetUtc(0);  // clock changes neither fire nor stall timers
   timers.Update();
   Time::Turn(2.1);
   timers.Update();
   EXPECT_EQ(heard.text, "fa");
   timers.AddTimer(1, add, {"dropped"});
   timers.DelTimer(add);
-  timers.AddTimer(1, add, {"!"});  // closing and opening a window in one frame
+  timers.AddTimer(1, add, {"!"});  // like a window reopened within a frame
   Time::Turn(1.1);
   timers.Update();
   EXPECT_EQ(heard.text, "fa!");

@@ -20,7 +20,7 @@ struct InLove : Playing {
     GameNetHandler::Instance().GetSelfUserInfoReq();
     Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
   }
-  Kept::Couple& Kept() { return Server::Couples::Get(server, Server::Couples::Of(server, usersn)); }  // in Do
+  Kept::Couple& Kept() { return Server::Couples::Get(server, Server::Couples::Of(server, usersn)); }
   void Marry(std::vector<int> rings = {}) {
     server.Do([&] {
       auto& couple = Kept();

@@ -59,7 +59,7 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Seconds(0.5);
   Shot("letter_read");
   Tap("RecvConfessionWindow/Mask/ButtonClose");
-  WaitFor("sign_lovers_tree/Board/Dot");  // there it waits
+  WaitFor("sign_lovers_tree/Board/Dot");  // letter waits
   Shot("letter_waits");
   Write(ben, 0);
   Seconds(3);  // the rose is an envelope now, and tappable
@@ -94,7 +94,7 @@ TEST_F(LoveLetters, ASecondTapIsForTheEnvelopeAndNotForWhatLiesBehindIt) {
   Write(ben, 0);
   for (int tap = 0; tap < 2; ++tap) {
     Tap("/TopUI/Rose");
-    Seconds(0.5);  // by itself it takes longer
+    Seconds(0.5);  // opens later by itself
   }
   EXPECT_TRUE(IsOpen("RecvConfessionWindow"));
 }
@@ -139,7 +139,7 @@ TEST_F(LoveLetters, WhomSheBlocksOnHisPageAsksHerNothingMore) {
   EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
   EXPECT_FALSE(Sees("sign_lovers_tree/Board/Dot"));
   SocialSystemMgr::Ins().SendDelBlackListtReq(ben.usersn);
-  WaitFor("sign_lovers_tree/Board/Dot");  // it has waited
+  WaitFor("sign_lovers_tree/Board/Dot");  // still unread
 }
 
 TEST_F(LoveLetters, AYesGivesThePartnerANameOnTheSquare) {
@@ -148,7 +148,7 @@ TEST_F(LoveLetters, AYesGivesThePartnerANameOnTheSquare) {
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
   Until("her avatar at rest", [&] { return her() && !her()->Controller()->mMoving; });
   Seconds(1);
-  EXPECT_FALSE(her()->NameBoard()->nameLabel->IsVisible());  // a stranger's, far away
+  EXPECT_FALSE(her()->NameBoard()->nameLabel->IsVisible());  // strangers' are hidden
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Seconds(0.5);
@@ -238,7 +238,7 @@ TEST_F(LoveLetters, AYesThatIsLostWithTheLineComesByMail) {
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
-  WaitFor("ReconnectServerWindow");  // it covers the button
+  WaitFor("ReconnectServerWindow");  // covers the button
   Tap("CommunityWindow/BottomRight/Email");
   int id = 0;
   server.Do([&] { id = server.store.Get<Kept::Mailbox>(usersn).last; });

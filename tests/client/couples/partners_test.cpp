@@ -86,7 +86,7 @@ TEST_F(Partners, RingsThatCloseLeaveOthersOnTheirPage) {
   const auto board = UIManager::GetWindow<CoupleBoardWindow>();
   ASSERT_TRUE(board);
   EXPECT_EQ(board->m_Data->coupleid, couple);
-  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not the own one
+  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not her couple
   EXPECT_FALSE(IsOpen("CoupleModiyNameWindow"));
 }
 
@@ -196,7 +196,7 @@ TEST_F(Partners, WordsThatTheGameCannotShowAreThereToBeMended) {
   Input::PostKey(Key::Return);
   Until("another refusal", [&] { return server.Received<CS_PacketCoupleModifyReq>().size() == 3; });
   OpenTab();
-  for (const std::string others : {"Out of step", "In step!"}) {  // and takes that back
+  for (const std::string others : {"Out of step", "In step!"}) {  // and back again
     ada.Send<CS_PacketCoupleModifyReq>(
         [&](auto& request) { request.notice = others, request.samename = true; });
     Until("the partner's words", [&] { return notice() == others; });
@@ -513,7 +513,7 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
   Until("the own couple", [&] { return shown() == LoversTreeMgr::Ins().coupleInfo->coupleid; });
   Shot("after_ranking");
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
-  Open("CommunityWindow");  // as an invitation would
+  Open("CommunityWindow");  // like an invitation
   for (auto* left : {"LoversTreeRank", "CoupleBoardWindow", "CoupleNameWindow", "LoversTreeLeftMenu"})
     EXPECT_FALSE(IsOpen(left)) << left;
 }
@@ -666,7 +666,7 @@ TEST_F(Partners, AProposalThatIsPutAsideShowsAtTheTree) {
   Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
-// It appears where players tap.
+// Boxes open where players tap.
 TEST_F(Partners, AQuestionThatComesUnaskedIsNotAnsweredByAStep) {
   Guest ada(server, "Ada");
   Join(1000, "Ada");

@@ -41,7 +41,7 @@ TEST_F(RedPacketList, WhatCanStillBeCaughtComesFirstAndTheNewestBeforeTheOthers)
 
 TEST_F(RedPacketList, OnePacketIsHandedOutAtATime) {
   packets.HongBaoSendReq(50, 5);
-  HearOfOwn(ERROR_HONGBAO_SEND_NOTICE);  // somebody else's
+  HearOfOwn(ERROR_HONGBAO_SEND_NOTICE);  // not her packet
   HearList({});
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kAsked);
   HearOfOwn(ERROR_NONE);

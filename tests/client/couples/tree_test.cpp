@@ -23,7 +23,7 @@ const std::string kPanel = "LoversTreeWindow/Container/BottomRight/Panel/",
                   kRing = "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
 
 struct LoversTree : InLove {
-  void PairAll() {  // to fill several pages
+  void PairAll() {  // fills several pages
     server.Do([&] {
       int waiting = 0;
       for (auto* somebody : Server::Inhabitants::All(server)) {
@@ -261,7 +261,7 @@ TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
   };
   for (int i = 0; i < 4; ++i) {
     Drag(row - Vector2(0, 200), row);
-    Seconds(0.7);  // the next page comes
+    Seconds(0.7);  // loads the next page
   }
   Tap(row - Vector2(0, 100));
   Until("another", [&] { return CoupleAvatar::getSelectCoupleId() != first; });
@@ -387,7 +387,7 @@ TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
     return UIManager::GetWindow("BlessListViewWindow")->GetChildComponent<Widget>("mask/sc/board")->Height() <
            80;
   });
-  TapBlindly(*this, cross);  // again: nothing had happened yet
+  TapBlindly(*this, cross);  // an impatient second tap
   server.Do([&] { server.between = nullptr; });
   Seconds(0.5);
   EXPECT_EQ(server.Received<CS_PacketBlessDelReq>().size(), 1);
@@ -421,7 +421,7 @@ TEST_F(LoversTree, BetweenProposalAndWedding) {
     kept.ring = 28001;
     kept.proposer = usersn;
   });
-  LoversTreeMgr::Ins().coupleInfo->ringcode = 28001;  // as if he had just proposed
+  LoversTreeMgr::Ins().coupleInfo->ringcode = 28001;  // like a fresh proposal
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the server's record", [] { return LoversTreeMgr::Ins().coupleInfo->appmarriagesn != 0; });
   auto& couple = *LoversTreeMgr::Ins().coupleInfo;

@@ -69,7 +69,7 @@ struct WeddingRoom : Playing {
     auto holder = WeddingWaitingWindow::HolderOf(staff);
     return holder && holder->baseinfo->usersn == guest.usersn;
   }
-  // In the list of players.
+  // Reads a player's menu.
   std::vector<std::string> MenuOf(const std::string& row) {
     Seconds(0.5);
     Tap(kRows + row);
@@ -202,7 +202,7 @@ TEST_F(WeddingRoom, AGardenThatCannotBeFetchedLeavesNobodyStranded) {
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the square", isBack);
 
-  // It loads so slowly that she does something else.
+  // The garden loads so slowly that she turns back.
   updates.faults.failEvery = 0;
   updates.faults.bytesPerSecond = 100000;
   GameNetHandler::Instance().EnterRoomReq(number, "");
@@ -218,7 +218,7 @@ TEST_F(WeddingRoom, AGardenThatCannotBeFetchedLeavesNobodyStranded) {
   Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
 }
 
-// Ada has opened it in another channel, and is its master.
+// Ada has opened the garden in another channel.
 TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndKeepsUpAfterALostLine) {
   Guest ada(server, "Ada");
   Engage("Ada");
@@ -318,7 +318,7 @@ TEST_F(WeddingRoom, TheCeremonyComesThroughOpenWindowsAndALostLine) {
   EXPECT_FALSE(Sees("HongBaoListWindow") || Sees("HongBaoSendWindow"));
 }
 
-// Both share an IP address.
+// The couple shares an IP.
 TEST_F(WeddingRoom, WhoseGameClosesDuringTheCeremonyIsCalledBack) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Engage("Ada");
@@ -504,7 +504,7 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
     Tap(kRows + "player_1_05/ButtonKick");
     Seconds(0.5);
     Shot("send_out");
-    ada.Send<CS_PacketRoomWeddingStaffReq>(  // helpers stand before guests
+    ada.Send<CS_PacketRoomWeddingStaffReq>(  // helpers' slots come first
         [&, part](auto& request) { request.usersn = dana.usersn, request.staff = part; });
     Seconds(0.5);
     Tap(std::string("MessageBoxWindow/Mask/Background/") + answer);
@@ -596,7 +596,7 @@ TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
     request.mcash = 50;
     request.cnt = 5;
   });
-  WaitFor("LoversTreeWindow");  // which follows a visit
+  WaitFor("LoversTreeWindow");  // opens after a visit
   Shot("tree");
   Tap("WeddingRoomListEnter/robRedPacket/BottomLeft/Button");
   Tap("LoversTreeWindow/Container/BottomRight/Panel/rank(Clone)/br/boardxingfu/Scroll View/Container/"
@@ -650,7 +650,7 @@ TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
   Seconds(1);
   Shot("shares");
   Tap("HongBaoDetailWindow/mask/ButtonOK");
-  UIManager::OpenWindow("HongBaoDetailWindow", {999});  // an expired one
+  UIManager::OpenWindow("HongBaoDetailWindow", {999});  // expired packet
   Until("the list again", [&] { return !Sees("HongBaoDetailWindow") && Sees("HongBaoListWindow"); });
   Tap(list + "ButtonClose");
 
@@ -686,7 +686,7 @@ TEST_F(WeddingRoom, RedPacketsForEveryGuestCostWhatIsSaidAlsoWhenMoreCome) {
   OpenGarden(kPassword);
   for (Guest* each : {&ada, &ben}) Enter(*each);
   Open("SendRedPackets", {ben.usersn});
-  const std::string all = "SendRedPackets/Mask/ToggleAll";  // it keeps the last choice
+  const std::string all = "SendRedPackets/Mask/ToggleAll";  // keeps the last choice
   if (!WaitFor(all)->Need<Toggle>()->Value()) Tap(all);
   for (auto* size : {"Toggle2", "Toggle1"}) Tap(std::string("SendRedPackets/Mask/") + size);
   Until("one guest", [&] { return Text("SendRedPackets/Mask/LabelTip") == "5 diamonds in all"; });
@@ -751,7 +751,7 @@ TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
   Engage();
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
   OpenGarden();
-  Until("the partner", [] { return Room::CurrentRoom()->SlotID(1) != 0; });  // who keeps the garden open
+  Until("the partner", [] { return Room::CurrentRoom()->SlotID(1) != 0; });  // keeps the garden open
   const int before = RoleManager::Instance().SelfData()->Diamond;
   UIManager::OpenWindow("HongBaoSendWindow");
   WaitFor("HongBaoSendWindow/mask/ButtonOK");

@@ -42,7 +42,7 @@ struct Ceremony : Playing {
   static WeddingMarchWindow* March() { return UIManager::GetWindow<WeddingMarchWindow>(); }
 };
 
-// With PICTURES, one of each moment.
+// PICTURES=folder saves each moment.
 TEST_F(Ceremony, PlaysFromTheCountToTheFireworks) {
   for (const char* scene : {"wutai_010", "wutai_011"}) {
     EnterGarden(scene);

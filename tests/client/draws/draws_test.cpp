@@ -30,7 +30,7 @@ TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
 
   Tap(reels + "Lottery");
   WaitFor(board + "Button/BtnOne/Label_Free");
-  Tap(board + "1/23002");  // as the board names what each cell shows
+  Tap(board + "1/23002");  // cells are named after their prizes
   Until("the best prize, tried on", [] { return RoleManager::Instance().Extra()->MountID() == 23002; });
   Seconds(1);
   Shot("ride_tried_on");

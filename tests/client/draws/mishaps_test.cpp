@@ -106,7 +106,7 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     winners.insert(winners.begin(), win);
     player.Grant();
   });
-  Seconds(1);  // the board was updated
+  Seconds(1);  // updates the board
   UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
   Tap(kFive);
   Until("the draw", [&] { return server.Received<CS_PacketLotteryReq>().size() == 3; });

@@ -68,7 +68,7 @@ TEST_F(Drum, JudgesByHandAndDistance) {
 }
 
 TEST_F(Drum, OnlyAFullRollEarnsItsShowTime) {
-  for (auto [strokes, report] : {std::pair(5, "show 1 ok"), {4, "show 1 failed"}}) {  // 104 / 18
+  for (auto [strokes, report] : {std::pair(5, "show 1 ok"), {4, "show 1 failed"}}) {  // BPM / 18
     Chart("00", "07000007");
     for (int i = 0; i < strokes; ++i) Keys(34 + 3 * i, i % 2 ? "Ff" : "Jj");
     DanceToLine(70);
@@ -137,7 +137,7 @@ TEST_F(Drum, TheLessonWaitsAtEveryNote) {
 
 TEST_F(Drum, TheLessonEndsAlsoForOneThumb) {
   BeginTheLesson();
-  std::map<int, int> strokes;  // by the line at which it waits
+  std::map<int, int> strokes;  // stop line -> strokes
   while (drum().showTimeNum == 0) {
     Until("a stop", [&] { return drum().m_isPause || drum().showTimeNum; });
     if (drum().showTimeNum) break;

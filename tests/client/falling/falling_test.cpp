@@ -139,7 +139,7 @@ TEST_F(Falling, PlaysByItselfAndCelebratesEveryHundred) {
 }
 
 TEST_F(Falling, NeitherWordsNorTheComboLieBeforeTheNotes) {
-  constexpr float kFarthest = 390, kStep = 10;  // beyond it the lanes fade
+  constexpr float kFarthest = 390, kStep = 10;  // lanes fade beyond
   Rehearse({.mode = 2});
   panel().m_Auto = true;
   for (auto [width, height] : {std::pair(960, 640), {1024, 768}, {1440, 640}}) {

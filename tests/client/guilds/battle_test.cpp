@@ -23,7 +23,7 @@ const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWin
 // On Saturday, during a battle; the player is in an inhabitants' guild.
 struct GuildBattleDay : BeginsOn, Playing {
   GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
-    Seconds(1);  // players who join after the line-up may dance; a fast start takes no second
+    Seconds(1);  // joins a second after the line-up, or could not dance
     server.Do([&] {
       Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -92,7 +92,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   ASSERT_EQ(results.size(), 4u);
   EXPECT_GT(results[3]->score, 0);
   const auto hers = std::ranges::find_if(results, [&](auto& each) { return each->usersn == usersn; });
-  ASSERT_NE(hers, results.end());  // first or not: the box may have cost her a long combo
+  ASSERT_NE(hers, results.end());  // any rank: the box may have broken her combo
   server.Do([&] {
     auto& now = Server::Battles::Current(server);
     auto& run = *now.runs.back();
@@ -115,7 +115,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   WaitFor("CommunityWindow/BottomRight");
 }
 
-// Two of three runs do not come as they should; the third one is a stranger's trick.
+// The server refuses one run, and sends two that are damaged.
 TEST_F(GuildBattleDay, ABadRunCostsThatOpponentOnly) {
   ExpectErrors("cannot be danced against");
   ExpectErrors("_file");
@@ -149,7 +149,7 @@ TEST_F(GuildBattleDay, ABadRunCostsThatOpponentOnly) {
   Until("the way back", [&] { return Sees(kSongs + "song_0/rebat"); }, 40);
 }
 
-// Its room has no window: a player stuck in it without a round could press no song's button.
+// The battle's room has no window: without a round, players would be stuck in it.
 TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
   GoToBattle();
   for (const bool isLost : {false, true}) {
@@ -353,8 +353,8 @@ TEST_F(GuildBattleDay, WhoMeetsNobodyReadsWhy) {
   server.Do([&] {
     (*std::ranges::find_if(guilds(), isOurs))->rival = 0;
     const auto other = *std::ranges::find_if_not(guilds(), isOurs);
-    guilds().insert(guilds().begin(), 800, other);  // more than the list of all can hold,
-    Server::Battles::Current(server).runs.clear();  // and all are before ours
+    guilds().insert(guilds().begin(), 800, other);  // more than the list can hold
+    Server::Battles::Current(server).runs.clear();  // ours ranks last
   });
   isTold("Your guild has nobody to meet this time.");
   server.Do([&] { std::erase_if(guilds(), isOurs); });

@@ -26,7 +26,7 @@ const std::string kArena = "DanceGameArenaStageWindow/Battle/", kEntry = "GuildB
                   kPodium = "GuildBattleSofaWindow/mask/", kRanking = "GuildBattleRankWindow/mask/",
                   kRows = kRanking + "Board/Scroll View/Container/", kScores = "GuildBattleSingleScore/mask/";
 
-// In the battle's week of June 2026, at a day and hour of the player's choice.
+// The battle's week of June 2026; GoTo sets the day and hour.
 struct GuildBattlePages : BeginsOn, Playing {
   GuildBattlePages() : BeginsOn({.year = 2026, .month = 6, .day = 1}) {}
   void GoTo(int day, int hour, int seconds = 0) {
@@ -135,7 +135,7 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   };
   Until("the new line-up", [&] { return lineUp() == dancers; });
 
-  // Both choose at once, without knowing the other's choice.
+  // Two leaders choose at once, unaware of each other.
   Tap(kEntry + "cc/Buttonbz");
   WaitFor(rows + "0");
   Tap(rows + "1");
@@ -177,7 +177,7 @@ TEST_F(GuildBattlePages, ALeaderHearsThatHerLineUpCameTooLate) {
 
 TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
   GoTo(6, 12);     // Saturday: the battle is on
-  server.Do([&] {  // whichever guild comes second, it has to be asked
+  server.Do([&] {  // every guild requires an application
     for (int guild : server.store.Numbers<Kept::Guild>()) server.store.Get<Kept::Guild>(guild).needacp = true;
   });
   Open("DanceGameArenaStageWindow");

@@ -39,11 +39,11 @@ struct GuildSettings : Playing {
   }
   ~GuildSettings() override {
     GuildWindow::settingopen = GuildSetWindow::showmember = GuildSetWindow::showapplication =
-        GuildSetWindow::showinvite = false;  // they outlive their windows
+        GuildSetWindow::showinvite = false;  // statics outlive windows
   }
   int Number(const char* nick) { return Server::Inhabitants::Named(server, nick).usersn; }
   Kept::Guild& Kept() { return *Server::Guilds::Find(server, number); }
-  std::string Row(const char* nick) {  // of the members
+  std::string Row(const char* nick) {  // member's row
     for (int i = 0;; ++i) {
       const std::string row = Format("{0}Member/member_list/Grid/member_{1}/", kSet, i);
       if (Text(row + "Content/lab_name") == nick) return row;
@@ -76,7 +76,7 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   Type(kInfo + "input_guild_info", " at night");
   Tap(kInfo + "tog_examine_join");
   server.CutLines();
-  Tap(kClose);  // what it sends is lost at first
+  Tap(kClose);  // its first request is lost
   Until(
       "the notice", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Meow at night"; }, 60);
   Until("the end of the settings", [&] { return !Sees(kClose); });
@@ -267,7 +267,7 @@ TEST_F(GuildSettings, RuleOverMembers) {
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/name/LabelFamilyName"), "Roof Cats");
   EXPECT_FALSE(Sees("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/icon/ButtonAdd"));
   Tap("PersonalWindow/Mask/TopLeft/Return");
-  WaitFor(kSet + "Member/member_list");  // where he left
+  WaitFor(kSet + "Member/member_list");  // as he left it
 
   server.Do([&] {  // kicked members lose the settings page
     Server::Guilds::Member(Kept(), usersn)->duty = GUILD_DUTY_NORMAL;

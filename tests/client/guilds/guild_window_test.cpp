@@ -112,7 +112,7 @@ TEST_F(Playing, AGuildIsLeftAgain) {
   Seconds(0.7);
   Shot("town_guild");
   EXPECT_TRUE(WaitFor(kMine + "buttons/btn_setting")->Need<Button>()->DisabledLook());
-  Tap(kMine + "buttons/btn_setting");  // not with his duty
+  Tap(kMine + "buttons/btn_setting");  // not with his rank
   Tap(kMine + "buttons/btn_quit");
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor(kAll + "Right/guild_list/Grid/guild_1/Functions/btn_apply");
@@ -183,7 +183,7 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   Open("GuildWindow");
   const std::string first = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_0";
   const Vector2 row = PointOf(WaitFor(first));
-  Tap(first);  // its menu returns to this scroll position
+  Tap(first);  // closing its menu returns here
   Drag(row - Vector2(0, 250), row);
   Seconds(1);
   ASSERT_FALSE(Reaches(first));
@@ -203,7 +203,7 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   EXPECT_FALSE(Reaches(first));
 
   Tap(below);
-  Tap(Vector2(5, 5));  // the menu goes
+  Tap(Vector2(5, 5));  // menu closes
   Tap(kBottom + "MyGuildActive/Title/nicktablebtn");
   Seconds(1);
   EXPECT_TRUE(Reaches(first)) << "another order begins at the top";
@@ -297,8 +297,8 @@ TEST_F(Playing, WhatAnOfficerDoesWithAMemberFollowsWhatOthersHaveDone) {
   {
     HeldNews late(*this);
     Tap(row + "1");
-    Tap(menu + "4");  // she follows Ada,
-    Tap(row + "2");   // and is with Ben when the answer comes
+    Tap(menu + "4");  // follows Ada
+    Tap(row + "2");   // answered while she looks at Ben
   }
   Until("the tip", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); });
   EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "You follow Ada now.");
@@ -353,7 +353,7 @@ TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
   Seconds(0.7);
   Shot("badge");
-  Input::PostKey(Key::Escape);  // as a tap beside it does
+  Input::PostKey(Key::Escape);  // like a tap beside it
   Until("all badges again", [&] { return !Sees("GuildIconDetailWindow"); });
   Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
   Tap("GuildIconDetailWindow/Mask/Board/Buttons/btn_promote");
@@ -556,7 +556,7 @@ TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
   });
   auto& manager = GuildManager::Instance();
   Until("the news", [&] { return manager.Duty == Qm::GUILDDUTY::GUILD_DUTY_CP; }, 60);
-  const std::string job = rows + "member_3/Content/lab_job";  // the first one below the deputies
+  const std::string job = rows + "member_3/Content/lab_job";  // the first member below deputies
   for (auto [entry, duty] : {std::pair("btn_01", "Drummer"), std::pair("btn_02", "Member")}) {
     Seconds(0.7);
     Tap(rows + "member_3");

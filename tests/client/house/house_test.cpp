@@ -86,11 +86,11 @@ struct HouseForTwo : Playing {
   }
   bool Plays(Role* role, const char* clip) { return role->IsPlayingAnim(clip); }
   SOCIAL_ROOM_POS SeatOf(int id) { return House().GetSlotInfo(id)->pos; }
-  GENDER otherGender{};  // than the first baby's
+  GENDER otherGender{};  // the second baby's
 };
 
 TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
-  GoHome("MessageBoxWindow");  // it is for married players only
+  GoHome("MessageBoxWindow");  // only for married players
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Others/LabelTitle"), "My House");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Marry();
@@ -243,7 +243,7 @@ TEST_F(HouseForTwo, WhoWalksOnWithoutALineIsSeenWhereSheHasGone) {
   Come();
   Lua("HouseWalks.To(Vector3(-1.4, 0, 1))");
   Seconds(0.4);
-  ada.Heard<CS_PacketBabyWalkRes>();  // the goal
+  ada.Heard<CS_PacketBabyWalkRes>();
   server.CutLines();
   for (int second = 0; second <= Server::Lobby::kPlaceIsKept; ++second) Time::Turn(1), server.Do([] {});
   Until(
@@ -579,7 +579,7 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Tap("BabyShopWindow/Mask/TopLeft/Return");
   Tap(kWindow + "BottomRight/btnAdopt");
   Tap(kWindow + "BottomRight/Hide");
-  Frames(5, 0.1);  // as soon on a slow machine
+  Frames(5, 0.1);  // a slow machine's frames
   Shot("folded");
   EXPECT_FALSE(Sees(kWindow + "BottomRight/Grid") || Sees(kWindow + "TopLeft"));
   Tap(kWindow + "BottomRight/Hide");
@@ -589,7 +589,7 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   const Vector2 shop = PointOf(World::Find(kWindow + "BottomRight/Grid/btnShop"));
   for (int folds = 0; folds < 2; ++folds) Seconds(1), Tap(kWindow + "BottomRight/Hide");
   Seconds(0.4);
-  TapBlindly(*this, shop);  // it may still be moving
+  TapBlindly(*this, shop);  // may still be moving
   Tap("BabyShopWindow/Mask/TopLeft/Return");
   Tap(kWindow + "BottomRight/Grid/TakePhoto");
   Seconds(2);

@@ -29,7 +29,7 @@ TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   Until("the dress", wears);
   const Vector2 act = PointOf(World::Find("BagWindow/Right/Act"));
-  TapBlindly(*this, act);  // "Wear" was there
+  TapBlindly(*this, act);  // where "Wear" was
   Seconds(1);
   EXPECT_TRUE(wears());
   Shot("worn");
@@ -43,7 +43,7 @@ TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
 }
 
 TEST_F(Playing, ADressThatHasJustTakenAnothersPlaceIsNotPutOn) {
-  constexpr int kTeal = 20000, kBlue = 20005, kWine = 20007, kSand = 20009;  // they differ in colour alone
+  constexpr int kTeal = 20000, kBlue = 20005, kWine = 20007, kSand = 20009;  // differ only in colour
   auto give = [&](int code) {
     server.Do([&] { Server::Bag::Give(server, usersn, code, Server::Bag::kForEver); });
     Until("the dress", [&] { return BagDataManager::Instance().CheckHasItem(code); });
@@ -179,7 +179,7 @@ TEST_F(Playing, AFullBagGetsRoomForGold) {
   Tap("BagWindow/Left/Room");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Tap("MoneyExchangeWindow/Today");
-  Tap("MessageBoxWindow/Mask/Background/OK");  // likewise
+  Tap("MessageBoxWindow/Mask/Background/OK");
   Until("a third pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 60; });
 }
 

@@ -79,7 +79,7 @@ TEST_F(Playing, APetsCellShowsItsPet) {
 }
 
 TEST_F(Playing, ABuyBoxChecksThePurse) {
-  constexpr int kRocket = 25012;  // 50 diamonds, of 100
+  constexpr int kRocket = 25012;  // 50 of 100 diamonds
   const std::string box = "ItemBuyWindow/Mask/Board/Information/";
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kRocket)});
   for (const char* button : {"Number/btn_down", "Number/btn_up", "Number/btn_up", "btn_buy"})
@@ -91,10 +91,10 @@ TEST_F(Playing, ABuyBoxChecksThePurse) {
   Until("two rockets", [] { return Owned(kRocket) == 2; });
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
 
-  constexpr int kTeddy = 25010;  // 800 gold, of 2000
+  constexpr int kTeddy = 25010;  // 800 of 2000 gold
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kTeddy)});
   for (const char* button : {"Number/btn_up", "Number/btn_up", "btn_buy"}) Tap(box + button);
-  WaitFor("MoneyExchangeWindow/Today");  // the same offers as behind the purse
+  WaitFor("MoneyExchangeWindow/Today");  // same offers as the purse
   Tap("MoneyExchangeWindow/ButtonCancel");
   Tap(box + "Number/btn_down");
   Tap(box + "btn_buy");

@@ -126,7 +126,7 @@ TEST_F(Presents, OneFromOutsideTheRoomIsToldOfToo) {
 }
 
 TEST_F(Presents, ALostAnswerBlocksOnlyForAWhile) {
-  auto counts = std::make_shared<std::atomic<int>>(0);  // the digits are the requested counts
+  auto counts = std::make_shared<std::atomic<int>>(0);  // requested counts as digits
   server.Replace<CS_PacketItemSendPresentReq>(
       [counts](auto&, auto& request) { *counts = *counts * 10 + request.itemcnt; });
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});

@@ -40,7 +40,7 @@ struct StartingLook : Playing {
   static bool Shows(const Codes& codes) {
     return std::ranges::all_of(codes, [](int code) { return std::ranges::count(Me().Avatar, code); });
   }
-  Codes Worn() {  // on the server
+  Codes Worn() {  // server's data
     Codes worn;
     server.Do([&] {
       for (auto& item : Server::Bag::Worn(server, usersn)) worn.push_back(item->itemcode);

@@ -13,7 +13,7 @@
 struct AtKaraoke : InRoom {
   inline static const std::string kHall = "HallWindow/", kRoom = "SingWattingWindow/Container/",
                                   kStudio = "AnchorWaittingWindow/Container/";
-  static constexpr int kSong = 20021;  // the first of the hot ones
+  static constexpr int kSong = 20021;  // first of the hot songs
 
   AtKaraoke() {
     auto hum = AudioClip::Create("hum", 44100, 1, 44100);
@@ -22,7 +22,7 @@ struct AtKaraoke : InRoom {
   }
   ~AtKaraoke() override { Microphone::StandIn(nullptr); }
 
-  void EnterTheHall() {  // as if she had walked to it
+  void EnterTheHall() {  // starts at its sign
     const Vector3 sign = WaitFor("board_karaoke")->Position();
     RoleManager::Instance().Self()->SetPosition({sign.x, 0, sign.z - 3});
     Seconds(1);
@@ -37,14 +37,14 @@ struct AtKaraoke : InRoom {
     WaitFor(kRoom + "BottomRight/SelectSong");
   }
   void EnterFirstRoom(const std::string& tab, const std::string& window) {
-    Seconds(3);  // the inhabitants open theirs
+    Seconds(3);  // inhabitants open rooms
     EnterTheHall();
     Tap(kHall + "Left/Singing/" + tab);
     Seconds(1);
     TapFirst(kHall + "Page/Scroll View/Grid");
     WaitFor(window + "BottomRight/SelectSong");
   }
-  void ListenTo(Guest& anchor) {  // in a room of hers
+  void ListenTo(Guest& anchor) {  // enters her room
     server.Do([&] { Server::Anchors::Appoint(server, anchor.usersn); });
     const auto hers = anchor.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>(
         [](auto& request) { request.roomkind = Qm::ROOMKIND::ROOMKIND_ANCHOR; });
@@ -61,7 +61,7 @@ struct AtKaraoke : InRoom {
     Tap(kRoom + "BottomRight/SelectSong");
     Node* cell = First(shelf + "Scroll View/Grid");
     Node* get = cell->Find("Download");
-    Tap(PointOf(get->IsActive() ? get : cell));  // either chooses it
+    Tap(PointOf(get->IsActive() ? get : cell));  // both work
     Until("the song's files", [&] { return cell->Find("StarRoot")->IsActive(); });
     Shot("karaoke_songs");
     Tap(shelf + "OK");

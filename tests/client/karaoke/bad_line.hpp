@@ -57,5 +57,5 @@ struct BadLine {
   UdpListener::Peer client;
   SocketLoop loop;
   std::optional<UdpSocket> far;
-  UdpListener near;  // ends first: it sends with the other
+  UdpListener near;  // destroyed first: uses `far`
 };

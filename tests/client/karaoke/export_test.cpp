@@ -109,7 +109,7 @@ TEST_F(Exporting, TheDownloadWindowTriesTwelveTimesAndCallsBackOnlyWithAllFiles)
   updates.faults.failEvery = 1;
   open();
   const Vector2 cancel = PointOf(WaitFor("SongDownTip/mask/Cancel"));
-  for (int frames = 1; frames < 30; ++frames) {  // also as it is about to try again
+  for (int frames = 1; frames < 30; ++frames) {  // also just before a retry
     Frames(frames);
     Tap(cancel);
     Frames(2);

@@ -6,7 +6,7 @@
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tools/journey/double_tap.hpp"
 
-// A karaoke round, from either side of the microphone.
+// A karaoke round, as singer or listener.
 struct InSong : AtKaraoke {
   inline static const std::string kScreen = "SingGameWindow/Container/",
                                   kPads = kScreen + "BottomRight/Normal/";
@@ -26,7 +26,7 @@ struct InSong : AtKaraoke {
   void PlayUntil(float seconds) {
     Until("that place in the song", [&] { return song->_isBegin && song->musicTime() > seconds; }, 120);
   }
-  void Stutter() {  // the sound card's; the clock runs on
+  void Stutter() {  // stalls the card, not the clock
     for (int i = 0; i < 5; ++i) {
       Sound::Pause(true);
       Seconds(0.1);
@@ -39,7 +39,7 @@ struct InSong : AtKaraoke {
     Tap(pads + "Talk");
     TapBlindly(*this, PointOf(World::Find(pads + "Talk")));  // a double tap
     Input::Post({.kind = InputEvent::Kind::Text, .text = words});
-    Seconds(0.5);  // nobody writes faster
+    Seconds(0.5);  // typing takes time
     const auto field = InputField::Focused();
     EXPECT_EQ(field ? field->Value() : "nowhere", words);
   }

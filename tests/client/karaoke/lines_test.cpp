@@ -60,7 +60,7 @@ TEST_F(SongLane, CellsAreHitOnTheirLaneAndInTheirTime) {
                         {1, 11.1f, 2, {3}, false},    {1, 11.2f, 2, {}, true},  {0.25f, 10, 2.7f, {0}, true},
                         {0.25f, 10, 2.9f, {}, false}, {0.05f, 10, 2, {}, false}};
   auto bag = std::make_shared<SingNoteBag>(lane->_notePfb.get(), lane->_notesContainer.get(), true, 1);
-  for (auto& one : cases) {  // all with the same bar
+  for (auto& one : cases) {  // all reuse one bar
     SingNoteCon holder(bag, 0, 0);
     holder.SetNote(Note(10, one.seconds), 0.25f, 22);
     holder.UpdateNote(one.at, one.voice);

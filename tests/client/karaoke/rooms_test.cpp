@@ -64,7 +64,7 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
   WaitFor(kRoom + "BottomRight/Begin");
   Until("her song, too", [] { return room().Songs.size() == 2; });
-  Shot("karaoke_room");  // with each seat in sight
+  Shot("karaoke_room");  // shows every seat
   Tap(kRoom + "TopRight/ButtonPlayers");
   Tap(kRoom + "TopRight/PlayersContainer/BG/Scroll View/SongGrid/00/ButtonDelete");
   WaitFor(kRoom + "BottomRight/SelectSong");
@@ -124,7 +124,7 @@ TEST_F(AtKaraoke, WhoReadsFarDownAListGoesOnThereWhenSomebodyLeaves) {
 TEST_F(AtKaraoke, NewlywedsSingInTheirGardenAtOnce) {
   const std::string stage = "CreateKTVRoomWindow/SelectScene/";
   EnterTheHall();
-  server.Do([&] {  // while she is in the game
+  server.Do([&] {  // while she is online
     server.store.Get<Kept::Gardens>(usersn).kinds = {static_cast<int>(ROOMKIND::ROOMKIND_WEDDING)};
   });
   Tap(kHall + "BottomRight/Create");
@@ -237,7 +237,7 @@ TEST_F(AtKaraoke, TheAnchorsRoomsAreListedAnewAfterALostLine) {
   auto asked = [&] { return server.Received<CS_PacketAchorInfoReq>().size(); };
   Tap(kHall + "Left/Singing/Anchors");
   Until("the list", [&] { return asked() == 1; });
-  const auto finds = [&] {  // what works on the list of rooms with numbers
+  const auto finds = [&] {  // buttons for rooms with numbers
     return Sees(kHall + "BottomRight/Search") + Sees(kHall + "BottomRight/FastJoin") +
            Sees(kHall + "BottomLeft/Waiting");
   };

@@ -41,11 +41,11 @@ float Likeness(PlayAudioData& player, AudioClip& lead) {
   return static_cast<float>(both / own);
 }
 
-constexpr double kUnheard = 0.05;  // seconds between two sounds
+constexpr double kUnheard = 0.05;  // seconds: too short to hear
 
 double MusicTime() { return SoundController::Instance->MusicAudioAccompany()->Time(); }
 
-// The best of a few half seconds: some have a hole.
+// The best of several half seconds: some have gaps.
 float BestLikeness(InSong& listener, AudioClip& lead) {
   float best = 0;
   for (int i = 0; i < 4; ++i, listener.Seconds(0.5))
@@ -78,7 +78,7 @@ TEST_F(InSong, AnothersSongIsAsLoudAsSheHasSetSongs) {
   Tap("SysSet/Board/Close");
   Listen();
   PlayUntil(1);
-  const SingMix usual = SingMix::Usual();  // inhabitants have not mixed theirs
+  const SingMix usual = SingMix::Usual();  // inhabitants use the default mix
   const auto sound = SoundController::Instance;
   EXPECT_FLOAT_EQ(sound->MusicAudioOrigin()->volume, usual.song / 2);
   EXPECT_FLOAT_EQ(sound->MusicAudioAccompany()->volume, usual.song / 2);
@@ -134,7 +134,7 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   Tap("DanceResultWindow/Buttons/OK");
   WaitFor(kRoom + "TopLeft/Return");
   Seconds(3);
-  if (Sees("CommonRewardWindow")) Tap("CommonRewardWindow/Board/Ok");  // hearts may have brought something
+  if (Sees("CommonRewardWindow")) Tap("CommonRewardWindow/Board/Ok");  // hearts may bring a reward
   Room::LeaveRoomReq();
   WaitFor(kHall + "BottomRight/Create");
   const InLibrary library{*this};
@@ -231,7 +231,7 @@ TEST_F(InSong, ListenersReadWhyASongHasEndedBeforeItsTime) {
     WaitForTheRound();
   };
   sing();
-  ada.Send<CS_PacketGameEndReq>();  // of a score of 0: she stops
+  ada.Send<CS_PacketGameEndReq>();  // score 0: she gives up
   Until("the reason", [this] { return Reads("Ada's song has ended early."); });
   Shot("skipped");
   Tap("DanceResultWindow/Buttons/OK");
@@ -257,7 +257,7 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   Until("his photo, again", [&] { return photo() != poster; });
   Shot("anchor_photos_in_song");
   const std::string pads = "AnchorSingWindow/Container/BottomRight/Normal/";
-  SayAtOnce("Encore!", pads);  // on the board that has been there from the start
+  SayAtOnce("Encore!", pads);  // on the board open since the start
   Shot("anchor_chat");
   Seconds(0.5);  // or it would be a double tap
   Tap(pads + "Talk");
@@ -376,7 +376,7 @@ TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
       for (int i = 0; i < times; ++i)
         Server::PassVoice(*server.FindPlayer(guest.usersn), std::string(size, '\0'));
     });
-    room()._udpClient->Send(Bytes(12, '\0'), 12);  // returns after them
+    room()._udpClient->Send(Bytes(12, '\0'), 12);  // answered last
     while (!probes) std::this_thread::yield();
     return heard.load();
   };
@@ -647,7 +647,7 @@ TEST_F(InSong, AListenerWithoutALineWhileTheNextSongBeganHearsIt) {
       server.After(2, [line = to.shared_from_this(), body] { line->SendBody(body); });
     };
   });
-  for (Guest* now : {&ada, &ben}) {  // he sings the same one, and she is away for long
+  for (Guest* now : {&ada, &ben}) {  // Ben sings the same song; she is long offline
     const Ref<SingController> over = World::FindComponent<SingController>();
     server.CutLines();
     if (now == &ben) Time::Turn(16);
@@ -680,7 +680,7 @@ struct ComingLate : InSong {
 TEST_F(ComingLate, WithoutTheVoiceTheSongIsHeardFromItsPlace) {
   BadLine line(server);
   line.isDown = true;
-  Seconds(3);  // the inhabitants open their rooms
+  Seconds(3);  // inhabitants open their rooms
   EnterTheHall();
   SingInRoomsOf(ROOMKIND::ROOMKIND_KTV);
   const double start = Time::Real();
@@ -693,7 +693,7 @@ TEST_F(ComingLate, WithoutTheVoiceTheSongIsHeardFromItsPlace) {
 }
 
 TEST_F(ComingLate, WhoComesInDuringASongHearsTheRest) {
-  Seconds(3);  // the inhabitants open their rooms
+  Seconds(3);  // inhabitants open their rooms
   EnterTheHall();
   for (auto& [tab, kind, screen] :
        {std::tuple("Karaoke", ROOMKIND::ROOMKIND_KTV, "SingGameWindow/Container/"),

@@ -47,7 +47,7 @@ TEST(VoiceWorker, PiecesCountOnceAndALeapBeginsANewStream) {
   put({0, 2});                  // one is lost
   put({1, 4, 3});               // one is late, two are swapped
   put({5, 5});                  // doubled
-  put({5'000'000, 5'000'001});  // no zeros up to there
+  put({5'000'000, 5'000'001});  // gap is not padded
   put({6});                     // later blocks still play
   worker.Join();
   put({7, 8});
@@ -101,7 +101,7 @@ TEST_F(Voices, ASilentMicrophoneIsARefusalAndAStopCancelsAStart) {
     RecordPermission::Instance().Auth([&] { ++allowed; });
     Seconds(1);
   };
-  Seconds(4);  // the startup check
+  Seconds(4);  // microphone check
   Microphone::StandIn(Steady(0.1f), false);
   RecordPermission::Instance()._authType = RecordPermission::AuthType::UNKnown;
   ask();
@@ -129,7 +129,7 @@ TEST_F(Voices, ASilentMicrophoneIsARefusalAndAStopCancelsAStart) {
 }
 
 TEST_F(Voices, AMicrophoneThatWasUnpluggedIsHeardAgainAtItsPlaceInTheSong) {
-  Seconds(4);  // the startup check
+  Seconds(4);  // microphone check
   Microphone::StandIn(Steady(0.1f));
   MicRecord* microphone = MicRecord::Init();
   int samples = 0;
@@ -145,7 +145,7 @@ TEST_F(Voices, AMicrophoneThatWasUnpluggedIsHeardAgainAtItsPlaceInTheSong) {
 }
 
 TEST_F(Voices, APlayerStartsWithItsTwentiethBlockAndPlaysItsLastOne) {
-  constexpr int kBlock = kRate / 10, kFirst = 7 * kRate;  // it ends beyond the clip's end
+  constexpr int kBlock = kRate / 10, kFirst = 7 * kRate;  // ends beyond the clip's end
   PlayAudioData* player = PlayAudioData::Init();
   int starts = 0;
   player->StartPlay([&] { ++starts; });

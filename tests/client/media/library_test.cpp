@@ -33,7 +33,7 @@ struct Library : Playing {
     Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
     ada.emplace(server, "Ada");
   }
-  // What another player's client gets.
+  // Search results in another client.
   std::vector<std::shared_ptr<MEDIA_INFO>> Found(const std::string& words) {
     return ada
         ->Ask<CS_PacketSearchMediaRes, CS_PacketSearchMediaReq>([&](auto& request) {
@@ -84,7 +84,7 @@ TEST_F(Library, ARecordingOfAnotherGameEndsWithItsScores) {
   MeetAda();
   library.Enter();
   Tap(library.kCenter + "title/Toggle2");
-  library.Choose("ToggleDance");  // which begins with its own first page
+  library.Choose("ToggleDance");  // starts at its own first page
   Shot("dances");
   const std::string song = library.Text(1);
   const auto before = Found(song).at(0);
@@ -138,7 +138,7 @@ TEST_F(Library, WhoIsInARoomIsAskedToLeaveItFirst) {
   EXPECT_EQ(Found("kofi").at(0)->plays, info->plays + 1);
   Until("its start", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Room::Replay->Game->OnBack();
-  WaitFor("HallWindow", 60);  // from where the room was entered
+  WaitFor("HallWindow", 60);  // where she entered the room
 }
 
 TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
@@ -224,7 +224,7 @@ TEST_F(Library, WhatAFriendSharesIsSeenAtOnce) {
   Share("Nine Bells Running", "a round");
   Until("her round", [&] { return library.Text(0) == "Nine Bells Running"; });
   EXPECT_FALSE(Sees(library.kCenter + "Empty"));
-  Tap(library.kBack);  // which forgets the page
+  Tap(library.kBack);  // resets the page
 }
 
 TEST_F(Library, WhatOthersShareIsHarmless) {
@@ -277,7 +277,7 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
     for (int line = 0; line < 1000; ++line)
       round.recordNotesText += Format("\n#00011:{0}", Replace(std::string(1000, '1'), "1", "01"));
   });
-  for (float apart : {0.0f, 0.0001f, -1.0f})  // events before the start are due with it
+  for (float apart : {0.0f, 0.0001f, -1.0f})  // negative times are due at the start
     Refuses<DanceRecorder>("noor-20026-3", [&](auto& round) {
       for (int i = 0; i < 5000; ++i) round.AddSelfDanceRate(static_cast<float>(i) * apart, 1);
     });
@@ -285,7 +285,7 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
     for (int i = 0; i < 250'000; ++i) round.AddSelfDanceRate(1000 + static_cast<float>(i) * 0.01f, 1);
   });
   Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
-    for (int i = 1; i < 5000; ++i) Timed::At(round.baseInfo->playerScores, -i);  // empty ones
+    for (int i = 1; i < 5000; ++i) Timed::At(round.baseInfo->playerScores, -i);  // all empty
   });
   Refuses<ClassicsDanceRecoder>("kofi-20025-1", [](auto& round) {
     for (int i = 0; i < 5000; ++i)
@@ -316,7 +316,7 @@ TEST_F(Library, TheMixThatIsSavedForAnothersSongIsHeardTheNextTime) {
 }
 
 TEST_F(Library, ANewcomersRoundThatWasSavedAsTheLessonPlaysBack) {
-  Lua("GlobalConfig.values.GUIDE_TAIGU = 20026");  // whose recording is at hand
+  Lua("GlobalConfig.values.GUIDE_TAIGU = 20026");  // has a recording
   DanceRecorder round;
   round.Load(Bytes(*Files::Read("content/recordings/noor-20026-3.replay")));
   round.roomInfo->roominfo->musicid = DanceSongData::kLesson;
@@ -358,7 +358,7 @@ TEST_F(Library, OnlyCopiesMakeRoom) {
   Files::Copy(own, copy);
   Files::Copy(own, records.savePath + "202606122000007.replay");
   const std::string fetched = Format("{0}20260612200000{1}.replay", records.savePath, usersn);
-  Files::Copy(own, fetched);  // danced on another device, and perhaps taken down since
+  Files::Copy(own, fetched);  // made on another device; may be gone online
   LocalRecord::LimitCopies(copy, 1);
   EXPECT_EQ(Museum().size(), 4u);
   LocalRecord::LimitCopies("", 1);
@@ -397,7 +397,7 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   EXPECT_EQ(library.Find(1), nullptr);
   server.CutLines();
   Until("all dances on a new line", [&] { return library.Find(3) != nullptr; }, 60);
-  Shot("all_again");  // in rows that were hidden meanwhile
+  Shot("all_again");  // reuses hidden rows
   ClientMsgDispatcher::Instance().Dispatch(MH_Museum, MA_Search, {"noor"});
   server.CutLines();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noorli"; }, 60);

@@ -217,7 +217,7 @@ TEST_F(Photos, APhonesPictureIsThereAndUpright) {
   WaitFor(gallery + "Picture2");
   Seconds(0.5);
   Shot("phones_pictures");
-  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/phone.jpg";  // dropped on it
+  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/phone.jpg";  // as if dropped
   auto self = RoleManager::Instance().SelfData();
   Until("the new picture", [&] { return !self->HeadIconMd5.empty() && !Sees("HeadPortraitWindow"); });
   const Picture kept =
@@ -293,7 +293,7 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
     Tap(toggle);
     Seconds(0.5);
     if (leaves) Tap("PhotoViewWindow/Mask/PhotoView/TopRight/ButtonClose");
-    server.CutLines();  // with her request
+    server.CutLines();  // request is lost
     server.Restore<CS_PacketMediaCommentCloseReq>();
     Until("open comments", [&] { return !album()[0]->commentlimit; }, 20);
     if (leaves) Tap(grid + "Photo1/photo1/ButtonPhoto");
@@ -419,7 +419,7 @@ TEST_F(Photos, APictureOfTheWorldIsUploadedForSharing) {
   Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face") && !Sees("LogoWindow"); });
 }
 
-// As the client's own callers did: the picture shall not show the touch.
+// Like the client, scripts hide the touch effect in pictures.
 TEST_F(Photos, TheTouchEffectsThatAScriptHidesForAPictureComeBack) {
   auto isThere = [] { return TopTouchEffect::Instance()->node->IsActive(); };
   for (const char* picture : {"ScreenSnapshot", "ResultScreenSnapshot"}) {
@@ -523,7 +523,7 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
     Type(comments + "PrivateUI/InputChat", words);
     TapTwice(*this, PointOf(WaitFor(comments + "PrivateUI/ButtonSend")));
     Until("the comment", [&] { return Shows(list, words); });
-    Seconds(1.5);  // the tip that it is there comes first
+    Seconds(1.5);  // the confirmation comes first
     EXPECT_FALSE(Shows("TopUI/Tips", "Write something first."));
   }
   Type(comments + "PrivateUI/InputChat", "Take me along!");
@@ -587,7 +587,7 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
   EXPECT_TRUE(Sees(grid + "Photo2/photo1/ButtonDel"));
 
   {
-    const HeldNews shorterList(*this);  // comes while she is asked about the next one
+    const HeldNews shorterList(*this);  // arrives while she confirms the next one
     for (int time = 0; time < 2; ++time) {
       Tap(grid + "Photo1/photo1/ButtonDel");
       Tap("MessageBoxWindow/Mask/Background/OK");
@@ -638,7 +638,7 @@ TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
     photo = AddUpload(*server.FindPlayer(usersn), upload, Stripes(100, 80).Jpeg());
   });
   auto say = [&](const std::string& words) {
-    Time::Turn(4);  // against the rate limit
+    Time::Turn(4);  // avoids the rate limit
     ada.Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
       request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
       request.mediaid = static_cast<std::uint64_t>(photo);

@@ -55,7 +55,7 @@ TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
   EXPECT_EQ(WaitFor(kInput + "Input")->Get<InputField>()->Value(), "Thank you, Ada") << "closed by mistake";
   server.Do([&] { Server::Talk::Ban(server, usersn, 60); });
   Tap(kInput + "ButtonSend");
-  Seconds(1);  // it is refused
+  Seconds(1);  // is refused
   Until("the next comment", [&] {
     Tap(review + "tl/ButtonReview");
     return Sees("InputVideoReviewWindow");
@@ -107,7 +107,7 @@ struct Watching : Playing {
     upload.name = "Kites on the Roof";
     server.Do([&] { id = AddUpload(*server.FindPlayer(zola.usersn), upload, *Files::Read(kFile)); });
     for (int i = 0; i < kComments; ++i) {
-      Time::Turn(4);  // against the rate limit
+      Time::Turn(4);  // avoids the rate limit
       Say("10001#Step " + std::to_string(i), i * 0.5f);
     }
     recording->localRecord = std::make_shared<LocalRecord>();
@@ -154,7 +154,7 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Shot("watching");
 
   auto given = [&](const char* what) { return ToNumber<int>(Text(kReview + "b/Label" + what)).value(); };
-  const int flowers = given("Flower"), eggs = given("Egg");  // of inhabitants
+  const int flowers = given("Flower"), eggs = given("Egg");  // inhabitants'
   const auto asked = server.Received<CS_PacketEvaluateMediaReq>().size();
   TapTwice(*this, PointOf(WaitFor(kReview + "b/ButtonFlower")));
   Until("the flower", [&] { return given("Flower") == flowers + 1; });
@@ -192,7 +192,7 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   EXPECT_EQ(before - gold(), 500);
   Tap(PointOf(pen(1)));
   const int others = number();
-  Tap(kInput + "ButtonSend");  // what it offers
+  Tap(kInput + "ButtonSend");  // default text
   Until("the own comment", [&] { return number() == others + 1; });
   Until("its flight",
         [] { return std::ranges::any_of(InFlight(), [](auto& one) { return one.starts_with("10002#"); }); });
@@ -220,7 +220,7 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Shot("flood");
   EXPECT_LE(InFlight().size(), 40u);
   for (auto& cell : Board()._commentCells) EXPECT_LT(cell->w(), 1600);
-  Seconds(15);  // the longest have moved on
+  Seconds(15);  // the longest have left
   Board().Say("10001#Still here", 1);
   Until("a sane one", [] { return std::ranges::count(InFlight(), "10001#Still here") == 1; });
 
@@ -258,7 +258,7 @@ TEST_F(Watching, OverASongTheyLeaveTheNotesFree) {
   recording->media_info->type = MEDIA_TYPE::MEDIA_KTV;
   SingGameRecorder song;
   song.Load(Bytes(*Files::Read("content/recordings/zola-20021-50.replay")));
-  auto said = std::make_shared<MediaComment>();  // by the singer, in the room
+  auto said = std::make_shared<MediaComment>();  // the singer's own comment
   said->content = "10001#Thank you all!";
   said->time = 5;
   song.AddMediaComment(said);

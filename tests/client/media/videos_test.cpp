@@ -147,7 +147,7 @@ TEST_F(Videos, OfOthersPlay) {
   Shot("playing");
   Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
   Until("his page", [&] { return Reaches("PersonalWindow/Mask/Tabs/Tab8"); }, 60);
-  WaitFor(grid + "Video1");  // where the recording lies
+  WaitFor(grid + "Video1");  // has the recording
   Shot("afterwards");
 }
 

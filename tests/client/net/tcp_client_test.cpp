@@ -108,7 +108,7 @@ TEST_F(TcpClientTest, OpensFiveMessagesAFrameAndTheLastOnesOfALostLine) {
   message->gsid = 77;
   std::string bytes;
   for (int i = 0; i < 7; ++i) bytes += Frame(*message);
-  peer.Send(bytes + bytes.substr(0, 5));  // and an incomplete one
+  peer.Send(bytes + bytes.substr(0, 5));  // the last one is cut
   peer.Line()->CloseWhenSent();
   ASSERT_TRUE(Soon([&] { return !client.CanSend(); }));
   client.Run();
@@ -131,7 +131,7 @@ TEST_F(TcpClientTest, SurvivesNonsense) {
     try {
       client.Channel->Handle(body);
     } catch (const std::exception&) {
-      // the connection's owner logs it
+      // logged by the caller
     }
   }
   peer.Send(std::string("\1\0", 2));
@@ -151,7 +151,7 @@ TEST(TcpClient, SaysThatNobodyAnswers) {
 }
 
 TEST(TcpClient, FindsAServerByItsName) {
-  Peer peer;  // on one of the name's addresses only
+  Peer peer;  // listens on one address of the name
   TCPClient client;
   client.Connect("localhost", peer.Port(), [](bool) {});
   EXPECT_TRUE(Soon([&] { return client.IsConnected(); }));

@@ -48,7 +48,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Tap(kBar + "Gold");
   WaitFor("MoneyExchangeWindow/Today"), Look("buy_gold");
   Tap("MoneyExchangeWindow/Today");
-  TapBlindly(*this, PointOf(WaitFor("MoneyExchangeWindow/Today")));  // while it fades
+  TapBlindly(*this, PointOf(WaitFor("MoneyExchangeWindow/Today")));  // while fading
   Until("the gold", [&] { return Text(kBar + "Gold/Label") == std::to_string(gold + 1500); });
   Tap(kBar + "Heart");
   Tap(kBox + "OK");
@@ -84,7 +84,7 @@ TEST_F(Paying, TheFirstGiftAndItsWingsLieBeforeThePageThatSheCameFrom) {
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
   server.CutLines();
   Until("a new line", [&] { return isBack; });
-  Look("wings_on_a_new_line");  // on which the list asks for its couple again
+  Look("wings_on_a_new_line");  // the list requests its couple again
   const auto model = RoleManager::Instance().Extra();
   EXPECT_EQ(model->Data()->ID, usersn);
   const auto eye = model->node->GetInParents<Camera>();

@@ -93,7 +93,7 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
   ExpectARefusal(adaBuysOne, more + "Bottom/btn_ensure");
   expectThatNothingIsPaid();
   Until("the new price of both", [&] { return Text(more + "Board/Cost/lab_cost") == "350"; });
-  constexpr int kNext = 450;  // exactly what she owns, and still a new price
+  constexpr int kNext = 450;  // she owns exactly the new price
   server.Do([&] {
     Server::Players::Base(server, usersn).gcash = 0;
     Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, kNext);
@@ -170,7 +170,7 @@ TEST_F(ShownPrices, EachSignInTellsWhetherAnswersRepeatTheirNumbers) {
     Until(end, [&] { return BabyManager::Instance().GetBaby(baby)->name.ends_with(end); });
   };
 
-  signInAgain([](Server::Session& session, const std::string& body) {  // a server that echoes none
+  signInAgain([](Server::Session& session, const std::string& body) {  // echoes no numbers
     session.SendBody(body.substr(Frames::NumberInFront(Frames::ReadIds(body).number).size()));
   });
   for (const char* end : {"Do", "Re"}) chooses(end), isCalled(end);
@@ -232,7 +232,7 @@ TEST_F(ShownPrices, NewTasksForABabyArePaidByOneOfItsParents) {
   AdoptABaby();
   Open("BabyTaskWindow");
   Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
-  Seconds(3);  // she reads what it costs
+  Seconds(3);  // she reads the price
   const int before = Diamonds();
   const auto shown = BabyManager::Instance().m_TaskList;
   ada.Send<CS_PacketBabyTaskRefreshReq>([&](auto& request) {

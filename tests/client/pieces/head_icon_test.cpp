@@ -65,7 +65,7 @@ TEST_F(WorldHeadIcons, AHeavyPictureIsNeitherShownNorAskedForAgain) {
   for (auto& [what, bytes] : HeavyPictures()) {
     photo = bytes;
     asked = 0;
-    for (int line = 0; line < 3; ++line) {  // of the chat
+    for (int line = 0; line < 3; ++line) {  // chart lines
       Show(Md5(photo));
       Wait();
     }

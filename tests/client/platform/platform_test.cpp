@@ -106,7 +106,7 @@ TEST_F(Platform, ReceiptsFindTheirOrdersAndADamagedListIsKept) {
   Files::Write(InHome("pay.txt"), "opaque\n\n4:named\n");
   orders.InitUnfinishPay();
   EXPECT_FALSE(Files::Exists(InHome("pay.txt")));
-  orders.InitUnfinishPay();  // from the file alone
+  orders.InitUnfinishPay();  // reads only the file
   std::string receipts;
   for (auto& order : orders._unfinishPayment)
     receipts += (order.hasPay ? Json::Parse(order.json)["receipt"].Text() : "-") + " ";

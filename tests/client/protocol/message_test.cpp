@@ -72,7 +72,7 @@ void Fill(pb::Message& message, int depth) {
         }
         case pb::FieldDescriptor::CPPTYPE_STRING: {
           std::string text = plain ? "" : std::string(static_cast<std::size_t>(Below(200)), 'a') + "é";
-          if (field->type() == pb::FieldDescriptor::TYPE_BYTES) {  // empty ones are encoded, too
+          if (field->type() == pb::FieldDescriptor::TYPE_BYTES) {  // empty bytes are encoded
             if (field->is_repeated())
               reflection->AddString(&message, field, text + '\xff');
             else
@@ -165,12 +165,12 @@ TEST_F(MessageTest, BytesAsTheyTravel) {
     EXPECT_EQ(message->Encode(), FromHex(hex)) << type;
   }
 
-  CS_PacketChatRoomRes line;  // as constructed, and as decoded from nothing
+  CS_PacketChatRoomRes line;  // decoding nothing keeps the defaults
   line.Decode("");
   EXPECT_EQ(line.gender, GENDER::GENDER_MALE);
   EXPECT_EQ(line.pencode, 10001);
   EXPECT_EQ(line.Encode(), FromHex("08 00 10 00 18 00"));
-  line.Decode(FromHex("22 02 05 07"));  // a number in place of text, and the other way round
+  line.Decode(FromHex("22 02 05 07"));  // number and text swapped
   EXPECT_EQ(line.sourcesn, 0);
 }
 

@@ -310,7 +310,7 @@ TEST_F(Download, InPartsAtOnce) {
     EXPECT_TRUE(Files::Read(Saved(name)) == bytes);
     EXPECT_FALSE(Files::Exists(Saved(name) + ".downloadcfg"));
     auto again = game.server.Transfers();
-    again.erase(again.begin());  // it asks for the length
+    again.erase(again.begin());  // a length query
     for (auto& transfer : again) EXPECT_GE(transfer.from, 400000);
   }
 }

@@ -27,7 +27,7 @@ TEST_F(Playing, APictureThatThePackageLacksFillsWhenItHasCome) {
   Until("the picture", [&] { return OptionalFiles::AreHere("Optional/" + path); });
   Until("its pixels", [&] { return texture->Read().pixels == real.pixels; });
 
-  texture.reset();  // the next one is whole at once
+  texture.reset();  // the next load is complete
   EXPECT_TRUE(Assets::Load<Texture>(path)->Read().pixels == real.pixels);
 }
 

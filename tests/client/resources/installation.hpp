@@ -49,7 +49,7 @@ class Installation {
     packager->WriteServer(folder / "server");
     released = std::move(assets);
   }
-  void Package() {  // installs the package of what was released last
+  void Package() {  // installs the latest release
     packager->WritePackage(folder / "game.apk");
     StreamingAssetLoad::Release();
   }

@@ -18,7 +18,7 @@ using Common::UpdateState;
 
 namespace {
 
-constexpr int kGames = 4, kKills = 50;  // in parallel, and for each
+constexpr int kGames = 4, kKills = 50;  // kGames in parallel
 enum Ending { kUpdated = 0, kInterrupted = 1, kCannotStart = 3 };
 
 pid_t Fork() {  // on failure, killing pid -1 would kill all
@@ -68,7 +68,7 @@ struct Game {
     HttpServer http(0);  // another program may have taken the port of the last one
     http.Serve("/", (folder / "server").string());
     http.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
-    http.Answers("/asked", [&](auto&) {  // and forgets them
+    http.Answers("/asked", [&](auto&) {  // read once
       std::string all;
       for (auto& transfer : http.Transfers()) all += transfer.path + "\n";
       http.Forget();
@@ -162,7 +162,7 @@ int KillUpdates(unsigned seed) {
   Game game;
   game.chance.seed(seed);
   game.Change();
-  std::uint32_t longest = 50000;  // microseconds of a whole update, as far as it is known
+  std::uint32_t longest = 50000;  // microseconds: longest known update
   for (int kills = 0, runs = 0; kills < kKills; ++runs) {
     auto start = std::chrono::steady_clock::now();
     bool isFull = runs % 23 == 22, loses = runs % 29 == 28;

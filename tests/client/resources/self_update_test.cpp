@@ -97,7 +97,7 @@ TEST_F(SelfUpdate, TakesWhatHasChanged) {
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 17})) << "nothing new";
 
-  const auto shown = Common::ResourceLoader::Load<TextAsset>("A.txt");  // by the launch screen, say
+  const auto shown = Common::ResourceLoader::Load<TextAsset>("A.txt");  // as on the launch screen
   auto assets = game.released;
   assets["A.txt"] = "changed";
   assets["New.txt"] = "new";

@@ -11,7 +11,7 @@ constexpr int kOther = 12;
 constexpr double kSlowFrame = 0.1;
 
 struct Beats : Rehearsing {
-  float Passed() const {  // of the song
+  float Passed() const {  // in beats
     const float first = DancingManager::Instance().GetDanceMotion(game->m_SongData->ID())->begin()->first;
     return (game->m_MusicTime - first) / game->m_SongData->BeatTime();
   }

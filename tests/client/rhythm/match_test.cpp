@@ -102,7 +102,7 @@ TEST_F(Match, NobodysNameLiesUnderTheTeamsBar) {
   }
 }
 
-// On every screen size, with any of the four left.
+// On each screen size, whichever dancer has left.
 TEST_F(Match, AHeldCameraShowsTheOutermostDancersBesideTheRanking) {
   constexpr float kHead = 0.2f, kHeadsHeight = 0.85f, kAside = 30;
   const char* windows[] = {"", "ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow"};
@@ -121,7 +121,7 @@ TEST_F(Match, AHeldCameraShowsTheOutermostDancersBesideTheRanking) {
           const Rect area = ranking.BoundsIn(nullptr);
           for (auto& [id, role] : game->m_Roles) {
             if (!role) continue;
-            auto seen = [&, &role = role](float aside) {  // as interface bounds are
+            auto seen = [&, &role = role](float aside) {  // in interface units
               const Vector3 head = role->GetPosition() + Vector3(aside, kHeadsHeight, 0);
               const Vector3 point = Camera::Main()->WorldToScreen(head);
               return Vector2(point.x - width / 2.0f, point.y - height / 2.0f) / (height / 2.0f);

@@ -19,7 +19,7 @@ struct Mishap : Rehearsing {
     game = room().Game;
   }
   void CutUntil(const std::string& expected, const std::function<bool()>& test) {
-    server.Do([&] { server.between = [](auto&, auto&) {}; });  // or she may be back between two cuts
+    server.Do([&] { server.between = [](auto&, auto&) {}; });  // or she might reconnect between cuts
     Until(expected, [&] { return server.CutLines(), test(); });
     server.Do([&] { server.between = nullptr; });
   }

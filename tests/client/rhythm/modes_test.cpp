@@ -51,7 +51,7 @@ struct EveryMode : Replaying, testing::WithParamInterface<int> {
     Until("the count-down", [] { return room().Game && room().Game->m_IsReady; }, 60);
     Watch(room().Game.get());
   }
-  void DanceWithServer(float musicTime) {  // it needs real time for its answers
+  void DanceWithServer(float musicTime) {  // the server answers in real time
     Until("the song's progress", [&] { return game->m_MusicTime >= musicTime; }, 120);
   }
   static int Objects() {
@@ -172,7 +172,7 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   Shot("playback");
   DanceTo(recorder->baseInfo->gamelen + 1);
   EXPECT_EQ(judged, danced);
-  if (mode != kBubbles) {  // those are not judged again
+  if (mode != kBubbles) {  // not judged again
     EXPECT_EQ(std::ranges::count(seen, DS_Miss), std::ranges::count(danced, DS_Miss));
   }
   EXPECT_EQ(game->m_RoleScores, scores);
@@ -246,7 +246,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   EXPECT_EQ(Count(DS_Miss), 0);
 }
 
-// Both charts have changed since.
+// Both songs' charts changed.
 TEST_F(Replaying, AnOldRecordingStrikesTheNotesOfItsOwnChart) {
   for (const std::string round : {"falling", "drum"}) {
     SCOPED_TRACE(round);
@@ -267,7 +267,7 @@ TEST_F(Replaying, WhatWasOnlyWatchedHasNoNotesAndCannotBeShared) {
   auto& players = round.roomInfo->players;
   players.resize(Room::kDancers);
   players.push_back(Message::Copy(*players[0]));
-  players.back()->baseinfo->usersn = round.roomInfo->self = usersn;  // she was watching
+  players.back()->baseinfo->usersn = round.roomInfo->self = usersn;  // as a watcher
   const std::string path = Files::Join(DirContainer::Instance().museum(), round.StandardName());
   round.Save(path);
   const auto own = LocalRecord::FindOwn();

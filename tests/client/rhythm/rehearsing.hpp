@@ -20,13 +20,13 @@ struct Rehearsing : InRoom {
   };
 
   Rehearsing();
-  void Rehearse(const Round& round);  // until the count-down begins; a match that is still there ends first
+  void Rehearse(const Round& round);  // ends a running match; returns at the new count-down
 
-  void Step(double seconds);                               // one frame of that length
-  void DanceTo(float musicTime, double frame = 1.0 / 30);  // or until the match is gone
+  void Step(double seconds);                               // runs one frame
+  void DanceTo(float musicTime, double frame = 1.0 / 30);  // or until the match ends
   void DanceToLine(float line, double frame = 1.0 / 60);
   int Count(DanceScore score) const { return static_cast<int>(std::ranges::count(judged, score)); }
-  void Watch(DanceGame* match);  // makes it `game`, and records judgements
+  void Watch(DanceGame* match);  // sets `game`, and records judgements
 
   Ref<DanceGame> game;
   std::vector<DanceScore> judged;

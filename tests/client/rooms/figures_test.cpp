@@ -43,7 +43,7 @@ struct Figures : InRoom {
       Server::Raise(*server.FindPlayer(she.usersn), Server::LooksChanged{});
     });
   }
-  Vector3 PlaceOf(int who, Guest& beside) {  // for newcomers
+  Vector3 PlaceOf(int who, Guest& beside) {  // seen on entry
     Vector3 place{0};
     server.Do([&] {
       auto& room = *Server::Rooms::Of(*server.FindPlayer(beside.usersn));
@@ -138,7 +138,7 @@ TEST_F(Figures, LookTheSameToWhoeverComesLater) {
   }
   Seconds(kAfterTheHug);
   Shot("here_all_the_time");
-  std::map<std::string, std::string> seen;  // by how it is asked
+  std::map<std::string, std::string> seen;  // by script query
   for (std::size_t i = 0; i < people.size(); ++i) {
     const std::string look = Replace(Replace(kLook, "%d", std::to_string(people[i].usersn)), "\n", " ");
     seen[look] = Lua(look).Text();
@@ -208,7 +208,7 @@ TEST_F(Figures, KeepTheirPlacesToSingAndListenDuringAHug) {
     Until("the hug", [&] { return me().frozen(); });
   };
   hug();
-  Join(ben, "x");  // hers is not free
+  Join(ben, "x");  // her spot is kept
   Seconds(kAfterTheHug);
   EXPECT_GT(glm::distance(placeOf(ada), placeOf(ben)), 0.5f);
   hug();
@@ -267,7 +267,7 @@ TEST_F(Figures, GetOffBesideARideThatHasNeverMoved) {
   ada.Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = usersn; });
   Until("the passenger", [&] { return room().GetRole(ada.usersn)->player->driversn != 0; });
   Seconds(0.5);
-  Client::Send<CS_PacketHideKickReq>([&](auto& request) { request.usersn = ada.usersn; });  // she sleeps
+  Client::Send<CS_PacketHideKickReq>([&](auto& request) { request.usersn = ada.usersn; });  // Ada sleeps
   Until("her on foot", [&] { return room().GetRole(ada.usersn)->player->driversn == 0; });
   const Vector3 here = room().GetRole(ada.usersn)->GetPosition() * Vector3(1, 0, 1);
   EXPECT_LT(glm::distance(here, PlaceOf(ada.usersn, ada)), 0.1f);

@@ -68,7 +68,7 @@ TEST_F(Leaving, WhatReelsLightsAndClawBringIsReadInTheNextPlace) {
   Open("WaWaJiWindow");
   ClawPlayer::AimAt(*this, 1);
   Tap("WaWaJiWindow/BottomRight/Grab");
-  Seconds(6);  // it carries the toy
+  Seconds(6);  // the toy is carried
   GoWithMika();
   ReadWhatIsWon("claw");
 }
@@ -119,7 +119,7 @@ TEST_F(Leaving, ALevelThatIsWonWithoutALineIsToldOnTheNextOne) {
   Seconds(1);
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
   server.Do([&] {
-    server.between = [](Server::Session& session, const std::string& body) {  // her values come later
+    server.between = [](Server::Session& session, const std::string& body) {  // delays her values
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketUpdateInfoRes>()) session.SendBody(body);
     };
   });

@@ -109,7 +109,7 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   stranger->usersn = 123456;
   room().ShowResults(records);
   EXPECT_EQ(Window()._items.size(), 1u);
-  Hear<Qm::CS_PacketRoomMasterCloseRes>();  // is for watchers
+  Hear<Qm::CS_PacketRoomMasterCloseRes>();  // for watchers
   WaitFor(kResults + "Buttons/Count");
   EXPECT_EQ(Text(kResults + "Buttons/Count"), "10");
   Seconds(10.5);
@@ -202,6 +202,6 @@ TEST_F(ResultScreens, OfTeamsNameTheWinner) {
             : red < blue ? "lose"
                          : "draw");
   EXPECT_TRUE(Sees("DanceResultTeamWindow/Buttons/Count"));
-  Input::PostKey(Key::Escape);  // is OK
+  Input::PostKey(Key::Escape);  // = OK
   WaitForRoom();
 }

@@ -139,7 +139,7 @@ TEST_F(RoundFlow, AWatcherWhoseDancersAllLeaveBecomesTheMaster) {
   Seconds(7);
   Shot("watched_round");
   ada.Send<CS_PacketRoomLeaveReq>();
-  WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // without an empty page of results
+  WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // without empty results
 }
 
 TEST_F(RoundFlow, AWatchersNameStandsOverNoDancerAndHeMayKeepTheDance) {
@@ -216,7 +216,7 @@ TEST_F(RoundFlow, WhoseGameCannotFetchTheStageDetainsNobody) {
   JoinReady(ada);
   Lua(kNoPlaceComes);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
-  WaitFor("HallWindow");  // from where the room was entered
+  WaitFor("HallWindow");  // where she entered the room
   Until("the server's word for it", [&] {
     bool isIn = true;
     server.Do([&] { isIn = Server::Rooms::Holding(server, usersn) != nullptr; });

@@ -75,7 +75,7 @@ TEST_F(SingingRoom, TheVoiceLinkKnocksUntilTheRelayAnswers) {
   Until("the relay once more", [] { return room().hasReceive.load(); });
 
   Seconds(1);
-  room()._udpServerPort = 9;  // where nobody answers
+  room()._udpServerPort = 9;  // nobody answers there
   room().RegetUdpAddr();
   Seconds(2.3);
   EXPECT_EQ(room()._udpTryTimes, 4);

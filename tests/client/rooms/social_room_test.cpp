@@ -27,7 +27,7 @@ namespace {
 
 const std::string kWindow = "SocialRoomWindow/Container/", kSpot = kWindow + "BottomRight/Spot/";
 constexpr int kScooter = 23001;
-constexpr double kGlide = 0.3;  // of the camera, after a leap
+constexpr double kGlide = 0.3;  // seconds of camera motion
 
 // Juno and Ada, with nobody else.
 struct SocialRoom : InRoom {
@@ -214,7 +214,7 @@ TEST_F(SocialRoom, ANapLeavesTheRidesWhereOthersSeeThem) {
   constexpr double kNap = 7, kAnswer = 1, kFullSpeed = 6, kCycle = 2;
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_HORSE; });
   Seconds(kFullSpeed);
-  for (int push = 0; push < 3; ++push) ada.Send<CS_PacketRoomPushSwingReq>();  // the first one wears off
+  for (int push = 0; push < 3; ++push) ada.Send<CS_PacketRoomPushSwingReq>();  // the first wears off
   const double pushed = Time::Real() + DelayOfTheLine();
   Seconds(kAnswer);
   Node *carousel = room().Scene->node->Need("muma1"), *swing = room().Scene->node->Need("swing_0");
@@ -467,7 +467,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Until("the end of the ride", [&] { return me().player->driversn == 0; });
   EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
 
-  Wear(ada.usersn, kScooter);  // again, and now by a tap on her
+  Wear(ada.usersn, kScooter);  // now boards by a tap on her
   Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(other().node->ToWorld({0, 0.8f, 0}))));
   Seconds(0.5);
   Shot("ride_at_the_figure");
@@ -580,7 +580,7 @@ TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
     GetUp();
     const Vector3 place = me().GetPosition();
     SitOn(seat);
-    other().SetPosition(place);  // she took it first
+    other().SetPosition(place);  // Ada was first
     GetUp();
     Until("a step aside", [&] { return apart() > kBodyWidth; });
     Seconds(1);
@@ -727,7 +727,7 @@ TEST_F(InRoom, NothingStandsBeforeANewcomerInASocialRoom) {
     for (auto& part : {figure - shoulder, figure, figure + shoulder})
       EXPECT_EQ(SightLines::Instance->FreeShare(part, eye), 1) << place;
     EXPECT_GT(glm::distance(figure, eye), 2.5f) << place;
-    int filled = 0;  // of 41 parts, from the picture's left to its right
+    int filled = 0;  // of 41 columns, left to right
     for (int side = -20; side <= 20; ++side)
       filled += SightLines::Instance->FreeShare(figure + shoulder * (side * 0.5f), eye) < 1;
     if (place < 6) EXPECT_LE(filled, 2) << "wood or a wall beside place " << place;
@@ -778,7 +778,7 @@ TEST_F(SocialRoom, NoNameLiesUnderTheButtons) {
 
 TEST_F(SocialRoom, ToAHorseOneWalksAndGetsOffWhereItHasTurnedTo) {
   constexpr double kStraight = 14;  // seconds for the straight way, although the horse is at the back now
-  ada.Send<CS_PacketRoomEnterPosReq>([](auto& seat) { seat.pos = POS_HORSE, seat.point = 0; });  // they turn
+  ada.Send<CS_PacketRoomEnterPosReq>([](auto& seat) { seat.pos = POS_HORSE, seat.point = 0; });  // it turns
   Until(
       "her horse at the back",
       [] {
@@ -830,7 +830,7 @@ TEST_F(SocialRoom, WhoStandsCloseToAPostIsLedAroundIt) {
                              {Vector3(6.54f, 0, 0.986f), Vector3(5.13f, 0, 2.4f)}}) {
     ASSERT_TRUE(!ground.IsFree(place) && ground.Away(place) == 0) << "the stick leads into its cell's corner";
     me().SetPosition(place);
-    ground.WalkTo(goal);  // as by a tap; columns and benches hide most of it
+    ground.WalkTo(goal);  // like a tap on a goal that columns hide
     Until("the way", [this] { return me().Controller()->mMoving; });
     float deepest = 0;
     Until("its end", [&] {
@@ -869,7 +869,7 @@ TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
   constexpr float kUppermost = 0.26f;
   for (int who : {usersn, ada.usersn}) Wear(who, CodeOf("platforms"));  // her body stands above the ground
   const Vector3 hall = FindBone(room().Scene->node, "dance_hall")->Position();
-  const float mat = me().GetPosition().y;  // on which she has come in
+  const float mat = me().GetPosition().y;  // the entrance's height
   me().SetPosition(hall + Vector3(0.6f, mat, -4.5f));
   Seconds(0.5);
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));

@@ -88,7 +88,7 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Input::PostKey(Key::Escape);  // the list is still open
   Seconds(1);
   EXPECT_TRUE(Sees(kButtons + "Begin") && !Sees(kPeople));
-  Input::PostKey(Key::Escape);  // as a tap on the way back
+  Input::PostKey(Key::Escape);  // like a tap on "Back"
   WaitForSquare();
   EXPECT_EQ(RoleManager::Instance().SelfData()->mTeamIdx, TEAMIDX::TEAM_SINGLE);
 }
@@ -245,7 +245,7 @@ TEST_F(WaitingRoom, EveryButtonLeadsSomewhereAndBack) {
     Seconds(1.5);
   }
   Shot("afterwards");
-  Tap(kButtons + "Watch");  // fails if alone
+  Tap(kButtons + "Watch");  // needs others
   Seconds(0.3);
   EXPECT_EQ(room().SelfSlot(), 0);
 }
@@ -269,7 +269,7 @@ TEST_F(WaitingRoom, NoDancerStandsUnderTheStickOnAnyScreen) {
   Visit(ada);
   auto expectFree = [&](const std::string& when) {
     Shot(when);
-    const Vector3 arm = room().GetRole(ada.usersn)->node->ToWorld({0.15f, 0.7f, 0});  // the one by the stick
+    const Vector3 arm = room().GetRole(ada.usersn)->node->ToWorld({0.15f, 0.7f, 0});  // the arm by the stick
     Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(arm)));
     Seconds(0.5);
     EXPECT_TRUE(Sees("PopupMenuWindow")) << when;
@@ -372,8 +372,8 @@ TEST_F(WaitingRoom, NobodyAsksItsMasterToStartOnceADancerHasLeft) {
   Tap(question + "/Mask/Background/Cancel");
   Until("the others know", [] { return Tells("The host wants to wait a little."); });
   for (bool yes : {false, true}) getReady(ada, yes);
-  WaitFor(question, 90);  // though she has changed her mind just now
-  line->delay = 1;        // he says no before he hears that she goes
+  WaitFor(question, 90);  // despite her change of mind
+  line->delay = 1;        // declines before he knows that she left
   cleo.Send<CS_PacketRoomLeaveReq>();
   Tap(question + "/Mask/Background/Cancel");
   Seconds(90);
@@ -489,7 +489,7 @@ TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {
   Tap(PointOf(WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->Get<Grid>()->ChildList().at(2)));
   server.CutLines();
   auto enter = [&](auto& request) { request.roomno = number, request.passwd = "sesame"; };
-  ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(enter);  // it is still there
+  ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(enter);  // room still exists
   ada.Send<CS_PacketEnterAudienceSlotReq>();
   WaitForReturn();
   Until("the two", [&] { return room().GetRole(ada.usersn) && room().GetRole(ben.usersn); });
@@ -611,7 +611,7 @@ TEST_F(WaitingRoom, WhoComesBackLateFindsTheRoomAsItIsNowButNotAStrangeOneOfItsN
   CutLinesForLong();
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
   auto open = [](auto& request) { request.roomname = "Another"; };
-  ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open);  // or an inhabitant was quicker
+  ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open);  // unless an inhabitant did
   server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)); });
   WaitForSquare();
 }

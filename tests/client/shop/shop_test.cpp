@@ -46,7 +46,7 @@ TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
   Tap(PointOf(WaitFor(kLook + "Empty")));
   Seconds(1);
   EXPECT_TRUE(Sees(kLook + "Empty"));
-  Tap(PointOf(WaitFor(kShop + "Undo")));  // beside the board, which closes by it
+  Tap(PointOf(WaitFor(kShop + "Undo")));  // a tap beside the board closes it
   Until("the shop alone", [&] { return !Sees("CartSaveWindow"); });
   TryOn(2);
   Pick(0);
@@ -322,7 +322,7 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
 
 namespace {
 
-constexpr double kLooksEvery = 20;  // whether a day has begun
+constexpr double kLooksEvery = 20;  // seconds per date check
 
 void PassMidnight(Player& game) {
   constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
@@ -595,7 +595,7 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentLineAndAfterwardsTheGameKnowsIt) {
     buy("101");
     buy("102");
     HearThat(*this, "One moment");
-    server.Do([&] { Server::Players::Base(server, usersn).lottery += 10; });  // must not hide the payment
+    server.Do([&] { Server::Players::Base(server, usersn).lottery += 10; });  // points from elsewhere
   });
   HearThat(*this, "Bought! You will find it in your bag.");
   EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 2);
@@ -672,7 +672,7 @@ TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
   Tap("/TopUI/Riches/Riches/Gold");
   WaitFor(exchange);
   SlowDownTheLine();
-  Seconds(12);  // what others do now comes while she waits
+  Seconds(12);  // others' changes arrive while she waits
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1); });
   Seconds(8);
   const Vector2 button = PointOf(WaitFor(exchange));

@@ -52,7 +52,7 @@ struct Pages : Playing {
   bool Lists(const std::string& nick, const std::string& list = kFriends + "Page/List") {
     return std::ranges::any_of(WaitFor(list)->AllInChildren<Label>(), [&](Label* label) {
       const auto corners = label->WorldCorners();
-      return label->Text() == nick && corners[1].y > corners[0].y;  // rows that wait to be shown have no size
+      return label->Text() == nick && corners[1].y > corners[0].y;  // hidden rows have no size
     });
   }
   void Befriend() {
@@ -84,7 +84,7 @@ struct Pages : Playing {
 
 TEST_F(Pages, TheOwnOneIsChanged) {
   Tap("CommunityWindow/TopLeft/Face");
-  Type(kDetails + "OwnMotto", "Two left feet");  // is kept with the page
+  Type(kDetails + "OwnMotto", "Two left feet");  // saved with the page
   Tap(kDetails + "Birthday/Change");
   Look("birthday");
   Tap("SelectBrithdayWindow/Mask/Background/Button_OK");
@@ -104,7 +104,7 @@ TEST_F(Pages, TheOwnOneIsChanged) {
   Until("the motto", [&] { return Kept().sign == "Two left feet"; });
   EXPECT_EQ(Kept().costellation, 12);
   EXPECT_NE(Kept().location, "");
-  EXPECT_NE(Kept().location, "Lantern Quay");  // where the wheel began
+  EXPECT_NE(Kept().location, "Lantern Quay");  // the wheel's start
   Tap(kBack);
   WaitFor("CommunityWindow");
   EXPECT_FALSE(Sees("SocialSystemMenu"));
@@ -230,7 +230,7 @@ TEST_F(Pages, EachAnswerBelongsToItsOwnMotto) {
   server.Replace<Change>([](Server::Session&, const Change&) {});
   write("Two");
   write(" left feet");
-  answerOne(ret_error_code::ERROR_NONE);  // for the first; the second answer is lost
+  answerOne(ret_error_code::ERROR_NONE);  // answers the first; the second is lost
   server.Restore<Change>();
   server.CutLines();
   Until("the whole motto", [&] { return Kept().sign == "Two left feet"; }, 20);
@@ -606,7 +606,7 @@ TEST_F(Pages, NeighboursComePageByPage) {
   Open("SocialSystemWindow");
   Tap(kFriends + "Tabs/Nearby");
   Until("the first page", [&] { return Lists("Mikuli"); });
-  stand(ben, 120.51f);  // which pushes somebody on to the second page
+  stand(ben, 120.51f);  // pushes someone to the second page
   Until("who is farthest", [&] {
     Drag({480, 150}, {480, 500}, 0.2);
     return Lists("Żaklina");
@@ -678,7 +678,7 @@ TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
     EXPECT_TRUE(Lists(friendOfHers));
   }
 
-  std::vector<std::string> late;  // the second page, meanwhile she scrolls up
+  std::vector<std::string> late;  // page 2, which arrives as she scrolls up
   server.Do([&] {
     server.between = [&](Server::Session& player, const std::string& body) {
       const bool isFans = Frames::ReadIds(body).id2 == static_cast<int>(CS_PacketFanInfoRes::kMessage);
@@ -731,7 +731,7 @@ TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
 
   Tap(PointOf(OneInTheMiddle()->node));
   WaitFor(kBack);
-  relations.SetPreOpenType(1);  // as windows that lead to the friends do
+  relations.SetPreOpenType(1);  // like windows that open the friends
   Open("SocialSystemWindow");
   Seconds(1);
   EXPECT_TRUE(Lists(firstFriend)) << "another tab";
@@ -757,9 +757,9 @@ TEST_F(Pages, WhoSheHasFoundIsStillThereWhenSheComesBack) {
 }
 
 TEST_F(Pages, ARankingIsWhereSheLeftItForSomebodysPage) {
-  Open("LadderWindow");  // its season begins,
+  Open("LadderWindow");  // starts a season
   Seconds(1);
-  server.Do([&] { server.store.Get<Kept::Ladder>().ends = 1; });  // and ends
+  server.Do([&] { server.store.Get<Kept::Ladder>().ends = 1; });
   Tap("LadderWindow/TopLeft/Back");
   const std::pair<std::string, std::string> rankings[] = {{"RankingWindow", "/Tabs/level"},
                                                           {"LadderWindow", "/Page/Season"},
@@ -782,7 +782,7 @@ TEST_F(Pages, ARankingIsWhereSheLeftItForSomebodysPage) {
     Look("back_in_a_ranking");
     Tap(PointOf(OneInTheMiddle(list)->node));
     WaitFor(kBack);
-    UIManager::OpenWindow("CommunityWindow");  // as from a room that she has gone to from there
+    UIManager::OpenWindow("CommunityWindow");  // as if from a room that she entered there
     Lua("Qm.UIManager.OpenWindow '" + window + "'");
     Seconds(1);
     EXPECT_FALSE(Lists(chosen, list)) << "she had left";

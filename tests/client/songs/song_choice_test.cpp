@@ -231,7 +231,7 @@ TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
   }
 }
 
-// With high latency, their news arrive after the reconnect window has closed.
+// If late, the letters' news arrive after the reconnect window closes.
 TEST_F(Songs, OldLettersDoNotSayThatARewardIsInTheMail) {
   ComeForStarRewardsWithAFullBag();
   server.Do([&] {
@@ -284,7 +284,7 @@ TEST_F(Songs, TheMusicBoxLeadsThePlaylist) {
   Drag({10, 300}, {width - 20, 300});
   Tap(Vector2(width - 20, 300));
   Shot("music_box_at_the_edge");
-  Tap(kBox + "/Panel/Next");  // it has unfolded inwards
+  Tap(kBox + "/Panel/Next");  // unfolded inwards
   Screen::SetSize(1200, 640);
   Frames(2);
   Drag(PointOf(WaitFor(kBox)), {1180, 300});

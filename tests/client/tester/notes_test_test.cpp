@@ -46,7 +46,7 @@ TEST_F(NoteTester, OffersEveryChartWithoutAServer) {
   game->OnBack();
   Until("the picker again", [&] { return Reaches(kPicker + "Bottom/OK"); });
 
-  for (int steps : {2, 3, 0}) {  // from the falling notes: to bubbles, to classic, and these themselves
+  for (int steps : {2, 3, 0}) {  // steps from falling notes to bubbles, classic, and itself
     for (int i = 0; i < steps; ++i) Tap(kPicker + "Left/SelectModel/Right");
     Tap(kPicker + "Bottom/OK");
     Until("the music",

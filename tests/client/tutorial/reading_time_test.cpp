@@ -3,7 +3,7 @@
 #include "engine/base/text.hpp"
 #include "tests/client/ui/stage.hpp"
 
-// Tips count on it, too.
+// Tips use this speed.
 TEST_F(Stage, WhatTheTeacherAndAWeddingsSpeakerSayStaysUntilItIsRead) {
   constexpr float kLettersASecond = 16;
   const std::string longName = "Bartholomäus";

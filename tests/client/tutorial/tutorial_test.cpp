@@ -106,7 +106,7 @@ TEST_F(Learning, AnIntroductionLeadsToATutorialThatCanBeLeft) {
   };
   Until("the teacher's first words", talks);
   Seconds(1.2);
-  for (bool stays : {true, false}) {  // the first tap completes them, the second closes
+  for (bool stays : {true, false}) {  // taps: complete the text, then close it
     Tap(Vector2(400, 300));
     EXPECT_EQ(talks(), stays);
   }

@@ -52,7 +52,7 @@ TEST(Fonts, WhatTheyDrawAlikeIsOneLetterInNames) {
     if (const std::string name = Encode({&character, 1}); font.Has(character) && Server::IsCallable(name, 1))
       letters.emplace_back(name, font.Draw(character, kSize, 0, 0));
   std::map<Texture*, Picture> pages;
-  std::map<std::string, std::string> first;  // by what is drawn
+  std::map<std::string, std::string> first;  // by glyph pixels
   for (auto& [name, glyph] : letters) {
     if (!glyph.texture) continue;
     auto& page = pages[glyph.texture.get()];

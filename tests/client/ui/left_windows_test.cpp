@@ -27,7 +27,7 @@ struct ComingBack : Playing {
     if (window == "DanceHallWindow") return seen;
     for (auto* list : root->AllInChildren<ScrollView>())
       for (auto* label : list->node->AllInChildren<Label>()) {
-        const auto corners = label->WorldCorners();  // rows that wait to be shown have no size
+        const auto corners = label->WorldCorners();  // hidden rows have no size
         const bool isNumber = label->Text().find_first_of("0123456789") != std::string::npos;
         if (label->IsVisible() && corners[1].y > corners[0].y && !isNumber) seen.insert(label->Text());
       }
@@ -101,7 +101,7 @@ TEST_F(ComingBack, FindsTabsFiltersAndRowsAsTheyWere) {
          }},
         {"the weddings", [&] {
            Open("WeddingHallWindow");
-           UIManager::ReturnOpenWindow();  // and away again, before much has come
+           UIManager::ReturnOpenWindow();  // leaves before much has loaded
            Frames(10);
            UIManager::OpenWindow("WeddingHallWindow");
          }}};

@@ -7,7 +7,7 @@ using Qm::UIManager;
 // Closed while its list moves, even in the frame or animation in which it reopens.
 TEST_F(Playing, AListMovesAgainAfterItsWindowWasReopenedAtOnce) {
   auto leave = [](const std::string& name) {
-    if (name == "MuseumWindow")  // a screen: another one takes its place
+    if (name == "MuseumWindow")  // a screen: another replaces it
       UIManager::OpenWindow("CommunityWindow");
     else
       UIManager::CloseWindow(name, true);

@@ -151,7 +151,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
     server.CutLines();
     Until("the new line", [&] { return hasNewLine; });
     EXPECT_FALSE(Sees(late));
-    Seconds(2 * DelayOfTheLine());  // so that its new requests are answered
+    Seconds(2 * DelayOfTheLine());  // until new requests are answered
   };
   Seconds(3);  // the inhabitants open their rooms
   Open("DanceHallWindow");
@@ -168,7 +168,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
   isSilentAfter("way_out", [&] { Tap("DanceWaitingWindow/Container/TopLeft/Return"); });
 }
 
-// The client knows, but has not reconnected yet.
+// Loss noticed, but not reconnected yet.
 TEST_F(LostAnswers, NeverComeSilentlyOnceTheLineIsGone) {
   auto isToldAfter = [&](const std::string& button) {
     SCOPED_TRACE(button);

@@ -122,7 +122,7 @@ TEST_F(MessageBoxes, TheBackKeyAsksAndTakesTheQuestionBack) {
 TEST_F(MessageBoxes, KnownTroubleIsToldAtTheStart) {
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   EXPECT_EQ(UIManager::GetWindow("MessageBoxWindowEquipmentWarning"), nullptr);
-  MessageBoxWindowEquipmentWarning::unsupportdevices.push_back("");  // in every description
+  MessageBoxWindowEquipmentWarning::unsupportdevices.push_back("");  // matches any device
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   MessageBoxWindowEquipmentWarning::unsupportdevices.pop_back();
   EXPECT_TRUE(UIManager::GetWindow("MessageBoxWindowEquipmentWarning")->IsOpen());

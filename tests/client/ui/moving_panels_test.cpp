@@ -46,7 +46,7 @@ TEST_F(MovingPanels, FollowTheirWay) {
   EXPECT_EQ(X(), 50);
   Seconds(0.3);
   EXPECT_EQ(finished, 1);
-  MovePipeLine::Begin(panel.get(), {{0, 0, 0}}, {1, 2}, done);  // no way at all
+  MovePipeLine::Begin(panel.get(), {{0, 0, 0}}, {1, 2}, done);  // an empty path
   EXPECT_EQ(finished, 2);
   EXPECT_EQ(X(), 50);
 }
@@ -60,7 +60,7 @@ TEST(AdditiveMediaBag, AsksPageByPageAndKeepsTheirOrder) {
   bag.AddDataToBegin(5);
   bag.NewPageReach({5, 1}, 1);
   EXPECT_TRUE(bag.SendMsg());
-  bag.NewPageReach({7}, 3);  // before a reset
+  bag.NewPageReach({7}, 3);  // outdated page
   bag.NewPageReach({3, 9}, 2);
   bag.NewPageReach({3, 9}, 2);  // twice
   EXPECT_TRUE(bag.SendMsg());
@@ -121,7 +121,7 @@ TEST(AdditiveMediaBag, MissesNothingThatMovesUpWhereOthersAreDeleted) {
     for (int i = 0; i < 20; ++i) {
       if (dice() % 3 == 0) hear();
       if (dice() % 3 == 0) bag.SendMsg();
-      if (dice() % 9 == 0) bag.reset();  // she leaves the list and comes back
+      if (dice() % 9 == 0) bag.reset();  // the list is left and reopened
       const int gone = bag.data().empty() ? 0 : bag.data()[dice() % bag.data().size()];
       if (dice() % 3 == 0 && std::erase(server, gone))
         answers.push_back([&bag, gone] { bag.DelDataByCondition(gone, std::equal_to<int>()); });

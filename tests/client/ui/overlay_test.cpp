@@ -10,7 +10,7 @@ using Qm::UIManager;
 namespace {
 
 struct Overlay : Stage {
-  static std::string Boards() {  // those that are shown
+  static std::string Boards() {  // visible boards
     std::string all;
     for (auto* part : World::Find("/TopUI")->AllInChildren<TopUIContainer>())
       if (part->uiBoard->IsActive()) all += NameOf(part->uiName) + " ";

@@ -13,8 +13,8 @@ using Qm::UIManager;
 
 namespace {
 
-std::string journal;                       // the windows' steps since the last check
-std::map<std::string, std::string> hooks;  // what a hook does: "A.open" -> "close A"
+std::string journal;                       // life-cycle steps since the last check
+std::map<std::string, std::string> hooks;  // hook -> command: "A.open" -> "close A"
 
 void Do(const std::string& commands);
 
@@ -225,7 +225,7 @@ INSTANTIATE_TEST_SUITE_P(
                  "A.init A.open1 A.close B.init B.open no ",
                  "A:1 | B |",
                  "B"},
-        // From inside their own handlers
+        // Commands from inside handlers
         Sequence{"ClosesItselfWhileItOpens",
                  {{"Hover.open", "close Hover"}},
                  "open A; open Hover",

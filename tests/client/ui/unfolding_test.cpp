@@ -36,7 +36,7 @@ TEST_F(Unfolding, ListsStayWhereSheReadsThem) {
     Seconds(2);
     auto* view = WaitFor(cells)->GetInParents<ScrollView>().get();
     const Vector2 middle = PointOf(view->node);
-    for (int drags : {3, 50}) {  // the latter to its end
+    for (int drags : {3, 50}) {  // 50 reach the end
       for (; drags; --drags) Drag(middle, middle + Vector2(0, 250), 0.1), Seconds(1);
       Shot("before");
       const auto before = Read(cells);

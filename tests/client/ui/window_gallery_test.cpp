@@ -246,7 +246,7 @@ TEST_F(GalleryTexts, EmoticonsStandInTheTextAndLinksAnswer) {
   EXPECT_EQ(node->ChildCount(), 5);
   for (Node* symbol : node->Children()) EXPECT_EQ(Widget::BoundsOf(symbol, node)->height, 30);
   const Rect room = label->LocalRect();
-  std::map<std::string, Vector2> links;  // a place for each, and for the text around them
+  std::map<std::string, Vector2> links;  // URL -> a point in it; "" is beside the links
   for (float y = room.y; y < room.y + room.height; y += 6)
     for (float x = room.x; x < room.x + room.width; x += 6) {
       const Vector3 world = node->ToWorld({x, y, 0});

@@ -201,7 +201,7 @@ TEST_F(Shopping, AWishThatIsPaidOverASilentLineSaysSoOnce) {
   EXPECT_EQ(server.Received<Qm::CS_PacketItemShopSendReq>().size(), 1);
 }
 
-static std::set<std::string> TipsOf(Playing& game) {  // until the last has gone
+static std::set<std::string> TipsOf(Playing& game) {  // waits for the last tip
   const std::string tip = "TopUI/Tips/Tip(Clone)";
   std::set<std::string> said;
   game.Until("silence", [&] { return !game.Sees(tip) || (said.insert(game.Text(tip)), false); });
@@ -313,7 +313,7 @@ TEST_F(Shopping, AWishIsSpoken) {
   Seconds(0.5);
   Shot("spoken_wish");
 
-  open();  // and closed in the middle of a word
+  open();  // closes it in the middle of a word
   Seconds(1);
   Touch(TouchPhase::Began, button);
   WaitFor("ChatRecordWindow");

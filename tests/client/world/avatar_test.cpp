@@ -171,7 +171,7 @@ TEST_F(WorldAvatar, AWalkGoesCornerByCornerAndEndsExactly) {
   EXPECT_LT(glm::distance(walker->node->Position(), Vector3(1, height, 1)), 1e-4f);
   EXPECT_LE(widest, 1.001f);  // the corner isn't overrun
 
-  walk();  // and is stopped on its way back
+  walk();  // stopped on the way back
   walker->AddMoveFinishAction([&] { return ++arrived, 0.f; });
   Town::Frames(5);
   walker->StopMove();

@@ -62,7 +62,7 @@ TEST_F(Previews, TheMainSceneHasTheirCameras) {
   EXPECT_TRUE(cameras[1]->Enabled());
   for (Camera* camera : cameras) AvatarCameras::Instance->DelCamera(camera);
   EXPECT_EQ(AvatarCameras::Instance->Count(), 0);
-  Open("DragRoleBoard2Window", {Value(), Value()});  // above no viewport
+  Open("DragRoleBoard2Window", {Value(), Value()});  // has no viewport
 }
 
 TEST_F(Previews, FiguresFollowTheFingerOnEveryScreen) {
@@ -130,7 +130,7 @@ TEST_F(Previews, AFigureThatBlinksAsADialogOpensDoesNotSleepBehindIt) {
   EXPECT_EQ(face().get(), awake);
 }
 
-// As in a frame, which draws what it finds.
+// A frame draws every active camera.
 TEST_F(Previews, AFigureIsSeenInItsWindowAlone) {
   Qm::UIManager::OpenWindow("BagWindow");
   const Ref<Camera> camera = World::Find("Double")->GetInParents<Camera>();

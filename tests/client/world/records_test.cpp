@@ -60,7 +60,7 @@ TEST_F(WorldRecords, TheBagCountsAndForgets) {
   EXPECT_TRUE(bag.CheckBagExtends(2));
   bag.UseItem(1, 3);
   EXPECT_EQ(bag.GetItemNum(1), 1);
-  bag.UseItem(1, 9);  // more than there are
+  bag.UseItem(1, 9);  // more than she owns
   EXPECT_EQ(bag.GetItemNum(1), 0);
   EXPECT_EQ(bag.GetHairItems().size(), 0u);
   EXPECT_EQ(bag.GetCoatItems().size(), 1u);
@@ -74,7 +74,7 @@ TEST_F(WorldRecords, PlayersAreFoundByNumberAndName) {
   players.AddRoleData(Town::Someone(12, "Impostor", Gender::Boy));
   EXPECT_EQ(players.GetRoleData(12), data);
   EXPECT_EQ(players.GetRoleData("Mika"), data);
-  players.CheckRoleName(12, "Mikan");  // only for those that are not known yet
+  players.CheckRoleName(12, "Mikan");  // known players keep their names
   EXPECT_EQ(data->Name, "Mika");
   EXPECT_FALSE(players.GetRoleData(99));
 }

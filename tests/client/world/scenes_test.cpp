@@ -53,7 +53,7 @@ TEST(WorldScenes, TheLatestChangeWinsAndNobodyIsLeftBehind) {
   game.Enter("harbour_stage");
   EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 0);
 
-  ended.clear();  // by way of the square
+  ended.clear();  // via the square
   scenes.ChangeScene("Community", MethodCallback1([&] { go("harbour_stage"); }), 1);
   game.player.Until("the stage", [&] { return !ended.empty(); });
   EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 0);
@@ -86,7 +86,7 @@ TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
   role->SetPosition({1, 0, 1});
   Town::Frames(12);
   EXPECT_LT(glm::distance(camera.node->Position() - role->GetPosition(), before), 1e-3f);
-  DestroyNow(role->node);  // its target is gone
+  DestroyNow(role->node);  // the target is gone
   Town::Frames(2);
 }
 
@@ -96,7 +96,7 @@ TEST(WorldScenes, NamesOverEachOtherStepAsideAndOneGuildGivesWay) {
   Role* near = Town::Stand(Town::Someone(2, "Theo", Gender::Boy));
   Role* far = Town::Stand(Town::Someone(3, "Zola", Gender::Girl));
   Node* eye = Camera::Main()->node;
-  auto alphas = [&](float aside) {  // of both names, with the farther avatar shifted by `aside`
+  auto alphas = [&](float aside) {  // opacity of both names, one moved by `aside`
     near->SetPosition(eye->Position() + eye->Forward() * 8.0f);
     far->SetPosition(eye->Position() + eye->Forward() * 8.2f + eye->Right() * aside);
     game.player.Seconds(0.5);

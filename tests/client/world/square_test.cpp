@@ -58,7 +58,7 @@ struct WorldSquare : Playing {
 };
 
 TEST_F(WorldSquare, SheArrivesWhereSheStays) {
-  std::vector<Vector3> places;  // in which she was seen
+  std::vector<Vector3> places;  // where she was seen
   const auto frame = eachFrame;
   eachFrame = [&](double seconds) {
     frame(seconds);
@@ -236,7 +236,7 @@ TEST_F(WorldSquare, OnlyTheNearestAreBuiltAndNobodyFlickers) {
   Lua(Format("WalkGround.Instance:WalkTo(Vector3({0}, 0, {1}))", far.x, far.z));
   Until("her avatar where one walks", her);
   EXPECT_LT(glm::distance(her()->GetPosition(), far), 1.5f);
-  EXPECT_EQ(her()->MountID(), kScooter);  // taken while she had none
+  EXPECT_EQ(her()->MountID(), kScooter);  // mounted out of sight
 }
 
 TEST_F(WorldSquare, AFriendHasAnAvatarAndANameBeforeNearerStrangers) {
@@ -287,7 +287,7 @@ TEST_F(WorldSquare, WhatOthersDidWhileTheLineWasLostIsSeenAfterwards) {
   server.CutLines();
   ada.Send<CS_PacketRoomWalkReq>([&](auto& walk) { walk.posx = goal.x, walk.posz = goal.z; });
   ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
-  Time::Turn(1);  // her news goes out before the line is back
+  Time::Turn(1);  // sends Ada's news before the reconnect
   server.Do([] {});
   Until("her new place", [&] { return her() && glm::distance(her()->GetPosition(), goal) < 0.5f; });
   Until("her ride", [&] { return her()->MountID() == kScooter; });
@@ -297,7 +297,7 @@ TEST_F(WorldSquare, WhoSatDownWithoutAnAvatarHoldsTheSeatAndIsBuiltOnIt) {
   Lua("Crowd.kMostShown = 0 People.Enter()");
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>();
-  Seconds(2);  // the seats are known
+  Seconds(2);  // requests the seats
   const int point = Lua("for _, seat in ipairs(Seats) do if seat.spot == Qm.SOCIAL_ROOM_POS.POS_CHAIR and "
                         "not People.Taken(seat) then return seat.point end end")
                         .To<int>();
@@ -463,7 +463,7 @@ TEST(FreePlaces, ANameThatMovesAsideStaysOutFromBehindTheRanking) {
   places.Clear({0, 0, 400, 300});
   places.keptClear = Rect{0, 200, 100, 100};
   places.Take({190, 240, 80, 20});
-  const Rect name{110, 240, 90, 20};  // the shortest way from its neighbour leads behind it
+  const Rect name{110, 240, 90, 20};  // the shortest way out leads behind the ranking
   const auto way = places.WayFor(name, 56, std::nullopt);
   ASSERT_TRUE(way);
   EXPECT_FALSE(FreePlaces::Meet(FreePlaces::Moved(name, *way), *places.keptClear));
@@ -544,7 +544,7 @@ TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
   };
   open();
   for (std::string key : {"BgVolume", "MusicVolume", "MusicEffect", "MusicOffset"}) {
-    Tap("SysSet/Board/" + key);  // in its middle
+    Tap("SysSet/Board/" + key);  // at half
     EXPECT_NEAR(Settings::GetFloat(key, -1), key == "MusicOffset" ? 0.1f : 0.5f, 0.02f) << key;
   }
   for (std::string key : {"RefuseInvite", "RefuseShake"}) Tap("SysSet/Board/" + key);
@@ -575,7 +575,7 @@ TEST_F(WorldSquare, DotsLeadToWhatWaitsBehindAMenu) {
   EXPECT_FALSE(Sees(menu + "SocialSystemWindow/Dot") || Sees(menu + "TaskWindow/Dot"));
   server.Do([&] { Server::Dots::Light(server, usersn, REDPOINT::REDPOINT_FRIENDPOINT); });
   Until("friends", [&] { return Sees(menu + "SocialSystemWindow/Dot"); });
-  Time::Turn(5 * 60);  // in the game
+  Time::Turn(5 * 60);  // play time
   Until("tasks", [&] { return Sees(menu + "TaskWindow/Dot"); });
   Seconds(0.3);
   Shot("dots");

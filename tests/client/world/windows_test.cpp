@@ -128,7 +128,7 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
 
   Qm::UIManager::OpenWindow("MountWindow");
   Frames(1);
-  Qm::UIManager::CloseWindow("MountWindow", true);  // as the way to another place does
+  Qm::UIManager::CloseWindow("MountWindow", true);  // like going to another place
   Seconds(0.5);
 }
 

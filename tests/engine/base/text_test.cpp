@@ -21,7 +21,7 @@ TEST(Text, PlacesAreFilledOnceAndOthersStay) {
 }
 
 TEST(Text, CountsAndCutsAsOthersDo) {
-  std::string text = "a\u00e9\U0001F3B5b";  // the note takes two units
+  std::string text = "a\u00e9\U0001F3B5b";  // U+1F3B5 takes two units
   EXPECT_EQ(Units(text), 5u);
   EXPECT_EQ(Cut(text, 0, 3), "a\u00e9") << "a pair is never split";
   EXPECT_EQ(Cut(text, 2), "\U0001F3B5b");

@@ -57,7 +57,7 @@ TEST(UserFolders, HaveTheNamesOfTheDesktopsLanguage) {
        home + "/Bilder"},
       {R"(XDG_PICTURES_DIR="/data/Mias \"Bilder\"")", R"(/data/Mias "Bilder")"},
       {"XDG_PICTURES_DIR=\"Bilder\"", home + "/Pictures"},  // relative path
-      {"XDG_PICTURES_DIR=\"$HOME/\"", ""},                  // her whole home folder
+      {"XDG_PICTURES_DIR=\"$HOME/\"", ""},                  // the whole home folder
       {"", home + "/Pictures"}};
   const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
   setenv("HOME", home.c_str(), true);

@@ -165,7 +165,7 @@ TEST_F(DrawingTest, TheMovingPartsOfOneOwnerLookAsTheyDoApart) {
   };
   const auto apart = pixelsBelow(nullptr);
   EXPECT_EQ(pixelsBelow(ride), apart);
-  EXPECT_EQ(Screen::DrawCalls(), 3);  // for two surfaces and the shadow
+  EXPECT_EQ(Screen::DrawCalls(), 3);  // two surfaces and a shadow
 
   parts[0]->SetLocalPosition({-2, 3, 8});
   const auto moved = pixelsBelow(ride);

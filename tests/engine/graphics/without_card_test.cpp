@@ -27,7 +27,7 @@ TEST_F(WithoutCard, WhatCoversMuchIsDrawnApartAndInItsOrder) {
   Put(red, {240, 0}, 40, 40);
   Frame();
   const Picture shown = Screen::Shot();  // the window's own copy is gone
-  EXPECT_EQ(Screen::DrawCalls(), 4);     // small ones are batched
+  EXPECT_EQ(Screen::DrawCalls(), 4);     // batches small images
   const std::tuple<int, int, int> points[] = {{30, 255, 0},  {57, 0, 255},  {60, 255, 0},
                                               {150, 0, 255}, {180, 255, 0}, {120, 0, 0}};
   for (auto [x, redPart, greenPart] : points) {

@@ -265,7 +265,7 @@ TEST_F(InputTest, APressElsewhereLosesNothingThatWasTyped) {
   World::Frame(0.1);
   EXPECT_EQ(fields[1]->Value(), "지");
 
-  fields[1]->AddChange([&] { fields[1]->SetFocus(false); });  // like a window that needs no more
+  fields[1]->AddChange([&] { fields[1]->SetFocus(false); });  // like a window that is done
   Push(SDL_TEXTEDITING, [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "민", sizeof event.edit.text); });
   World::Frame(0.1);
   fields[1]->SetFocus(false);

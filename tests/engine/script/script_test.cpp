@@ -373,7 +373,7 @@ TEST_F(ScriptTest, NoScriptRunsProgramsOrOpensFilesByItself) {
 }
 
 TEST_F(ScriptTest, WhatAScriptReplacesEndsWithTheFrame) {
-  const Ref<ScriptTestLamp> before = window->lamp.get();  // it may have called the script
+  const Ref<ScriptTestLamp> before = window->lamp.get();  // may still be running
   Do("window.lamp = ScriptTestLamp()");
   EXPECT_TRUE(before);
   World::Frame(0.01);
@@ -393,7 +393,7 @@ TEST_F(ScriptTest, WhatAScriptKeepsWithAnObjectEndsWithItAlsoWithARecord) {
   EXPECT_TRUE((*left)().To<bool>());
   record.reset();
   DestroyNow(node);
-  (*left)();  // the script's reference
+  (*left)();  // collects garbage
   World::Frame(0.01);
   EXPECT_FALSE((*left)().To<bool>());
 }

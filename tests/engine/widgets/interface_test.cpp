@@ -138,7 +138,7 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
   Listener::Get(row)->onClick.Add([&](Node*) { ++taps; });
   const struct {
     const char *before, *after;
-    float scale;  // lists shrink rows that they keep
+    float scale;  // lists shrink spare rows
     int taps;
   } cases[] = {
       {"Mia", "Mia", 1, 1},
@@ -209,8 +209,8 @@ TEST_F(Interface, WhatIsNewUnderAFingerHearsNothingAtFirst) {
   const struct {
     const char* name;
     std::function<void()> outcome;
-    float x;       // of the second tap
-    double pause;  // from the end of the first
+    float x;       // second tap
+    double pause;  // seconds between taps
     const char* heard;
   } cases[] = {
       {"the same button", [] {}, 10, 0.1, "ff"},
@@ -235,7 +235,7 @@ TEST_F(Interface, WhatIsNewUnderAFingerHearsNothingAtFirst) {
   };
   const struct {
     double seconds;
-    double ofSecondTap;  // a stall; 0 is none
+    double ofSecondTap;  // stall, or 0
   } frames[] = {{1 / 60.0, 0}, {0.1, 0}, {1 / 60.0, 0.7}, {1 / 60.0, 2}, {0.1, 5}};
   for (auto& each : cases)
     for (const auto& [frame, stall] : frames) {

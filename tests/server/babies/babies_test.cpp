@@ -88,8 +88,8 @@ struct Parents : Hall {
     server.Do([&] { diamonds = Players::Base(server, who.usersn).mcash; });
     return diamonds;
   }
-  int id = 0;              // of the latest baby
-  int Along(Guest& who) {  // as others see it
+  int id = 0;              // the latest baby's
+  int Along(Guest& who) {  // from public data
     int baby = 0;
     server.Do([&] {
       if (auto& along = Players::Base(server, who.usersn).babyinfo) baby = along->id;
@@ -140,7 +140,7 @@ TEST_F(Parents, ABabyIsWithOneOfThemAndComesHomeFromWhoStaysAway) {
   EXPECT_EQ(Along(ben), 0);
 
   server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
-  EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, ada.usersn);  // she may reconnect at once
+  EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, ada.usersn);  // Ada may reconnect at once
   Time::Turn(130);
   EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, 0);
   EXPECT_EQ(Along(ada), 0);

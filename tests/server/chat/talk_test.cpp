@@ -272,7 +272,7 @@ TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
     server.Do([] {});
     for (auto& banner : ben.Heard<CS_PacketChatHengfuRes>()) seen.push_back(banner->content);
   }
-  // The full disk makes the first fly twice.
+  // The full disk repeats the first banner.
   seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
   EXPECT_EQ(seen, (std::vector<std::string>{"One", "Two"}));
   Time::Release();

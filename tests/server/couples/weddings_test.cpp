@@ -85,7 +85,7 @@ TEST_F(Weddings, TheGardenIsPaidOnceWhoeverOpensItAndHoweverOften) {
   EXPECT_EQ(Open(cleo), ERROR_START_WEDDING_NOT_STATUS);
   EXPECT_EQ(Open(ada), kYes);
   const int first = number;
-  EXPECT_EQ(Open(ben, kByNight), kYes);  // they crossed
+  EXPECT_EQ(Open(ben, kByNight), kYes);  // joins hers
   EXPECT_EQ(number, first);
   EXPECT_EQ(SlotOf(ada) + SlotOf(ben), 1);
   EXPECT_EQ(Gold(ada) + Gold(ben), paid);

@@ -183,7 +183,7 @@ TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
   EXPECT_EQ(Accept(ada, dora), kFine) << "a crowd pushes out its own";
 }
 
-// Also to members promoted meanwhile, but not to those who have left.
+// Notifies also members promoted meanwhile, not those who left.
 TEST_F(GuildHall, ADotTellsThoseWhoDecideAsLongAsSomebodyWaits) {
   const int ours = Found(ada, "Ours");
   TakeIn(ben, ours);

@@ -46,7 +46,7 @@ Reply Get(const std::string& url, const char* range = nullptr) {
   return Ask(url, [&](CURL* curl) { curl_easy_setopt(curl, CURLOPT_RANGE, range); });
 }
 
-Reply Post(const std::string& url, const std::string& form, const char* from) {  // with a ticket
+Reply Post(const std::string& url, const std::string& form, const char* from) {  // adds a ticket
   curl_slist* headers = curl_slist_append(nullptr, "Authorization: Bearer known");
   const Reply reply = Ask(url, [&](CURL* curl) {
     curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers);
@@ -115,7 +115,7 @@ namespace {
 
 constexpr std::size_t kLarge = 30 << 20;
 constexpr std::chrono::milliseconds kTurn{10};
-// A caller that is kept out waits forever, or behind hundreds who take seconds each.
+// Seconds. Excluded callers wait forever, or behind hundreds who take seconds each.
 constexpr double kSoon = 10;
 
 std::string AskFor(const std::string& page) { return "GET /" + page + " HTTP/1.1\r\nHost: town\r\n\r\n"; }
@@ -236,7 +236,7 @@ TEST_F(Town, WithoutAFurtherThreadCallersWaitForTheFirst) {
   pthread_attr_setstacksize(&huge, std::size_t{1} << 47);
   pthread_setattr_default_np(&huge);
   const int line = Call(server->Port(), AskFor("large"));
-  recv(line, std::array<char, 1>().data(), 1, 0);  // and never reads the rest
+  recv(line, std::array<char, 1>().data(), 1, 0);  // never reads the rest
   EXPECT_LT(SecondsToGet(), 8) << "less patience with him than while nobody waits";
   pthread_setattr_default_np(&usual);
   close(line);

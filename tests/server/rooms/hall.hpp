@@ -54,7 +54,7 @@ struct Hall : testing::Test {
   Qm::ret_error_code Start(Guest& guest) {
     return guest.Ask<Qm::CS_PacketGameStartRes, Qm::CS_PacketGameStartReq>()->res;
   }
-  void Touch(Guest& guest) {  // her screen
+  void Touch(Guest& guest) {
     guest.Send<Qm::CS_PacketLoginPingReq>([](auto& request) { request.hasTouched = true; });
   }
   void Leave(Guest& guest) { guest.Ask<Qm::CS_PacketRoomLeaveRes, Qm::CS_PacketRoomLeaveReq>(); }
@@ -81,6 +81,6 @@ struct Hall : testing::Test {
 
   GameServer server;
   Guest ada{server, "Ada"}, ben{server, "Ben"}, cleo{server, "Cleo"};
-  int number = 0;  // of the tested room
+  int number = 0;  // the tested room
   Session* away = nullptr;
 };

@@ -187,7 +187,7 @@ TEST_F(LadderRules, RungsPayOnceASeasonAndPlacesAtItsEnd) {
 }
 
 TEST_F(LadderRules, EachSeasonHasRivalsAndSendsItsPrizesThoughNobodyLooks) {
-  auto best = [&] {  // of the others
+  auto best = [&] {  // others' best
     int most = 0;
     const auto standings = Standings(ada);
     for (auto& each : standings->curladderinfo)

@@ -86,7 +86,7 @@ TEST_F(Rounds, WhoGoesIsARivalOnlyOnceTheMusicPlays) {
 }
 
 TEST_F(Rounds, NoProgramEarnsFasterThanMusicPlays) {
-  constexpr int kMost = 40;  // in half an hour
+  constexpr int kMost = 40;  // per half hour
   auto dance = [&](int rounds) {
     const int before = Gold(ada);
     for (int round = 0; round < rounds; ++round) {

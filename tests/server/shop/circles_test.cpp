@@ -118,7 +118,7 @@ TEST_F(Circles, NothingThatIsBoughtBringsMoreThanItCosts) {
     trades.push_back(
         {"a gift to the guild", Price(row.moneytype, row.cash), row.playercontribute * OfAPoint(kGuild)});
 
-  constexpr int kHelpers = 5;  // and two new accounts each time
+  constexpr int kHelpers = 5;  // plus two new accounts a time
   trades.push_back({"a first wedding",
                     value("EXPRESSING_COST") + cheapest.at(kCheapestRing) + value("MARRIAGE_ROOM_COST_N"),
                     2 * Worth(kForTheCouple, 1) + kHelpers * Worth(kForAHelper, 1)});

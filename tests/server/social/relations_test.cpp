@@ -301,7 +301,7 @@ TEST_F(ServerRelations, TheWeekPaysBothOfACoupleThatHasGrownCloser) {
   ExpectErrors("a weekly prize");
   Guest cleo(server, "Cleo"), dan(server, "Dan");
   server.Do([&] {
-    constexpr int kNobody = 4711;  // whose record is lost
+    constexpr int kNobody = 4711;  // has no record
     auto& charming = server.store.Get<Kept::Ranking>(static_cast<int>(RANK_TYPE::RANK_TYPE_CHARM));
     charming.players = {kNobody};
     charming.values = {1};

@@ -34,7 +34,7 @@ TEST_F(Playing, WhatOneHasBegunIsNotTheNextPlayers) {
   });
   WaitFor("DanceWaitingWindow");
   server.Replace<Qm::CS_PacketRoomLeaveReq>([](Session&, auto&) {});
-  LoversTreeMgr::Ins().FreeOpenLoversTree();  // which waits for the square
+  LoversTreeMgr::Ins().FreeOpenLoversTree();  // waits for the square
   SignInAs(*this, ada.usersn);
   WaitFor("CommunityWindow");
   Seconds(2);

@@ -80,7 +80,7 @@ class GameNetHandlerTest : public testing::Test {
 TEST_F(GameNetHandlerTest, LeadsAStrangerToTheMakingOfAnAvatar) {
   server->SetTable(13, "scene.bytes", "");
   server->SetTable(12, "dancesong.bytes", "");
-  server->Do([&] {  // every second answer is late, so that they come in another order
+  server->Do([&] {  // delays every second answer to change the order
     server->between = [late = false](Session& session, const std::string& body) mutable {
       if (late = !late; late)
         session.server.After(0.03, [to = session.weak_from_this(), body] {

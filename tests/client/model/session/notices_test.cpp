@@ -70,7 +70,7 @@ struct Notices : InRoom {
 };
 
 struct Question {
-  std::vector<std::string> taps;  // to accept; the first is on the question
+  std::vector<std::string> taps;  // accept it; the first hits the question
   std::function<void(Notices&)> prepare, ask;
   std::function<bool(Notices&)> isHeard;  // accepted
 };
@@ -442,7 +442,7 @@ TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
   Seconds(10);
   ada.Send<CS_PacketInviteHidemeReq>([&](auto& request) { request.walkersn = usersn; });
   WaitFor(kYes);
-  Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });  // both at once
+  Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });  // crosses hers
   Until("the second ride", [&] { return room().GetMyPlayer()->driversn == ada.usersn; });
   Seconds(0.5);
   EXPECT_FALSE(IsOpen("MessageBoxWindow"));

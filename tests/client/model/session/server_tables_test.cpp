@@ -72,7 +72,7 @@ TEST_F(ServerTablesTest, FetchesWhatIsNotCurrent) {
   Check({songs, scenes});
   EXPECT_EQ(asked, (std::vector{12, 13}));
   tables.Take(songs);
-  tables.Take(songs);  // twice counts once
+  tables.Take(songs);  // a duplicate
   EXPECT_EQ(finished, 0);
   tables.Take(scenes);
   EXPECT_EQ(finished, 1);

@@ -35,7 +35,7 @@ TEST_F(Playing, WhoSignsOutWhileTheNewLineIsMadeIsOut) {
   EXPECT_TRUE(Reaches(in));
 }
 
-// Or the operator's log would show it.
+// Refused requests would fill the log.
 TEST_F(Playing, WhoIsKeptOutAsksForNothingMore) {
   auto asked = [&] { return server.Received<Qm::CS_PacketMessageBoxReq>().size(); };
   Seconds(70);  // news are requested every 90 s, and connections without a sign-in last 60

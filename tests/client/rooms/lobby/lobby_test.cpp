@@ -41,7 +41,7 @@ struct Lobby : Playing {
     Until("the rooms", [&] { return !Cells().empty(); });
   }
   HallWindow& Hall() { return *UIManager::GetWindow<DanceHallWindow>(); }
-  std::vector<std::string> Cells() {  // as they are laid out
+  std::vector<std::string> Cells() {  // in layout order
     std::vector<std::string> names;
     for (Node* cell : Hall()._grid->ChildList()) names.push_back(cell->name);
     return names;
@@ -77,7 +77,7 @@ struct Lobby : Playing {
     });
     Tap(grid + "/" + row + "/Row");
   }
-  void Choose(int text) {  // of the menu beside the finger
+  void Choose(int text) {  // from the menu at the finger
     Node* grid = WaitFor("PopupMenuWindow")->GetInChildren<Grid>()->node;
     Seconds(0.3);
     for (Node* button : grid->Get<Grid>()->ChildList())
@@ -288,7 +288,7 @@ TEST_F(Lobby, QuickJoinPassesCouplesWhomSheWouldOnlyWatch) {
     server.Do([&] {
       Server::Players::Base(server, girl.usersn).gender = Server::Players::Base(server, usersn).gender;
       Server::Channels::Enter(*server.FindPlayer(girl.usersn), 1);
-      for (auto* boy : Server::Inhabitants::All(server))  // none comes
+      for (auto* boy : Server::Inhabitants::All(server))  // none joins
         server.store.Get<Kept::Friends>(girl.usersn).blocked.push_back(boy->usersn);
     });
     if (i == 1) {
@@ -533,7 +533,7 @@ TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
   Tap("on_the_way/Cancel");
   Until("it has gone", [&] { return !Sees("on_the_way"); });
-  Seconds(2);  // it is refused
+  Seconds(2);  // is refused
   line->delay = usual;
   anchor->channelno = 3;
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
@@ -686,7 +686,7 @@ TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
   const int room = Create(ada, "");
   Until("her room", [&] { return Text(state) == Format("In room {0:000}", room); });
   Shot("friend_in_room");
-  Seconds(0.5);  // she reads it before she taps
+  Seconds(0.5);  // time to read before the tap
   const Vector2 place = PointOf(WaitFor(card));
   Touch(TouchPhase::Began, place);
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
@@ -795,7 +795,7 @@ TEST_F(Lobby, KaraokeRoomsAndAnchorsHaveTheirCellsAndTheirForm) {
   Tap("CreateKTVRoomWindow/ToggleVIP");
   Shot("create_karaoke_room");
   Tap("CreateKTVRoomWindow/Ensure");
-  Tap("MessageBoxWindow/Mask/Background/Cancel");  // it is for VIPs, also on a stage for everybody
+  Tap("MessageBoxWindow/Mask/Background/Cancel");  // VIP rooms only for VIPs, on any stage
   EXPECT_EQ(server.Received<CS_PacketRoomCreateReq>().size(), 1u) << "that was Ada's";
   RoleManager::Instance().SelfData()->VIPLevel = 1;
   Tap("CreateKTVRoomWindow/SelectScene/Right");
