@@ -138,7 +138,7 @@ void Animator::Move(Playing& playing, float seconds) {
   const auto& state = *playing.state;
   float before = playing.time, length = state.clip->length;
   playing.time += seconds * speed * playing.speed * state.speed;
-  if (std::exchange(playing.fresh, false)) before -= 0.001f;  // include events at 0
+  if (std::exchange(playing.fresh, false)) before -= 0.001f;  // so that events at time 0 run, too
   if (state.clip->events.empty() || length <= 0) return;
   auto clip = state.clip;
   float now = playing.time, round = state.loop ? std::floor(std::max(before, 0.0f) / length) * length : 0;

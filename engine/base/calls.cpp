@@ -91,7 +91,7 @@ std::string ParameterName(const Method& method, std::size_t parameter) {
   return "`" + std::string(Trim(Split(method.parameters, ',').at(parameter))) + "`";
 }
 
-// Constructs an argument at `place`. Errors name it.
+// Constructs an argument at `place`. Errors name the parameter.
 void MakeArgument(void* place, const Method& method, std::size_t parameter, const Value& value) {
   static const Value noText = std::string();  // for a script's nil
   const Type& type = *method.types[parameter + 1];

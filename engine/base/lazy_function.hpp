@@ -19,5 +19,5 @@ class LazyFunction {
 
  private:
   const char *library, *name;
-  mutable std::atomic<Function*> found = nullptr;  // all threads find the same address
+  mutable std::atomic<Function*> found = nullptr;  // no lock: all threads find the same address
 };

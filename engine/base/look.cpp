@@ -43,7 +43,7 @@ constexpr std::u32string_view kOnce =
 char32_t Small(char32_t letter) {  // lower case, in every alphabet
   static const locale_t anyLetters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
   if (letter == U'ς') return U'σ';  // final sigma
-  if (letter == U'ı') return U'i';  // both have a capital I
+  if (letter == U'ı') return U'i';  // i and ı have the same capital
   return anyLetters ? towlower_l(static_cast<wint_t>(letter), anyLetters) : letter;
 }
 

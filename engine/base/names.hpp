@@ -22,7 +22,7 @@ struct EnumNames {
   const std::type_info* id = nullptr;
   const Member* Find(std::int64_t value) const;
   const Member* Find(std::string_view name) const;         // matches case
-  const Member* FindAnyCase(std::string_view name) const;  // also a number as text
+  const Member* FindAnyCase(std::string_view name) const;  // accepts a number as text, too
 };
 // Parses the members from their source: "A, B = 5, C".
 const EnumNames& DefineEnum(const std::type_info& type, std::string_view members);

@@ -80,7 +80,7 @@ bool CanBeRead(std::string_view text) {
 std::size_t GraphemeEnd(std::u32string_view text, std::size_t begin) {
   std::size_t end = begin + 1;
   if (text[begin] <= ' ') return end;
-  const bool joins = IsPicture(text[begin]) || text[begin] == kJoiner;  // letters join no pictures
+  const bool joins = IsPicture(text[begin]) || text[begin] == kJoiner;  // joiners link only pictures
   if (end < text.size() && IsFlagLetter(text[begin]) && IsFlagLetter(text[end])) ++end;
   for (; end < text.size(); ++end) {
     const bool isJoined = joins && text[end - 1] == kJoiner && IsPicture(text[end]);

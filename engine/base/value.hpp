@@ -522,7 +522,7 @@ struct TypeOf<Args> {
 
 template <class T>
 struct TypeOf<T&> {
-  static void Make(void* p, const Value& v) {  // nil makes a default value, for mere outputs
+  static void Make(void* p, const Value& v) {  // nil becomes a default value, for output parameters
     if constexpr (std::is_default_constructible_v<T>)
       if (v.IsNone()) return static_cast<void>(new (p) T());
     TypeOf<T>::Make(p, v);

@@ -37,7 +37,7 @@ std::optional<fs::path> Resolved(const fs::path& path);
 // Resolves links in the folders of `path`, but not `path` itself. Nothing for "..", which has no name.
 std::optional<fs::path> InRealFolder(const fs::path& path) {
   const fs::path name = path.filename(), parent = path.has_parent_path() ? path.parent_path() : ".";
-  if (name.empty() && path.has_relative_path()) return InRealFolder(parent);  // "a/"
+  if (name.empty() && path.has_relative_path()) return InRealFolder(parent);  // a path like "a/"
   if (name == "." || name == "..") return std::nullopt;
   auto folder = Real(parent);
   if (!folder) folder = Resolved(parent);

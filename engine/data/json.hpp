@@ -55,7 +55,7 @@ class Json {
   std::int64_t Int64() const;
   bool Bool() const;  // true, "true", or a number other than 0
 
-  std::size_t size() const;                            // of an array or object
+  std::size_t size() const;                            // 0 unless an array or object
   const Json& operator[](std::string_view key) const;  // a Missing value if not there
   const Json& operator[](std::size_t index) const;
   const Json& operator[](const char* key) const { return (*this)[std::string_view(key)]; }

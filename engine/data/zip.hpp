@@ -15,7 +15,7 @@ class ZipStream {
   virtual bool CanSeek() const = 0;
   virtual void Seek(std::uint64_t position) = 0;  // throws for a compressed entry
   virtual std::uint64_t Position() const = 0;
-  std::string ReadAll();  // from here to the end
+  std::string ReadAll();  // from the current position to the end
 };
 
 // A ZIP archive, in a file or in memory. Any thread may read, and many streams may be open at once; they hold

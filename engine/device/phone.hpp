@@ -13,7 +13,7 @@ class WebPage {
   virtual void SetMargins(int left, int top, int right, int bottom) = 0;  // pixels
   virtual void SetVisible(bool visible) = 0;
   virtual void Load(const std::string& address) = 0;
-  virtual void RunScript(const std::string& script) = 0;  // in the page
+  virtual void RunScript(const std::string& script) = 0;  // runs in the page
 };
 
 // The phone's native host app: takes commands as JSON, and a few direct calls. Replies and events come back

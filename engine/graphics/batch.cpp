@@ -166,10 +166,10 @@ void BatchPainter::DrawAlone(Batch& batch, const Matrix& viewProjection) {
   batch.buffer.Draw();
 }
 
-// With software rendering, a pixel costs a lookup for each texture of its call. So large quads are drawn
+// With software rendering, a pixel costs a lookup for each texture of its draw call. So large quads are drawn
 // apart from those with other textures.
 void BatchPainter::DrawInRuns(const Batch& batch, const Matrix& viewProjection) {
-  constexpr float kCall = 0.016f;  // cost of a call in texture lookups; the screen is 2 wide and high
+  constexpr float kCall = 0.016f;  // a draw call costs as much as one lookup over this area
   const Matrix& world = batch.node->World();
   const float scale = std::abs(glm::determinant(glm::mat2(viewProjection * world)));
   batch.depthTest ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);

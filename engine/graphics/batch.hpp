@@ -52,8 +52,8 @@ class Batch {
   bool shown = true;
   std::vector<Vertex> vertices;
   std::vector<std::uint32_t> indices;                // triangles; if empty, each four vertices are a quad
-  std::array<std::shared_ptr<Texture>, 4> textures;  // so that atlas and glyphs share a call
-  std::shared_ptr<Material> material;                // none: plain widgets. Its texture, when set, is page 0
+  std::array<std::shared_ptr<Texture>, 4> textures;  // so that atlas and glyphs share a draw call
+  std::shared_ptr<Material> material;                // null for plain widgets; its texture, if set, is page 0
   std::vector<Clip> clips;                           // up to three
   bool depthTest = false;                            // hidden by nearer 3D objects
   void Changed() { changed = true; }                 // call it after writing vertices or indices

@@ -17,7 +17,7 @@ class Camera : public Component {
   bool orthographic = false;
   float size = 1;  // half the height of an orthographic view, in world units
   float nearClip = 0.1f, farClip = 200;
-  int order = 0;  // lower ones draw first
+  int order = 0;  // lower numbers draw first
   CameraClear clear = CameraClear::Sky;
   Color background{0, 0, 0, 1};
   Rect viewport{0, 0, 1, 1};  // share of the screen
@@ -35,7 +35,7 @@ class Camera : public Component {
   bool Sees(int layer) const { return mask >> (layer & 31) & 1; }
   bool Sees(const Vector3& center, float radius) const;  // true if any part of the sphere is visible
 
-  static Maybe<Camera> Main();                  // tagged "MainCamera", even if disabled
+  static Maybe<Camera> Main();                  // the one tagged "MainCamera", even if disabled
   static const std::vector<Camera*>& Active();  // in drawing order
 
   void Wake() override;

@@ -23,7 +23,7 @@ struct Figure {
   std::shared_ptr<Mesh> coarse[2][std::size(kErrors)];  // [0] visible, [1] for shadows; built on demand
   std::ptrdiff_t steps[2] = {-1, -1};                   // in use: index in `coarse` from 1; 0 is `fine`
   std::vector<std::shared_ptr<Mesh>> made;  // source meshes; kept, so that their addresses stay unique
-  std::vector<std::size_t> apart;           // members with another rest pose
+  std::vector<std::size_t> apart;           // members drawn separately: another rest pose
   std::int64_t used = 0;
 };
 std::map<std::pair<std::uint32_t, std::size_t>, Figure> figures;  // by first bone and parts
@@ -109,7 +109,7 @@ void MergeFigures(std::vector<Renderer*>& renderers, const Grain& grain) {
       return next.material != first->material || next.part->bones != first->part->bones;
     });
     if (end - first == 1 && BlendingOf(first->material->shader) != Blending::None)
-      renderers.push_back(first->part);  // a face
+      renderers.push_back(first->part);  // a face is drawn alone
     else
       AddWhole({first, end}, grain, renderers);
     first = end;

@@ -16,7 +16,7 @@ struct FrameBlock {
   Matrix shadow[2];  // world to shadow map: [0] static, [1] moving objects
   Vector4 eye;
   Vector4 sun, sunFrom, above, below, edge;  // linear colours times strength
-  Vector4 haze, hazeRange;                   // from, 1 / length, max, shadow strength
+  Vector4 haze, hazeRange;                   // hazeRange: start, 1 / length, maximum, shadow strength
   Vector4 skyTop, skyMiddle, skyBottom;
 };
 
@@ -81,7 +81,7 @@ class BatchPainter {
 class MeshPainter {
  public:
   static unsigned FormOf(const Renderer& renderer);
-  static void Bind(Mesh& mesh);         // uploads it first if needed
+  static void Bind(Mesh& mesh);         // uploads the mesh first if needed
   static void Send(Mesh& mesh);         // uploads the whole mesh
   static void SendIndices(Mesh& mesh);  // uploads `indices`
 };

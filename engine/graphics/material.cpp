@@ -14,7 +14,7 @@ class Shader {
   std::string_view defines;
   Blending blending = Blending::None;
   bool widget = false, casts = false;
-  mutable std::unordered_map<unsigned, Program> programs = {};  // by form
+  mutable std::unordered_map<unsigned, Program> programs = {};  // by Program::Form
 };
 
 namespace {

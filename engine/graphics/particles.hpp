@@ -19,7 +19,7 @@ class ParticleSystem : public Renderer {
   bool stays = false;  // particles stay in place when the node moves
 
   Vector3 volume{0};  // half size of the emission box
-  float ring = 0;     // or emits outwards from a circle of this radius
+  float ring = 0;     // if not 0, emits outwards from a circle of this radius
   Vector3 direction{0, 1, 0};
   float spread = 25;                                                             // degrees around `direction`
   Vector2 speed{1, 1}, life{1, 1}, size{0.1f, 0.1f}, angle{0, 360}, spin{0, 0};  // random ranges

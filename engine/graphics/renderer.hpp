@@ -9,12 +9,12 @@ class Camera;
 class Renderer : public Component, public Fadeable {
  public:
   std::vector<std::shared_ptr<Material>> materials;
-  std::shared_ptr<Texture> texture;  // replaces the first material's
+  std::shared_ptr<Texture> texture;  // replaces the first material's texture
   DrawOrder order = 0;               // between widgets, for layered cameras; 0: order of the parent widget
   bool castsShadow = true;
   bool fixed = false;        // static scenery: its shadow is drawn once
   Vector2 textureOffset{0};  // added to the materials'; figures use (0, k / 16) for colour variant k
-  Color tint;                // multiplies all materials' colours; its alpha fades the whole
+  Color tint;                // multiplies all materials' colours; its alpha fades the whole renderer
 
   std::shared_ptr<Material> SharedMaterial() const;  // first material
   std::shared_ptr<Material> OwnMaterial();           // a copy for this renderer only

@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr std::size_t kRow = 192;  // 3 per bone; as many as the shader takes for one figure
+constexpr std::size_t kRow = 192;  // texels: 3 per bone, for as many bones as the shader takes
 
-std::map<std::size_t, SkinnedBatch> crowds;  // by key
+std::map<std::size_t, SkinnedBatch> crowds;  // by `key`, see SkinnedBatch::Of
 
 // Poses of all batches in a camera's image: collected before the first is drawn, and uploaded together. Three
 // textures take turns, so that no upload waits for the last frame.

@@ -34,7 +34,7 @@ class Input {
   static const std::vector<Touch>& Touches();  // in the order in which they began
   static int TouchCount() { return static_cast<int>(Touches().size()); }
   static const Touch& GetTouch(int index);         // throws if out of range
-  static const std::vector<InputEvent>& Events();  // all of this frame, in order, with their times
+  static const std::vector<InputEvent>& Events();  // all events of this frame, in order
   static double AnsweredUntil();                   // events before this time are fully handled
 
   static bool MouseDown(int button);  // went down in this frame

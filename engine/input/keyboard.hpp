@@ -9,8 +9,8 @@ struct SDL_Keysym;
 // middle row in any layout.
 class Keyboard {
  public:
-  static Key KeyOf(const SDL_Keysym& pressed);  // None if the game does not use it
-  static std::string CapOf(Key letter);         // its label on this keyboard
+  static Key KeyOf(const SDL_Keysym& pressed);  // None if the game does not use the key
+  static std::string CapOf(Key letter);         // the key's label on this keyboard
   // With Control or Command: by letter, or by position if the layout has no Latin letters.
   static char ShortcutOf(const SDL_Keysym& pressed);  // 'c', or 0
   // Input fields get shortcuts as text, by control characters.

@@ -32,13 +32,13 @@ class TcpConnection {
   };
 
   explicit TcpConnection(SocketLoop& loop);
-  ~TcpConnection();  // closes it
+  ~TcpConnection();  // closes the connection
 
   void Open(const std::string& host, int port, double timeout, Events events);
   void Listen(Events events);  // for a connection that TcpListener accepted
   bool IsOpen() const;
   bool Send(std::string bytes);  // false if not open, or if too much is unsent
-  void Close();                  // no events after it; waits for a running one, unless called by it
+  void Close();                  // no events afterwards; waits for a running event, unless called by it
   void CloseWhenSent();
   std::string Peer() const;   // "127.0.0.1:4000", once it is open
   std::string Local() const;  // own address as the peer sees it; only if accepted

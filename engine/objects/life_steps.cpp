@@ -56,7 +56,7 @@ void Component::TakeStep(LifeStep step, const Value& argument) {
     if (!knownClass) knownClass = &reflect::ClassInfo::Of(this);
     auto found = bodies.find(knownClass);
     if (found == bodies.end()) return OwnStep(step, argument);
-    auto body = found->second;  // may unregister itself
+    auto body = found->second;  // kept alive: it may unregister itself
     if (step == LifeStep::OnDisable) updates |= kMayStillRun;
     auto wanted = updates;
     (*body)(this, argument);
@@ -65,7 +65,7 @@ void Component::TakeStep(LifeStep step, const Value& argument) {
   if (!Handle::Find(handle)) return;
   const int bit = step <= LifeStep::FixedUpdate ? 1 << static_cast<int>(step) : 0;
   const auto wanted = updates;
-  updates |= bit;  // also after an error
+  updates |= bit;  // keeps updating, also after an error
   guarded([&] {
     if (!HandStepOn(step, argument)) updates = wanted;
   });

@@ -158,7 +158,7 @@ void World::Keep(Node* node) {
   std::erase(node->scene->roots, node);
   node->scene = &Persistent();
   node->scene->roots.push_back(node);
-  node->Refresh();  // its scene may be ending
+  node->Refresh();  // the node's old scene may be ending
 }
 
 Scene* World::FindScene(std::string_view name) {

@@ -34,7 +34,7 @@ class Thing : public btMotionState {
   std::size_t stamp = 0;
   std::uint32_t id = 0, moves = 0;
   bool dynamic = false, seen = true;
-  btTransform before, now;  // of objects moved by the game: after the last frame, and in this step
+  btTransform before, now;  // for objects moved by the game: pose after the last frame, and in this step
 
   void GoOn(float share) {
     const btTransform there = PoseOf(*node);
@@ -68,7 +68,7 @@ class Simulation {
     if (bodies.empty() || !steps) return;
     Refresh();
     if (std::exchange(hasRested, false))
-      for (auto& [id, thing] : things) thing->GoOn(1);  // after a rest, objects jump
+      for (auto& [id, thing] : things) thing->GoOn(1);  // after a pause, objects jump to their place
     world.setGravity(ToBullet(Physics::gravity));
     for (int step = 1; step <= steps; ++step) {
       for (auto& [id, thing] : things)
@@ -260,7 +260,7 @@ class Simulation {
       if (a->colliders[0]->isTrigger) now.emplace(a->id, b->id);
     }
     auto before = std::exchange(inside, now);
-    auto alive = [&](const Pairs::value_type& pair) {  // handlers may remove some
+    auto alive = [&](const Pairs::value_type& pair) {  // handlers may remove objects
       return things.contains(pair.first) && things.contains(pair.second);
     };
     auto report = [&](const Pairs& these, const Pairs& those, bool entered) {
@@ -343,7 +343,7 @@ void CharacterController::Move(Vector3 distance) {
     level *= 1 - share;
     normal.y = 0;
     normal = Normalized(normal);
-    level -= normal * std::min(glm::dot(level, normal), 0.0f);  // along the wall
+    level -= normal * std::min(glm::dot(level, normal), 0.0f);  // slides along the wall
   }
   float down = distance.y - lifted;
   if (down != 0) {

@@ -453,7 +453,7 @@ int Pairs(lua_State* l) {  // over a copy of the keys
   return 3;
 }
 
-int CallValue(lua_State* l) {  // a callback of the client
+int CallValue(lua_State* l) {  // calls a callback of the client
   const Value callback = ToBoxed(l, 1).value;
   if (!callback.type->call) throw std::runtime_error(callback.Text() + " cannot be called");
   Arguments arguments(l, 2);
@@ -540,7 +540,7 @@ ScriptFunction* ReplacedBefore(lua_State* l, const ClassInfo& info, const Method
   return nullptr;
 }
 
-int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
+int ClassNewIndex(lua_State* l) {  // writes a static field, or replaces a method
   auto& info = ToClass(l, 1);
   std::string name = luaL_checkstring(l, 2);
   if (auto* field = info.FindField(name); field && field->shared) {

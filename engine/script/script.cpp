@@ -267,9 +267,8 @@ struct Thread {  // a script function that runs as a routine
   std::optional<ReplacedCall> replaced;  // the call whose replacement made `steps`
 };
 
-bool IsTrue(const Value& v) {
-  return !v.IsNone() && (v.type->kind != Kind::Bool || v.To<bool>());
-}  // as in Lua
+// As in Lua: all but nil and false are true.
+bool IsTrue(const Value& v) { return !v.IsNone() && (v.type->kind != Kind::Bool || v.To<bool>()); }
 
 Routine RunThread(std::shared_ptr<Thread> thread, int born) {
   while (born == generation && L) {

@@ -68,7 +68,7 @@ class AudioMixer : public Asset {
  public:
   explicit AudioMixer(std::string_view text);
 
-  std::shared_ptr<const MixerGroup> FindGroup(std::string_view name) const;  // by part of a name; or null
+  std::shared_ptr<const MixerGroup> FindGroup(std::string_view name) const;  // by part of its name, or null
   bool SetFloat(std::string_view parameter, float value);                    // false for an unknown name
   float GetFloat(std::string_view parameter) const;                          // 0 for an unknown name
 

@@ -121,7 +121,7 @@ struct SoundReader::State {
   Packet packet{av_packet_alloc()};
   Frame frame{av_frame_alloc()};
 
-  // After Measure:
+  // Filled by Measure:
   struct Piece {
     std::size_t data;    // offset of its bytes in `packed`
     std::int64_t start;  // first frame
@@ -395,7 +395,7 @@ Context VoiceCodec::State::OpenDecoder() const {
 
 void VoiceCodec::State::DecodeBlock(std::string_view body, std::vector<std::int16_t>& samples) {
   std::size_t count = TakeNumber(body, 4), before = samples.size();
-  auto current = decoder ? std::move(decoder) : OpenDecoder();  // a bad block discards it
+  auto current = decoder ? std::move(decoder) : OpenDecoder();  // a bad block discards the decoder
   avcodec_flush_buffers(current.get());
   Packet packet(av_packet_alloc());
   Frame frame(av_frame_alloc());

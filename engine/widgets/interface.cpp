@@ -53,11 +53,11 @@ constexpr float kSlipInList = 10, kSlip = 24;
 // Objects ignore taps in their first third of a second on the screen, as these were aimed at what was there
 // before. After such an early tap, the next counts once 0.25 seconds have passed.
 constexpr double kSight = 1.0 / 3, kPause = 0.25;
-// If a list slid by itself, a tap means what was there; after this long, perhaps the new row.
+// If a list slides by itself, a tap within this time means the old row; later, perhaps the new one.
 constexpr double kFollows = 0.2;
 constexpr double kAnswer = 10;   // seconds in which a tap may still take effect
 constexpr float kOnePlace = 40;  // layout units: closer taps are at the same place
-constexpr Vector2 kKeys{-1e6f};  // where keys tap
+constexpr Vector2 kKeys{-1e6f};  // stands for a key press in place of a position
 constexpr double kNotYetShown = std::numeric_limits<double>::infinity();
 
 // Sets the current event for its own lifetime.
@@ -437,7 +437,7 @@ void InterfaceCamera::Wake() {
   camera->farClip = 10;
   camera->clear = CameraClear::Depth;
   camera->mask = 1 << (node->layer & 31);
-  camera->order = 10 * node->layer;  // leaves room between them
+  camera->order = 10 * node->layer;  // leaves room for other cameras between them
 }
 
 void InterfaceCamera::OnEnable() {

@@ -60,8 +60,8 @@ class InterfaceCamera : public Component {
 class Listener : public Component {
  public:
   CallbackList<Node*> onClick;
-  CallbackList<Node*, bool> onPress;    // down or up
-  CallbackList<Node*, Vector2> onDrag;  // by pixels
+  CallbackList<Node*, bool> onPress;    // true when pressed, false when released
+  CallbackList<Node*, Vector2> onDrag;  // movement in pixels
   static Listener* Get(Node* node) {
     if (!node) throw std::runtime_error("There is no object to listen to");
     return node->GetOrAdd<Listener>();

@@ -87,6 +87,6 @@ class Label : public Widget {
   mutable bool stale = true;  // needs a layout: fields changed without a setter
   std::string processed;
   Vector2 printed{0};
-  int finalSize = 0;  // after shrinking
+  int finalSize = 0;  // font size after shrinking
   bool processing = false;
 };

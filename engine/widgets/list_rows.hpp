@@ -18,5 +18,5 @@ struct ListRows {
   // unless the list is hidden by then.
   static bool Delays(Node* list, const Callback<void()>& change);
   static bool Rests(const Node* part);   // true if `part` lies on a resting row
-  static void EndRest(const Node* row);  // for a row that shows something else
+  static void EndRest(const Node* row);  // call it when the row shows something else
 };

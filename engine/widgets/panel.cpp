@@ -273,7 +273,7 @@ void Panel::Build() {
     std::size_t count = widgets.size();
     widgets.clear();
     Stack(node);
-    if (widgets.size() != count) ++World::parentChanges;  // some have moved to another panel
+    if (widgets.size() != count) ++World::parentChanges;  // some widgets have moved to another panel
   }
   used = 0;
   Batch* batch = nullptr;

@@ -11,9 +11,8 @@ int HexDigit(char32_t c) {
   return c >= 'a' && c <= 'f' ? static_cast<int>(c - 'a') + 10 : -1;
 }
 
-bool IsWide(char32_t c) {
-  return c >= 0x2E80 && c != 0xFFFD;
-}  // scripts that break between any two characters
+// Scripts that break lines between any two characters.
+bool IsWide(char32_t c) { return c >= 0x2E80 && c != 0xFFFD; }
 bool StaysWithNext(char32_t c) {
   return std::u32string_view(U"“‘（《〈「『【〔([{").find(c) != std::u32string_view::npos;
 }
@@ -82,7 +81,7 @@ std::size_t TextLayout::TakeTag(std::size_t at, std::vector<Style>& pushed, Styl
     return 6;
   }
   if (rest.starts_with(U"[url=")) {
-    if (at >= linksUntil) return 0;  // unclosed: plain text
+    if (at >= linksUntil) return 0;  // an unclosed link is plain text
     const std::size_t end = rest.find(U']');
     now.link = static_cast<int>(links.size());
     links.push_back(Encode(rest.substr(5, end - 5)));

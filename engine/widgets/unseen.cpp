@@ -215,7 +215,7 @@ Vector3 Unseen::Slid(const Node* target, double endedAfter, double begunAfter) {
 }
 
 void ListRows::Refill(Node* row, const Callback<void()>& fill) {
-  const Ref<Node> kept = row;  // `fill` may end it
+  const Ref<Node> kept = row;  // `fill` may destroy `row`
   row->GetOrAdd<ShownInRow>();
   const std::string before = PicturesOf(row);
   fill();

@@ -14,7 +14,7 @@ class WidgetText {
   static inline float fontScale = 1;
   static inline float regionWidth = 1e6f, regionHeight = 1e6f;
   static inline float spacingX = 0, spacingY = 0;
-  static inline float finalLineHeight = 20;  // with the spacing
+  static inline float finalLineHeight = 20;  // includes the spacing
   static inline int maxLines = 0;
   static inline bool markup = true, useSymbols = true;
   static inline Alignment alignment = Alignment::Left;
