@@ -24,7 +24,7 @@ class Payment {
   bool Ask(const std::function<void(Request&)>& fill = nullptr) {
     return Ask(Request::kMessage, [&] { Client::Send<Request>(fill); });
   }
-  bool End();  // false if not for this one
+  bool End();  // false for an answer to another request
   bool IsOnItsWay() const { return asked != Qm::PacketID2{}; }
 
  protected:

@@ -125,7 +125,7 @@ std::shared_ptr<VersionUrlConfigs> VersionUrlConfigs::Parse(std::string json) {
           throw std::runtime_error("two channels are named " + channel->name);
       }
     } catch (const std::exception& error) {
-      LogError(error.what());  // keeps earlier ones
+      LogError(error.what());  // keeps the values read before
     }
     return configs;
   } catch (const std::exception& error) {

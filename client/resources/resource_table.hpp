@@ -44,7 +44,7 @@ class ResourceTable : public Object {
   static std::shared_ptr<ResourceTable> Read(std::string_view bytes);  // damaged bytes throw
 
   bool ContainsKey(const std::string& key) const { return entries.contains(key); }
-  Entry Find(const std::string& key) const;  // none when it is not there
+  Entry Find(const std::string& key) const;  // none for an unknown key
   int Count() const { return static_cast<int>(units.size()); }
   const std::vector<Entry>& GetUnits() const { return units; }
 

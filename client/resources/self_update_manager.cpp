@@ -162,7 +162,7 @@ ParamCallBack SelfUpdateManager::Then(std::function<void()> step) {
 void SelfUpdateManager::FetchSmall(const std::string& url, const std::string& mirror, const std::string& name,
                                    std::function<void()> then) {
   constexpr int kMostKiB = 1024, kMostSeconds = 10;
-  Files::Delete(InData(name));  // an old one must not pass for a new one
+  Files::Delete(InData(name));  // an old file must not pass for a new one
   auto file = std::make_shared<Qm::DownloadFile>(url, mirror, InData(name), 100, 0, false);
   file->EndsAt(kMostKiB);
   file->mostSeconds = kMostSeconds;

@@ -84,7 +84,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void Go(UpdateState state) { ChangeCurrentUpdateState(state, true); }
   void Fail(int code);
   void Attempt(const std::function<void()>& step);         // an error shows the failure prompt
-  Common::ParamCallBack Then(std::function<void()> step);  // attempts it at the end of a download
+  Common::ParamCallBack Then(std::function<void()> step);  // attempts `step` at the end of a download
   // Downloads a short file to the game's folder.
   void FetchSmall(const std::string& url, const std::string& mirror, const std::string& name,
                   std::function<void()> then);

@@ -30,7 +30,7 @@ class GrowingFile {
 class HttpLines {
  public:
   explicit HttpLines(int count);
-  std::shared_ptr<HttpLine> Take();  // waits for a free one; returned when released
+  std::shared_ptr<HttpLine> Take();  // waits for a free connection; returned when released
 
  private:
   struct Pool {

@@ -5,7 +5,7 @@
 // The launch screen's part that shows files being unpacked. The template names the widgets.
 class UpdateWindow : public LuaBehaviour {
  public:
-  static inline Ref<UpdateWindow> Instance;  // the one made last
+  static inline Ref<UpdateWindow> Instance;  // the latest instance
   bool m_IsDecompress = false;               // the window is already set up
 
   void Wake() override;

@@ -13,7 +13,7 @@ class LeftWindows : public Singleton<LeftWindows>, public Ears {
 
   LeftWindows();
   void Leave(const std::string& window, const Node& root);
-  Left Take(const std::string& window, bool isReturn);  // when it opens; none for a fresh start
+  Left Take(const std::string& window, bool isReturn);  // called when a window opens; none for a fresh start
   static void ComeBack(Node& root, Left left);
   void ExpectReturn(std::string window);  // treats its next opening as a return, even without history
 

@@ -15,7 +15,7 @@ class UIManager : public Singleton<UIManager> {
   static void ReturnOpenWindow();  // returns to the previous window
   static void CloseAllWindow();
   static void CloseAllHoverWindow();                      // except "EffectWindow"
-  static void PopToOpenWindowStack(std::string winName);  // the next return leads there
+  static void PopToOpenWindowStack(std::string winName);  // the next return leads to `winName`
   static void PopOpenWindowStack();                       // closes the current window and forgets it
   static void RemoveOpenHistroy(std::string winName);     // also removes everything recorded after it
   static Maybe<UIWindow> GetWindow(std::string winName);  // open or closed; none if not created yet
@@ -36,7 +36,7 @@ class UIManager : public Singleton<UIManager> {
   const std::vector<std::string>& OpeningHoverWindow() const { return openingHoverWindow; }
 
  private:
-  bool UpdateOpenList(const std::string& winName);  // cuts the stack there; true if found
+  bool UpdateOpenList(const std::string& winName);  // cuts the stack at `winName`; true if found
   void CloseCurOpenWindow(bool user);
   void AppendOpenWindow(const std::string& winName, Args param);
   Node* LoadUIWindow(const std::string& templateName, const std::string& rootName);

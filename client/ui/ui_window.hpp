@@ -52,7 +52,7 @@ class UIWindow : public WindowBase {
   Held<Qm::WindowConfig> ConfigData;
   Args param = nullptr;             // arguments of the latest opening that reached OnOpen
   double openedAt = 0;              // time of that opening, by Time::Real
-  const std::string& Name() const;  // name of the window and its class
+  const std::string& Name() const;  // same as the class name
 
   // What the window manager calls.
   void Init();

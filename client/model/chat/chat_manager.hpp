@@ -99,7 +99,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void onSetPaoPaoRes(const Bytes& ms);
 
   // Lengths: chat_measures.cpp
-  int CalcLabelStringLen(std::string str);  // a face counts as one
+  int CalcLabelStringLen(std::string str);  // a face counts as one character
   std::string CheckMessageLength(Label* label);
   std::string CheckMessageLength(Label* label, int maxlen);
   static std::string Shortened(std::string text, Label* label,

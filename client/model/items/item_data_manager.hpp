@@ -11,7 +11,7 @@ class ItemDataManager : public Singleton<ItemDataManager> {
 
   static constexpr int Microphone_Boy = 169, Microphone_Girl = 170, Face_Boy = 1000, Face_Girl = 1500;
 
-  void AddItem(std::shared_ptr<Item> item);  // replaces an older one with its code
+  void AddItem(std::shared_ptr<Item> item);  // replaces an item with the same code
   void Clear();
 
   std::shared_ptr<Item> GetItem(int id);  // never null: an unknown code returns an empty item and is logged

@@ -38,7 +38,7 @@ class MuseumMgr : public Singleton<MuseumMgr>, public Ears {
   Callback<void(std::shared_ptr<UpMediaFileInfo>)> FileUpFinish;
   Callback<void(std::shared_ptr<DelMediaFileInfo>)> FileDelFinish;
   Uploads upFileList;
-  std::uint64_t playRecordMediaID = 0;  // 0: not a shared one
+  std::uint64_t playRecordMediaID = 0;  // 0: not a shared recording
   Qm::MEDIA_TYPE playRecordMediaType{};
   Held<Qm::MEDIA_INFO> playRecordMediaInfo;
 

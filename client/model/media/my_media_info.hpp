@@ -33,5 +33,5 @@ class MyMedia_Info : public Object {
   Held<Qm::MEDIA_INFO> media_info;
   Held<LocalRecord> localRecord;
   bool dellocal = true;             // a running deletion includes the file
-  std::string mp3url, mp3mediaurl;  // once it has been shared as a song
+  std::string mp3url, mp3mediaurl;  // set once the recording is shared as a song
 };

@@ -80,7 +80,7 @@ void rechargehelper::GetCpOrderId(const Bytes& stream) {
 
 void rechargehelper::RechargeCallBack(Reply reply) {
   SCRIPTED(rechargehelper, RechargeCallBack, reply);
-  if (!_getRechargeInfo) StopWaiting();  // else a late reply during the next purchase
+  if (!_getRechargeInfo) StopWaiting();  // not for a late reply during the next purchase
   auto valueOf = [&](const char* key) { return reply.contains(key) ? reply[key] : std::string(); };
   LogInfo("RechargeCallBack:" + valueOf("res"));
   Guarded("noting the store's reply", [&] {

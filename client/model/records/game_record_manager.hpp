@@ -18,7 +18,7 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
   Held<Room> GetRoom() const;  // the playback's own: Room::Replay
   void SetRoom(std::shared_ptr<Room> room);
 
-  // Read this part only. The first one throws DamagedRecording.
+  // Reads only the room information. The first overload throws DamagedRecording.
   Held<Qm::RoomInfoRecord> GetRoomInfo(std::string fileName);
   Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
   std::vector<std::string> ListRecordings();  // paths in the museum, the newest first

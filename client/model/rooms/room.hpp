@@ -178,7 +178,7 @@ class Room : public Object {
   // Countdown for the master to start a full, ready room: client/app/master_countdown.cpp
   static void StartCountdown(int seconds);
   static void StopCountdown();
-  void CheckCountdown();  // stops it unless the room is still full and ready
+  void CheckCountdown();  // stops the countdown unless the room is still full and ready
 
   // Karaoke seats and songs, and the anchor's: room_singing.cpp
   static void GetRoomSongListReq();

@@ -22,9 +22,9 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr>, public Ears {
   std::vector<NoticeClassName> NoticeMsgDic() const;  // the pending kinds
   void add(NoticeClassName kind, Value notice);       // for invitations: arrival time and message
   void ExcuteMsg(NoticeClassName key);                // shows the pending notice
-  void Answered(NoticeClassName key);                 // the one on screen; a newer one stays
+  void Answered(NoticeClassName key);                 // drops the question on screen; a newer one stays
   void Accepted(NoticeClassName key);                 // like Answered; if the reply is lost, asks again
-  void Forget(NoticeClassName key);                   // obsolete; removes a newer one, too
+  void Forget(NoticeClassName key);  // drops an obsolete question, even if replaced by a newer one
   void RemoveMsgByKey(NoticeClassName key);
   bool MayAsk();  // true if the player is free, and no other question is open
   static bool IsAsked();

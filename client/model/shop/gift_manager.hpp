@@ -28,7 +28,7 @@ class GiftManager : public Singleton<GiftManager> {
   using Gift = std::shared_ptr<GiftItem>;
   void Initialize();          // scripts
   void addGift(Gift item);    // throws if the id is taken
-  Gift GetItem(unsigned id);  // throws for an unknown one
+  Gift GetItem(unsigned id);  // throws for an unknown id
   std::vector<Gift> Items();
 
  private:

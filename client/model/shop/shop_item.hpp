@@ -28,7 +28,7 @@ class ShopItem : public Object {
   bool IsShow = false;  // on the shop's pages
   std::string Obtain;
   int ShopType = 0;
-  int Order = 0;  // greater ones come first
+  int Order = 0;  // larger values come first
 
   // Counted items may come in packs.
   std::int64_t Pieces() const { return std::max<std::int64_t>(Times, 1); }

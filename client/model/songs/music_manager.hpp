@@ -58,7 +58,7 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
 
   // Stars
   int GetSongStar(Qm::GAMEMODE gamemode, int musicid, int diff);
-  void UpdateSongStar(Qm::GAMEMODE gamemode, int musicid, int diff, int star);  // never lowers it
+  void UpdateSongStar(Qm::GAMEMODE gamemode, int musicid, int diff, int star);  // never lowers the stars
   int GetModeSongStars(Qm::GAMEMODE gamemode);
   bool HasStarReward(int id) const;
   void GetStarInfoReq();

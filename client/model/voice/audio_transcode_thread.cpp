@@ -107,7 +107,7 @@ void AudioTranscodeThread::Encode(Batch& batch, bool isClosing) {
     batch.begin = mFailBuffer.begin;
     mFailBuffer.bytes.clear();
   }
-  if (const auto excess = std::ssize(batch.bytes) - kLargestBatch; excess > 0) {  // or it could never succeed
+  if (const auto excess = std::ssize(batch.bytes) - kLargestBatch; excess > 0) {  // or it would always fail
     const auto samples = (excess + kBytesPerSample - 1) / kBytesPerSample;
     batch.bytes.erase(0, static_cast<std::size_t>(samples * kBytesPerSample));
     batch.begin += static_cast<int>(samples);

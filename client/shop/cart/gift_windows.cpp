@@ -26,7 +26,7 @@ namespace {
 constexpr int kChooseWhomToAsk = 2137, kChooseReceiver = 2198, kGiftIsOnItsWay = 2215, kWouldNotFit = 2241,
               kLetterIsOnItsWay = 9062, kGiftForFriend = 9080;
 
-bool Suits(int itemId, const FriendInfo& receiver) {  // else a box says so
+bool Suits(int itemId, const FriendInfo& receiver) {  // if not, shows a box
   const Gender gender = ItemDataManager::CheckGender(itemId);
   if (gender == Gender::Both || static_cast<int>(gender) == static_cast<int>(receiver.gender)) return true;
   Box::Tell("gift_title",

@@ -42,7 +42,7 @@ class MultiShopItemInfo : public ShopItemInfo {
 
   void SetData(std::shared_ptr<ShopItem> data, int count, int limit);
   void OnBuy() override;
-  bool IsWithinLimit();        // else a tip says so
+  bool IsWithinLimit();        // if not, shows a tip
   void onEnsure(bool ensure);  // implemented in Lua
   void onResult(bool result);
 };

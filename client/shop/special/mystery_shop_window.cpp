@@ -191,7 +191,7 @@ void DrawnShopWindow::OnMysteryShopRefresh(const Bytes& ms) {
   RequestMysteryShopInfo();
   AliCollection::consumeCoins(Helper::GetLanguage(reports.refresh), Helper::GetLanguage(reports.coins),
                               kReportedRefreshCost);
-  if (answer->nextgcash) TakeRefreshCost(answer->nextgcash);  // else in the offers
+  if (answer->nextgcash) TakeRefreshCost(answer->nextgcash);  // otherwise it comes with the offers
 }
 
 // The mystery shop

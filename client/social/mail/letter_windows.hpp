@@ -61,7 +61,7 @@ class EmailGiftWindow : public ReadingWindow {
 
  private:
   bool IsRequest() const;
-  bool IsOpenRequest();  // else shows why not
+  bool IsOpenRequest();  // if not, shows the reason
   void LeaveSettled();   // deletes the letter
   // Ends the wait for an answer. On success shows the tip and closes the window.
   bool Settle(Qm::ret_error_code result, int tip);

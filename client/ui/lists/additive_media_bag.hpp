@@ -31,7 +31,7 @@ class AdditiveMediaBag {
     awaited = 0;
   }
 
-  bool SendMsg() {  // true if it asked
+  bool SendMsg() {  // true if a request was sent
     if (awaited) return false;
     if (const auto kept = std::exchange(whole, kAll); kept != kAll)
       pages.resize(kept);

@@ -4,7 +4,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "engine/widgets/list_rows.hpp"
 
-void ArrangeRows(Maybe<Node> layout);  // with its grid or table, if any
+void ArrangeRows(Maybe<Node> layout);  // with the grid or table of `layout`, if any
 
 template <class Row>
 Row RowOn(Node* copy) {

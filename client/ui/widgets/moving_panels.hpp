@@ -39,7 +39,7 @@ class MoveInterface : public ChildWindow {
   void setPos(int side);
   void Reverse();
   void Normal();
-  virtual void beginMoveWork();  // overrides call these
+  virtual void beginMoveWork();  // overrides call the base
   virtual void endMoveWork();
 
   bool _isenter = false;  // true once the panel slides in

@@ -97,8 +97,8 @@ Routine Overlook::Sweep() {
       Moved();
       co_await NextFrame();
     }
-  // After a tap ended it: returns to the player unseen, behind the next window, unless she has walked
-  // meanwhile.
+  // After a tap ended the sweep: returns to the player unseen, behind the next window, unless the player has
+  // walked meanwhile.
   while (!isHers() && !Cover::Hides(*node->Need<Camera>())) co_await NextFrame();
   if (!isHers() && stands() == stood) Pan(home - node->Position().x);
   isSweeping = false;

@@ -6,7 +6,7 @@
 // far pose, then coasts. Sits on the main camera; limits depend on the place, and some places disable it.
 class Overlook : public Component {
  public:
-  struct CamParam {  // the community's, unless a place changes them
+  struct CamParam {  // defaults for the community; other places set their own
     float left = -3.9999998f, right = 8.66f;
     Vector3 initpos{3, 13.39f, -20.66f}, initrota{40.25001f, 4.03722f, 0};
     Vector3 defaultpos{3, 13.39f, -20.66f}, defaultrota{40.25001f, 4.03722f, 0};  // near

@@ -9,9 +9,9 @@ class EffectSource : public LuaBehaviour {
 
   void Play(std::shared_ptr<AudioClip> clip);
   void Stop(std::shared_ptr<AudioClip> clip);  // on all sources
-  float getLastEffectTime();                   // seconds until the last one ends
+  float getLastEffectTime();                   // seconds until the last sound ends
   void addSound();
-  AudioSource* getAudioSource();  // an idle one, marked as busy
+  AudioSource* getAudioSource();  // returns an idle source, marked as busy
 
   // For all sources.
   bool Loop() const { return _loop; }

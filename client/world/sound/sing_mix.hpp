@@ -20,7 +20,7 @@ struct SingMix {
   static SingMix Usual();   // the table's defaults
   static SingMix Stored();  // settings, else the defaults
   static SingMix Of(const Qm::PacketSongInfo& heard);
-  SingMix Heard() const;  // for a listener, scaled by her song volume
+  SingMix Heard() const;  // scaled by the listener's song volume
   void Store() const;
   void Apply() const;
   void Send() const;

@@ -11,7 +11,7 @@ class RoleDressingItem : public ChildWindow {
  public:
   explicit RoleDressingItem(Node* object);
   void SetData(std::shared_ptr<Item> item);
-  void setCorner(bool isShow);  // the mark of what is worn
+  void setCorner(bool isShow);  // marks the variant as worn
   Held<Item> Data() const { return item; }
   Maybe<Button> GetButton() const { return m_Root->Get<Button>(); }
 
@@ -37,6 +37,6 @@ class RoleDressingWindow : public UIWindow {
   void MarkWorn();
   Ref<Camera> camera;
   bool boardWasOpen = false;
-  std::optional<Args> shownCouple;  // arguments of its board
+  std::optional<Args> shownCouple;  // arguments of the couple's board
   std::vector<std::unique_ptr<RoleDressingItem>> cells;
 };
