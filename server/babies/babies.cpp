@@ -163,7 +163,7 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   answer.name = name;
   answer.usersn = player.usersn;
   auto& baby = Babies::Own(player, request.babyid);
-  Require(IsCallable(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
+  Require(IsAllowedName(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
   if (baby.name == name) return;  // a repeated request is free
   const int cost =
       std::exchange(baby.firstname, false) ? 0 : player.server.catalogue.Value("BABY_RENAME_PRICE");

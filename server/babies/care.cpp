@@ -86,7 +86,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   for (int kind = 1; kind <= server.catalogue.Value("BABY_CHARMS"); ++kind)
     charms.emplace_back(server.catalogue.Value(Format("BABY_CHARM_{0}", kind)),
                         OfStage(server, baby.evol, Format("CHARM_{0}", kind).c_str()));
-  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   for (auto [charm, count] : charms)
     if (count) TakeThing(Babies::Nursery(player), charm, count);
   answer.newevol = ++baby.evol;
@@ -101,8 +101,8 @@ const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};
 
 // At the stage's highest level, points only fill the bar.
 void Babies::Learn(GameServer& server, BabyInfo& baby, int points) {
-  Climb(baby.level, baby.exp, points, OfStage(server, baby.evol, "LEVELS"),
-        [&](int level) { return level * server.catalogue.Value("BABY_LEVEL_EXP"); });
+  AddPoints(baby.level, baby.exp, points, OfStage(server, baby.evol, "LEVELS"),
+            [&](int level) { return level * server.catalogue.Value("BABY_LEVEL_EXP"); });
 }
 
 }  // namespace Server

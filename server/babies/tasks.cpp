@@ -51,9 +51,9 @@ Kept::Nursery& Board(Session& player) {
     return task->taskid > kinds;
   });
   const int seconds = player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
-  Shorten(nursery.tasksUntil, seconds);
+  LimitDeadline(nursery.tasksUntil, seconds);
   for (auto& task : nursery.tasks)
-    if (task->babyid) Shorten(task->sec, ValueOf(player.server, task->taskid, "SECONDS"));
+    if (task->babyid) LimitDeadline(task->sec, ValueOf(player.server, task->taskid, "SECONDS"));
   if (Now() >= nursery.tasksUntil) {
     Renew(player.server, nursery);
     nursery.tasksUntil = Now() + seconds;
@@ -137,13 +137,13 @@ void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBab
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
   Babies::RequireAtHome(player, baby);
-  RewardOf(server, task);  // KnowsPrices must see the reward
+  RewardOf(server, task);  // HasSeenPrices must see the reward
   task.babyid = baby.id;
   task.sec = Now() + ValueOf(server, task.taskid, "SECONDS");
   const std::pair<int&, int> costs[] = {{baby.feed, ValueOf(server, task.taskid, "FEED")},
                                         {baby.happy, ValueOf(server, task.taskid, "HAPPY")},
                                         {baby.activity, ValueOf(server, task.taskid, "ACTIVITY")}};
-  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   for (auto& [value, cost] : costs) {
     Require(value >= cost, ERROR_BABY_TASK_TAKE_BABY_NOCONDITION);
     value -= cost;
@@ -157,7 +157,7 @@ void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec > Now(), ERROR_BABY_TASK_COMPLETE_NONEED);
-  RewardOf(player.server, task);  // KnowsPrices must see the reward
+  RewardOf(player.server, task);  // HasSeenPrices must see the reward
   Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_SPEEDUP"),
               ERROR_BABY_TASK_COMPLETE_NOMONEY);
   task.sec = Now();

@@ -97,7 +97,7 @@ void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadge
 }
 
 // Gives an inhabitant all badges it can claim, and puts on the best of some deeds.
-void DecorateInhabitant(Session& me, const WhatWaits&) {
+void DecorateInhabitant(Session& me, const PendingRequests&) {
   constexpr int kLevelsToWearOne = 12;
   auto& server = me.server;
   std::map<Deed, int> best;

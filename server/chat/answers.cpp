@@ -9,7 +9,7 @@ namespace Server {
 
 namespace {
 
-struct Acquaintance : Heard {
+struct Acquaintance : HeardSentences {
   int greetedOn = 0;  // a day
 };
 struct Acquaintances {  // per inhabitant
@@ -18,7 +18,7 @@ struct Acquaintances {  // per inhabitant
 
 // Lower case, with single blanks and no letter twice in a row: "Byeee!!" is " bye ". Phones type curly
 // apostrophes.
-std::string Plain(const std::string& line) {
+std::string NormalizeText(const std::string& line) {
   std::string plain = " ";
   for (char letter : SmallLetters(Replace(Replace(line, "'", ""), "\xe2\x80\x99", ""))) {
     const bool isLetter = static_cast<signed char>(letter) < 0 || (letter >= 'a' && letter <= 'z');
@@ -27,18 +27,19 @@ std::string Plain(const std::string& line) {
   return plain.back() == ' ' ? plain : plain + ' ';
 }
 
-bool Has(GameServer& server, const std::string& line, const char* words) {
+bool ContainsPhrase(GameServer& server, const std::string& line, const char* words) {
   const std::string all = server.catalogue.Text(words);
-  return std::ranges::any_of(Split(all, '|'),
-                             [&](auto phrase) { return line.find(Plain(std::string(phrase))) != line.npos; });
+  return std::ranges::any_of(Split(all, '|'), [&](auto phrase) {
+    return line.find(NormalizeText(std::string(phrase))) != line.npos;
+  });
 }
 
 // Only a short line is a greeting.
 const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& line) {
   constexpr std::ptrdiff_t kGreeting = 3;  // words
-  const std::string plain = Plain(line);
+  const std::string plain = NormalizeText(line);
   const bool isShort = std::ssize(Words(plain)) <= kGreeting;
-  auto has = [&](const char* words) { return Has(server, plain, words); };
+  auto has = [&](const char* words) { return ContainsPhrase(server, plain, words); };
   const bool asks = line.find('?') != line.npos || has("server_heard_question");
   const bool isGlad = has("server_heard_glad");  // overrides the farewell "see you"
   if (has("server_heard_how")) return "server_talk_how";
@@ -52,13 +53,14 @@ const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& li
 
 }  // namespace
 
-bool Names(const std::string& line, const std::string& nick) {
-  std::string beginning = Plain(nick);
+bool MentionsName(const std::string& line, const std::string& nick) {
+  std::string beginning = NormalizeText(nick);
   beginning.pop_back();
-  return Plain(line).find(beginning) != std::string::npos;
+  return NormalizeText(line).find(beginning) != std::string::npos;
 }
 
-std::string Sentence(GameServer& server, Heard& heard, const std::string& topic, const std::string& nick) {
+std::string PickSentence(GameServer& server, HeardSentences& heard, const std::string& topic,
+                         const std::string& nick) {
   const std::string all = server.catalogue.Text(topic, "{0}");
   const auto sentences = Split(all, '|');
   auto& said = heard.said[topic];
@@ -72,8 +74,8 @@ std::string Sentence(GameServer& server, Heard& heard, const std::string& topic,
 
 std::string AnswerTo(Session& speaker, Session& me, const std::string& line, bool isVoice) {
   auto& her = me.notes.Of<Acquaintances>().by[speaker.usersn];
-  return Sentence(me.server, her, isVoice ? "server_talk_voice" : TopicOf(me.server, her, line),
-                  Players::Base(me.server, speaker.usersn).nick);
+  return PickSentence(me.server, her, isVoice ? "server_talk_voice" : TopicOf(me.server, her, line),
+                      Players::Base(me.server, speaker.usersn).nick);
 }
 
 }  // namespace Server

@@ -5,15 +5,16 @@
 namespace Server {
 
 // Sentences that a listener has heard already, by topic.
-struct Heard {
+struct HeardSentences {
   std::map<std::string, std::vector<std::size_t>> said;
 };
 
 // Returns a random sentence of a topic, whose text is split by "|". Repeats none until all were used.
-std::string Sentence(GameServer& server, Heard& heard, const std::string& topic,
-                     const std::string& nick = "");
+std::string PickSentence(GameServer& server, HeardSentences& heard, const std::string& topic,
+                         const std::string& nick = "");
 
-bool Names(const std::string& line, const std::string& nick);  // "Piri's" names Piri, "spirits" does not
+bool MentionsName(const std::string& line,
+                  const std::string& nick);  // "Piri's", not "spirits"
 
 // Recognises some phrases, such as farewells; anything else gets a general answer. Inhabitants greet a player
 // once a day.

@@ -11,12 +11,12 @@ using enum ret_error_code;
 
 namespace {
 
-void ToLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketChatLobbyRes& answer) {
+void SayInLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketChatLobbyRes& answer) {
   answer.needlevel = player.server.catalogue.Value("CHAT_LOBBY_LEVEL");
   Require(Players::Base(player.server, player.usersn).level >= answer.needlevel, ERROR_CHAT_NOLEVEL);
-  Talk::Admit(player, request, answer);
-  Talk::CheckCrowd(player);
-  const auto line = Talk::Signed<CS_PacketChatLobbyRes>(player, request);
+  Talk::CheckRequest(player, request, answer);
+  Talk::LimitByAddress(player);
+  const auto line = Talk::MakeLine<CS_PacketChatLobbyRes>(player, request);
   // Residents stand on every channel's square.
   const Session* asked =
       player.server.FindPlayer(std::exchange(player.notes.Of<AnswersOnSquare>().usersn, 0));
@@ -30,11 +30,11 @@ void ToLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketCha
     if (isNear(*other) && Talk::Reaches(player.usersn, *other)) other->SendNews(*line);
 }
 
-void ToRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatRoomRes& answer) {
+void SayInRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatRoomRes& answer) {
   Room* room = Rooms::Of(player);
   Require(room, kNobodyListens);
-  Talk::Admit(player, request, answer);
-  const auto line = Talk::Signed<CS_PacketChatRoomRes>(player, request);
+  Talk::CheckRequest(player, request, answer);
+  const auto line = Talk::MakeLine<CS_PacketChatRoomRes>(player, request);
   for (Session* other : room->sessions)
     if (other && Talk::Reaches(player.usersn, *other)) other->Send(*line);
 }
@@ -47,26 +47,28 @@ std::vector<int> Listeners(Session& player) {
 }
 
 template <class Listens, class Request, class Line>
-void ToCircle(Session& player, const Request& request, Line& answer) {
+void SayInGroup(Session& player, const Request& request, Line& answer) {
   const auto circle = Listeners<Listens>(player);
   Require(!circle.empty(), kNobodyListens);
-  Talk::Admit(player, request, answer);
-  const auto line = Talk::Signed<Line>(player, request);
+  Talk::CheckRequest(player, request, answer);
+  const auto line = Talk::MakeLine<Line>(player, request);
   for (int usersn : circle)
     if (Session* other = player.server.FindPlayer(usersn); other && Talk::Reaches(player.usersn, *other))
       other->Send(*line);
 }
 
-void CountGuild(Session& player, const CS_PacketChatGuildMemberReq&, CS_PacketChatGuildMemberRes& answer) {
-  for (int usersn : Listeners<GuildListens>(player)) {
+void CountGuildMembers(Session& player, const CS_PacketChatGuildMemberReq&,
+                       CS_PacketChatGuildMemberRes& answer) {
+  for (int usersn : Listeners<GuildListeners>(player)) {
     ++answer.totalcnt;
     if (player.server.FindPlayer(usersn)) ++answer.onlinecnt;
   }
 }
 
-const Handlers kChannels{Answer(ToLobby), Answer(ToRoom), Answer(CountGuild),
-                         Answer(ToCircle<GuildListens, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
-                         Answer(ToCircle<HouseListens, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
+const Handlers kChannels{
+    Answer(SayInLobby), Answer(SayInRoom), Answer(CountGuildMembers),
+    Answer(SayInGroup<GuildListeners, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
+    Answer(SayInGroup<HouseListeners, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
 
 }  // namespace
 

@@ -20,65 +20,66 @@ void TellAll(GameServer& server, const Message& message) {
   for (Session* each : server.Players()) each->Send(message);
 }
 
-void PraisePresent(Session& giver, const PresentHandedOver& present) {
+void AnnouncePresent(Session& giver, const PresentHandedOver& present) {
   constexpr int kWorthTelling = 200;  // minimum popularity of presents
   constexpr double kPause = 30;       // per player, in seconds
   GameServer& server = giver.server;
   auto& thing = *server.catalogue.Item(present.itemcode);
   if (thing.value < kWorthTelling || !giver.Allows("crier", 1, kPause)) return;
-  Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_SENDPRESENT, Players::Base(server, giver.usersn).nick,
-                Players::Base(server, present.target).nick, thing.name);
+  Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_SENDPRESENT,
+                            Players::Base(server, giver.usersn).nick,
+                            Players::Base(server, present.target).nick, thing.name);
 }
 
 // Banners; the first is showing. Saved, since players pay for some.
-auto& Line(GameServer& server) { return server.store.Get<Kept::Banners>().line; }
+auto& BannerQueue(GameServer& server) { return server.store.Get<Kept::Banners>().line; }
 
 // How long clients show a banner (content/scripts/session/banner.lua).
-double SecondsOf(const CS_PacketChatHengfuRes& banner) {
+double SecondsToShow(const CS_PacketChatHengfuRes& banner) {
   constexpr double kWithoutWords = 12, kForALetter = 0.42, kLongest = 70;
   const auto letters = static_cast<double>(Units(banner.sourcenick + banner.content));
   return std::min(kWithoutWords + kForALetter * letters, kLongest);
 }
 
-bool IsSomebodyThere(GameServer& server) {
+bool IsPlayerOnline(GameServer& server) {
   return std::ranges::any_of(server.Players(),
                              [](Session* one) { return !one->isInhabitant && one->channel; });
 }
 
 // Players' banners wait until a real player is online; system banners are dropped.
-void ShowFirst(GameServer& server) {
+void ShowFirstBanner(GameServer& server) {
   constexpr double kLooksAgain = 20;
-  const bool isSeen = IsSomebodyThere(server);
-  if (!isSeen) std::erase_if(Line(server), [](auto& banner) { return !banner->sourcesn; });
-  if (Line(server).empty()) return;
-  if (!isSeen) return server.After(kLooksAgain, [&server] { ShowFirst(server); });
-  auto& first = *Line(server).front();
+  const bool isSeen = IsPlayerOnline(server);
+  if (!isSeen) std::erase_if(BannerQueue(server), [](auto& banner) { return !banner->sourcesn; });
+  if (BannerQueue(server).empty()) return;
+  if (!isSeen) return server.After(kLooksAgain, [&server] { ShowFirstBanner(server); });
+  auto& first = *BannerQueue(server).front();
   for (Session* each : server.Players())
     if (Talk::Reaches(first.sourcesn, *each)) each->Send(first);
-  server.After(SecondsOf(first), [&server] {
+  server.After(SecondsToShow(first), [&server] {
     // Two jobs: if the first is rolled back on a full disk, the same banner shows again.
-    server.After(0, [&server] { Line(server).erase(Line(server).begin()); });
-    server.After(0, [&server] { ShowFirst(server); });
+    server.After(0, [&server] { BannerQueue(server).erase(BannerQueue(server).begin()); });
+    server.After(0, [&server] { ShowFirstBanner(server); });
   });
 }
 
-const Handlers kCrier{When(PraisePresent), Starts(ShowFirst)};
+const Handlers kCrier{When(AnnouncePresent), Starts(ShowFirstBanner)};
 
 }  // namespace
 
-int Crier::InLine(GameServer& server) { return static_cast<int>(Line(server).size()); }
+int Crier::CountBanners(GameServer& server) { return static_cast<int>(BannerQueue(server).size()); }
 
-std::vector<int> Crier::Waiting(GameServer& server) {
+std::vector<int> Crier::WaitingSenders(GameServer& server) {
   std::vector<int> senders;
-  for (auto& banner : Line(server)) senders.push_back(banner->sourcesn);
+  for (auto& banner : BannerQueue(server)) senders.push_back(banner->sourcesn);
   if (!senders.empty()) senders.erase(senders.begin());
   return senders;
 }
 
-int Crier::Fly(GameServer& server, std::shared_ptr<CS_PacketChatHengfuRes> banner) {
-  const int ahead = InLine(server);
-  Line(server).push_back(std::move(banner));
-  if (!ahead) server.After(0, [&server] { ShowFirst(server); });  // after answering the sender
+int Crier::QueueBanner(GameServer& server, std::shared_ptr<CS_PacketChatHengfuRes> banner) {
+  const int ahead = CountBanners(server);
+  BannerQueue(server).push_back(std::move(banner));
+  if (!ahead) server.After(0, [&server] { ShowFirstBanner(server); });  // after answering the sender
   return ahead;
 }
 
@@ -88,8 +89,8 @@ void Crier::Announce(GameServer& server, const std::string& text) {
   TellAll(server, *push);
 }
 
-void Crier::Banner(GameServer& server, HENGFU_TYPE kind, const std::string& first, const std::string& second,
-                   const std::string& third) {
+void Crier::AnnounceWithBanner(GameServer& server, HENGFU_TYPE kind, const std::string& first,
+                               const std::string& second, const std::string& third) {
   auto& rows = server.Rows<BannerInfo>("banner");
   const auto row = std::ranges::find(rows, kind, &BannerInfo::type);
   if (row == rows.end()) return LogError("The table of banners has no row for " + NameOf(kind));
@@ -98,7 +99,7 @@ void Crier::Banner(GameServer& server, HENGFU_TYPE kind, const std::string& firs
   banner->type = kind;
   banner->content = Format(row->content, first, second, third);
   Announce(server, banner->content);
-  if (InLine(server) < kMostToWaitFor) Fly(server, banner);
+  if (CountBanners(server) < kMostToWaitFor) QueueBanner(server, banner);
 }
 
 }  // namespace Server

@@ -19,25 +19,26 @@ constexpr std::size_t kKeptHorns = 20;
 constexpr int kMostBanners = 30;                                    // queued: about 15 minutes
 constexpr int kMostOfOne = 2, kMostOfAnAddress = kMostBanners / 2;  // waiting
 
-struct Listens {
+struct HornState {
   bool isUpToDate = false;  // has received all horns so far
 };
 
-void BlowSmall(Session& player, const CS_PacketChatXiaolabaReq& request, CS_PacketChatXiaolabaRes& answer) {
-  Talk::Admit(player, request, answer, Talk::kHornLength);
-  Talk::CheckCrowd(player);
+void BlowSmallHorn(Session& player, const CS_PacketChatXiaolabaReq& request,
+                   CS_PacketChatXiaolabaRes& answer) {
+  Talk::CheckRequest(player, request, answer, Talk::kHornLength);
+  Talk::LimitByAddress(player);
   Bag::Take(player, kSmallHorn, 1, ERROR_CHAT_XIAOLABA_NOMONEY);
-  const auto line = Talk::Signed<CS_PacketChatXiaolabaRes>(player, request);
+  const auto line = Talk::MakeLine<CS_PacketChatXiaolabaRes>(player, request);
   for (Session* other : player.server.Players())
     if (other->gameServer == player.gameServer && Talk::Reaches(player.usersn, *other)) other->Send(*line);
 }
 
-void BlowBig(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketChatDalabaRes& answer) {
-  Talk::Admit(player, request, answer, Talk::kHornLength);
-  Talk::CheckCrowd(player);
+void BlowBigHorn(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketChatDalabaRes& answer) {
+  Talk::CheckRequest(player, request, answer, Talk::kHornLength);
+  Talk::LimitByAddress(player);
   Bag::Take(player, kBigHorn, 1, ERROR_CHAT_DALABA_NOMONEY);
-  const auto line = Talk::Signed<CS_PacketChatDalabaRes>(player, request);
-  const auto banner = Talk::Signed<CS_PacketChatDalabaHenguRes>(player, request);
+  const auto line = Talk::MakeLine<CS_PacketChatDalabaRes>(player, request);
+  const auto banner = Talk::MakeLine<CS_PacketChatDalabaHenguRes>(player, request);
   banner->res = ERROR_NONE;  // makes clients show it
   for (Session* other : player.server.Players()) {
     if (!Talk::Reaches(player.usersn, *other)) continue;
@@ -50,8 +51,8 @@ void BlowBig(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketCh
   ++horns.blown;
 }
 
-void ListMissed(Session& player, const CS_PacketLeaveDalabaReq&, CS_PacketLeaveDalabaRes& answer) {
-  if (std::exchange(player.notes.Of<Listens>().isUpToDate, true)) return;
+void ListMissedHorns(Session& player, const CS_PacketLeaveDalabaReq&, CS_PacketLeaveDalabaRes& answer) {
+  if (std::exchange(player.notes.Of<HornState>().isUpToDate, true)) return;
   const auto& horns = player.server.store.Get<Kept::Horns>();
   const int missed = horns.blown - std::exchange(player.My<Kept::Talker>().hornsHeard, horns.blown);
   answer.dalaba.assign(horns.lines.end() - std::clamp<std::ptrdiff_t>(missed, 0, std::ssize(horns.lines)),
@@ -60,24 +61,27 @@ void ListMissed(Session& player, const CS_PacketLeaveDalabaReq&, CS_PacketLeaveD
   for (auto& line : answer.dalaba) line = Renewed(player.server, line->sourcesn, *line);
 }
 
-void StopListening(Session& player) {
-  if (std::exchange(player.notes.Of<Listens>().isUpToDate, false))
+void NoteHornsHeard(Session& player) {
+  if (std::exchange(player.notes.Of<HornState>().isUpToDate, false))
     player.My<Kept::Talker>().hornsHeard = player.server.store.Get<Kept::Horns>().blown;
 }
 
-bool MayJoinTheLine(Session& player) {
+bool MayQueueBanner(Session& player) {
   auto& server = player.server;
-  const auto waiting = Crier::Waiting(server);
-  const std::string home = server.accounts.HomeOf(player.usersn);
-  const auto isNeighbour = [&](int usersn) { return usersn && server.accounts.HomeOf(usersn) == home; };
-  return Crier::InLine(server) < kMostBanners && std::ranges::count(waiting, player.usersn) < kMostOfOne &&
+  const auto waiting = Crier::WaitingSenders(server);
+  const std::string home = server.accounts.LastAddressOf(player.usersn);
+  const auto isNeighbour = [&](int usersn) {
+    return usersn && server.accounts.LastAddressOf(usersn) == home;
+  };
+  return Crier::CountBanners(server) < kMostBanners &&
+         std::ranges::count(waiting, player.usersn) < kMostOfOne &&
          std::ranges::count_if(waiting, isNeighbour) < kMostOfAnAddress;
 }
 
-void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_PacketChatHengfuRes& answer) {
+void BuyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_PacketChatHengfuRes& answer) {
   answer.sourcesn = player.usersn;
   answer.itemcode = request.itemcode;
-  answer.remainsec = Talk::BannedFor(player);
+  answer.remainsec = Talk::SecondsBanned(player);
   Require(std::ranges::any_of(player.server.Rows<BannerInfo>("banner"),
                               [&](auto& row) {
                                 return row.type == HENGFU_TYPE::HENGFU_ITEM &&
@@ -85,7 +89,7 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
                               }),
           ERROR_OPERATE_FAILED);
   Talk::Check(player, request.content, 0, Talk::kHornLength);
-  Require(MayJoinTheLine(player), kTooManyBanners);
+  Require(MayQueueBanner(player), kTooManyBanners);
   Till::Spend(player, request.itemcode, 1, ERROR_CHAT_HENGFU_NOMONEY, request.price);
   const auto& base = Players::Base(player.server, player.usersn);
   const auto banner = Message::Copy(answer);
@@ -93,17 +97,17 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
   Portray(*banner, base);
   banner->content = request.content;
   banner->channelno = player.channel;
-  answer.listcnt = Crier::Fly(player.server, banner);
+  answer.listcnt = Crier::QueueBanner(player.server, banner);
 }
 
-const Handlers kHorns{Answer(BlowSmall), Answer(BlowBig), Answer(ListMissed), Answer(FlyBanner),
-                      Leaves(StopListening)};
+const Handlers kHorns{Answer(BlowSmallHorn), Answer(BlowBigHorn), Answer(ListMissedHorns), Answer(BuyBanner),
+                      Leaves(NoteHornsHeard)};
 
 }  // namespace
 
-void Horns::CatchUp(Session& player) {
+void Horns::SendMissed(Session& player) {
   const auto missed = Message::New<CS_PacketLeaveDalabaRes>();
-  ListMissed(player, {}, *missed);
+  ListMissedHorns(player, {}, *missed);
   if (!missed->dalaba.empty()) player.Send(*missed);
 }
 

@@ -4,6 +4,6 @@
 
 namespace Server::Horns {
 
-void CatchUp(Session& player);  // sends the big horns that the player missed
+void SendMissed(Session& player);  // big horns blown while offline
 
 }  // namespace Server::Horns

@@ -31,7 +31,7 @@ int SecondsLeft(GameServer& server, int usersn, const ChatSettingInfo& row) {
   return 0;
 }
 
-void Buy(Session& player, const CS_PacketBuyPenReq& request, CS_PacketBuyPenRes& answer) {
+void BuyPen(Session& player, const CS_PacketBuyPenReq& request, CS_PacketBuyPenRes& answer) {
   answer.itemcode = request.itemcode;
   auto* row = RowOf(player.server, request.itemcode);
   Require(row, ERROR_BUYPEN_FAIL);
@@ -46,7 +46,7 @@ void Buy(Session& player, const CS_PacketBuyPenReq& request, CS_PacketBuyPenRes&
   pen.until = row->day ? Now() + row->day * kDay : 0;
 }
 
-int Checked(Session& player, int code, PENBG_TYPE kind) {
+int RequireOwned(Session& player, int code, PENBG_TYPE kind) {
   auto* row = RowOf(player.server, code);
   Require(row && PENBG_TYPE(row->type) == kind && SecondsLeft(player.server, player.usersn, *row),
           ERROR_BUYPEN_FAIL);
@@ -54,11 +54,11 @@ int Checked(Session& player, int code, PENBG_TYPE kind) {
 }
 
 void ChoosePen(Session& player, const CS_PacketSetPenReq& request, CS_PacketSetPenRes& answer) {
-  player.My<Kept::Pens>().pen = answer.pencode = Checked(player, request.pencode, TYPE_COLOR_PEN);
+  player.My<Kept::Pens>().pen = answer.pencode = RequireOwned(player, request.pencode, TYPE_COLOR_PEN);
 }
 
 void ChooseBubble(Session& player, const CS_PacketSetPaoPaoReq& request, CS_PacketSetPaoPaoRes& answer) {
-  player.My<Kept::Pens>().bubble = answer.paopaocode = Checked(player, request.paopaocode, TYPE_QIPAO);
+  player.My<Kept::Pens>().bubble = answer.paopaocode = RequireOwned(player, request.paopaocode, TYPE_QIPAO);
 }
 
 void ShowOwned(GameServer& server, int usersn, PacketUserInfo& shown) {
@@ -77,11 +77,11 @@ void ShowOwned(GameServer& server, int usersn, PacketUserInfo& shown) {
 }
 
 const PlayerListener kWriters{{.isShown = ShowOwned}};
-const Handlers kPens{Answer(Buy), Answer(ChoosePen), Answer(ChooseBubble)};
+const Handlers kPens{Answer(BuyPen), Answer(ChoosePen), Answer(ChooseBubble)};
 
 }  // namespace
 
-int Pens::InUse(GameServer& server, int usersn, PENBG_TYPE kind) {
+int Pens::CodeInUse(GameServer& server, int usersn, PENBG_TYPE kind) {
   const auto& pens = server.store.Get<Kept::Pens>(usersn);
   auto* chosen = RowOf(server, kind == TYPE_QIPAO ? pens.bubble : pens.pen);
   if (chosen && SecondsLeft(server, usersn, *chosen)) return chosen->id;
@@ -90,16 +90,16 @@ int Pens::InUse(GameServer& server, int usersn, PENBG_TYPE kind) {
   return 0;
 }
 
-Pens::Written Pens::Read(Session& player, const std::string& content) {
+Pens::WrittenComment Pens::SplitComment(Session& player, const std::string& content) {
   const auto mark = content.find('#');
   const auto code = mark == content.npos ? std::nullopt : ToNumber<int>(content.substr(0, mark));
   auto* row = code ? RowOf(player.server, *code) : nullptr;
   const bool isOwn =
       row && PENBG_TYPE(row->type) == TYPE_COLOR_PEN && SecondsLeft(player.server, player.usersn, *row);
-  return {isOwn ? *code : InUse(player.server, player.usersn, TYPE_COLOR_PEN),
+  return {isOwn ? *code : CodeInUse(player.server, player.usersn, TYPE_COLOR_PEN),
           code ? content.substr(mark + 1) : content};
 }
 
-std::string Pens::Write(int pen, const std::string& words) { return Format("{0}#{1}", pen, words); }
+std::string Pens::JoinComment(int pen, const std::string& words) { return Format("{0}#{1}", pen, words); }
 
 }  // namespace Server

@@ -5,14 +5,14 @@
 
 namespace Server::Pens {
 
-int InUse(GameServer& server, int usersn, Qm::PENBG_TYPE kind);  // the default if expired
+int CodeInUse(GameServer& server, int usersn, Qm::PENBG_TYPE kind);  // the default if expired
 
 // A comment on a song or a recording begins with the number of its pen and "#".
-struct Written {
+struct WrittenComment {
   int pen;
   std::string words;
 };
-Written Read(Session& player, const std::string& content);  // replaces a pen the player lacks
-std::string Write(int pen, const std::string& words);
+WrittenComment SplitComment(Session& player, const std::string& content);  // replaces a pen the player lacks
+std::string JoinComment(int pen, const std::string& words);
 
 }  // namespace Server::Pens

@@ -30,10 +30,10 @@ struct Talkative {
     return true;
   }
 };
-struct Town : Talkative {
+struct TownTalk : Talkative {
   bool remarks = false;
   int rounds = 0;
-  Heard heard;
+  HeardSentences heard;
 };
 struct Greeted {
   bool already = false;
@@ -42,8 +42,8 @@ struct Greeted {
 template <class Request>
 void Say(Session& me, double seconds, const std::string& topic, int to = 0) {
   me.Ask<Request>(seconds, [&](Request& request) {
-    request.content = Sentence(me.server, me.server.notes.Of<Town>().heard, topic,
-                               to ? Players::Base(me.server, to).nick : "");
+    request.content = PickSentence(me.server, me.server.notes.Of<TownTalk>().heard, topic,
+                                   to ? Players::Base(me.server, to).nick : "");
     if constexpr (requires { request.targetsn; }) request.targetsn = to;
   });
 }
@@ -55,33 +55,33 @@ Session* AnyInhabitant(const std::vector<Session*>& people, const std::function<
   return found.empty() ? nullptr : AnyOf(found);
 }
 
-Session* Resident(GameServer& server) {
+Session* AnyResident(GameServer& server) {
   return AnyInhabitant(Inhabitants::All(server),
                        [](Session& each) { return Inhabitants::IsFree(each) && Square::Has(each); });
 }
 
 void Remark(GameServer& server) {
-  Town& town = server.notes.Of<Town>();
+  TownTalk& town = server.notes.Of<TownTalk>();
   if (town.rounds++ % kRoundsToAdvice == 0)
-    Crier::Announce(server, Sentence(server, town.heard, "server_talk_advice"));
-  else if (Session* me = Resident(server); me && town.MayTalk(kQuietOnSquare))
+    Crier::Announce(server, PickSentence(server, town.heard, "server_talk_advice"));
+  else if (Session* me = AnyResident(server); me && town.MayTalk(kQuietOnSquare))
     Say<CS_PacketChatLobbyReq>(*me, 0, "server_talk_remark");
 }
 
-void Chat(GameServer& server) {  // stops without players
-  bool& remarks = server.notes.Of<Town>().remarks;
+void RemarkRegularly(GameServer& server) {  // stops without players
+  bool& remarks = server.notes.Of<TownTalk>().remarks;
   remarks = !std::ranges::all_of(server.Players(), &Session::isInhabitant);
   if (!remarks) return;
   server.After(0, [&server] { Remark(server); });
-  server.After(kRemarkEvery, [&server] { Chat(server); });
+  server.After(kRemarkEvery, [&server] { RemarkRegularly(server); });
 }
 
 void Greet(Session& visitor, const Square::Arrived&) {
   GameServer& server = visitor.server;
   if (visitor.isInhabitant || std::exchange(visitor.notes.Of<Greeted>().already, true)) return;
-  Town& town = server.notes.Of<Town>();
-  if (!std::exchange(town.remarks, true)) server.After(kRemarkEvery, [&server] { Chat(server); });
-  if (Session* me = Resident(server); me && town.MayTalk(kGreetsAfter))
+  TownTalk& town = server.notes.Of<TownTalk>();
+  if (!std::exchange(town.remarks, true)) server.After(kRemarkEvery, [&server] { RemarkRegularly(server); });
+  if (Session* me = AnyResident(server); me && town.MayTalk(kGreetsAfter))
     Say<CS_PacketChatLobbyReq>(*me, kGreetsAfter, "server_talk_greeting", visitor.usersn);
 }
 
@@ -102,22 +102,23 @@ void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
   });
 }
 
-struct Partner {   // per player
-  int usersn = 0;  // last inhabitant to answer
+struct ChatPartner {  // per player
+  int usersn = 0;     // last inhabitant to answer
 };
 
 // An inhabitant answers: the one named in the line, else the speaker's last partner, else a random one. If
 // other players listen, only a named one does, or sometimes any in a room.
 template <class Request, class Line>
-void Answer(GameServer& server, const Line& line, std::vector<Session*> there,
-            Talkative* inCompany = nullptr) {
+void AnswerLine(GameServer& server, const Line& line, std::vector<Session*> there,
+                Talkative* inCompany = nullptr) {
   Session* speaker = SpeakerOf(server, line);
   if (!speaker) return;
   std::erase_if(there, [&](Session* each) { return !each || !Talk::Reaches(each->usersn, *speaker); });
-  auto& partner = speaker->notes.Of<Partner>().usersn;
+  auto& partner = speaker->notes.Of<ChatPartner>().usersn;
   Session* me = AnyInhabitant(there, [&](Session& each) {
     bool isNamed = false;
-    IfReadable(server, [&] { isNamed = Names(line.content, Players::Base(server, each.usersn).nick); });
+    SkipIfDamaged(server,
+                  [&] { isNamed = MentionsName(line.content, Players::Base(server, each.usersn).nick); });
     return isNamed;
   });
   const bool isAlone =
@@ -142,23 +143,23 @@ void AnswerOnSquare(Session& me, const CS_PacketChatLobbyRes& line) {
     return each->isInhabitant ? !Square::Has(*each) || !Inhabitants::IsFree(*each)
                               : !speaker || Place::Of(*each) != Place::Of(*speaker);
   });
-  Answer<CS_PacketChatLobbyReq>(me.server, line, there);
+  AnswerLine<CS_PacketChatLobbyReq>(me.server, line, there);
 }
 
 // Only inhabitants who are not in a round answer.
 template <class Listens, class Request, class Line>
-void AnswerInCircle(Session& me, const Line& line) {
+void AnswerInGroup(Session& me, const Line& line) {
   std::vector<int> players;
   Raise(me, Listens{players});
   std::vector<Session*> there;
   for (int usersn : players)
     if (Session* one = me.server.FindPlayer(usersn))
       if (Room* room = Rooms::Of(*one); !one->isInhabitant || !room || room->Waits()) there.push_back(one);
-  Answer<Request>(me.server, line, there);
+  AnswerLine<Request>(me.server, line, there);
 }
 
 // Declines an invitation when too busy.
-void Excuse(Session& me, const Invited& invitation) {
+void DeclineInvitation(Session& me, const Invited& invitation) {
   constexpr int kOnceIn = 60;  // seconds
   if (!me.isInhabitant || Inhabitants::Has(me.server, invitation.by)) return;
   me.After(0, [invitation](Session& me) {
@@ -168,7 +169,7 @@ void Excuse(Session& me, const Invited& invitation) {
   });
 }
 
-void SayInRoom(Room& room, double seconds, const std::string& topic, int to, Session* me = nullptr) {
+void RemarkInRoom(Room& room, double seconds, const std::string& topic, int to, Session* me = nullptr) {
   if (!me) me = AnyInhabitant(room.sessions, [](Session&) { return true; });
   if (me && room.notes.Of<Talkative>().MayTalk(kQuietInRoom))
     Say<CS_PacketChatRoomReq>(*me, seconds, topic, to);
@@ -178,38 +179,38 @@ bool HasPlayers(Room& room) {
   return std::ranges::any_of(room.sessions, [](Session* each) { return each && !each->isInhabitant; });
 }
 
-void Entered(Room& room, Session& who) {
+void WelcomeInRoom(Room& room, Session& who) {
   if (!who.isInhabitant)
-    SayInRoom(room, kGreetsAfter, "server_talk_welcome", who.usersn);
+    RemarkInRoom(room, kGreetsAfter, "server_talk_welcome", who.usersn);
   else if (HasPlayers(room))
-    SayInRoom(room, kTyping, "server_talk_joins", 0, &who);
+    RemarkInRoom(room, kTyping, "server_talk_joins", 0, &who);
 }
 
 // Only listeners praise songs.
-void RoundEnds(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+void PraiseRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   constexpr double kResultShows = 12;
-  const bool isSung = Rankings::IsSung(room);
+  const bool isSung = Rankings::IsKaraokeRoom(room);
   Session* me = AnyInhabitant(room.sessions, [&](Session& each) {
     return !isSung || !std::ranges::count(records, each.usersn, [](auto& record) { return record->usersn; });
   });
   if (me && HasPlayers(room))
-    SayInRoom(room, kResultShows, isSung ? "server_talk_song" : "server_talk_round", 0, me);
+    RemarkInRoom(room, kResultShows, isSung ? "server_talk_song" : "server_talk_round", 0, me);
 }
 
 void AnswerInRoom(Session& me, const CS_PacketChatRoomRes& line) {
   if (Room* room = Rooms::Of(me))
-    Answer<CS_PacketChatRoomReq>(me.server, line, room->sessions, &room->notes.Of<Talkative>());
+    AnswerLine<CS_PacketChatRoomReq>(me.server, line, room->sessions, &room->notes.Of<Talkative>());
 }
 
 const Handlers kSmallTalk{
     When(Greet),
-    When(Excuse),
+    When(DeclineInvitation),
     Hears(AnswerWhisper),
     Hears(AnswerInRoom),
     Hears(AnswerOnSquare),
-    Hears(AnswerInCircle<GuildListens, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
-    Hears(AnswerInCircle<HouseListens, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
-const RoomListener kRoomTalk{{.entered = Entered, .roundEnds = RoundEnds}};
+    Hears(AnswerInGroup<GuildListeners, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
+    Hears(AnswerInGroup<HouseListeners, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
+const RoomListener kRoomTalk{{.entered = WelcomeInRoom, .roundEnds = PraiseRound}};
 
 }  // namespace
 

@@ -33,14 +33,14 @@ void Talk::Ban(GameServer& server, int usersn, int seconds) {
   server.store.Get<Kept::Talker>(usersn).bannedUntil = Now() + seconds;
 }
 
-int Talk::BannedFor(Session& player) {
+int Talk::SecondsBanned(Session& player) {
   const int flooded = player.notes.Of<Flooded>().until;
   return std::max({0, player.My<Kept::Talker>().bannedUntil - Now(), flooded - Now()});
 }
 
 void Talk::Check(Session& player, const std::string& content, int type, const char* longest) {
   auto value = [&](const std::string& name) { return player.server.catalogue.Value(name); };
-  Require(!BannedFor(player), Qm::ret_error_code::ERROR_CHAT_BANTALK);
+  Require(!SecondsBanned(player), Qm::ret_error_code::ERROR_CHAT_BANTALK);
   if (!player.Allows("chat", value("CHAT_BURST"), value("CHAT_BURST_SECONDS"))) {
     if (!player.Allows("flood", value("CHAT_FLOOD"), value("CHAT_FLOOD_BAN")))
       player.notes.Of<Flooded>().until = Now() + value("CHAT_FLOOD_BAN");
@@ -51,12 +51,12 @@ void Talk::Check(Session& player, const std::string& content, int type, const ch
   Require(type == kVoice && IsPlainText(content, kMostBytes), kTextNotAllowed);
 }
 
-void Talk::CheckCrowd(Session& player) {
+void Talk::LimitByAddress(Session& player) {
   constexpr int kWithin = 30;        // seconds
   constexpr int kOfAnAddress = 200;  // enough for twenty friends who chat a lot
   auto& server = player.server;
   const bool isFirstOfLate = player.Allows("own line", 1, kWithin);
-  Require(server.notes.Of<RateLimits>().Take("lines from " + server.accounts.HomeOf(player.usersn),
+  Require(server.notes.Of<RateLimits>().Take("lines from " + server.accounts.LastAddressOf(player.usersn),
                                              kOfAnAddress, kWithin) ||
               isFirstOfLate,
           kTalksTooFast);
@@ -66,12 +66,12 @@ namespace {
 
 void KeepBan(Session& player) {
   if (const int left = player.notes.Of<Flooded>().until - Now(); left > 0)
-    Talk::Ban(player.server, player.usersn, std::max(left, Talk::BannedFor(player)));
+    Talk::Ban(player.server, player.usersn, std::max(left, Talk::SecondsBanned(player)));
 }
 
 // Not in Check: a refusal would undo it.
 void ShortenBan(Session& player, const Square::Arrived&) {
-  Shorten(player.My<Kept::Talker>().bannedUntil, player.server.catalogue.Value("CHAT_FLOOD_BAN"));
+  LimitDeadline(player.My<Kept::Talker>().bannedUntil, player.server.catalogue.Value("CHAT_FLOOD_BAN"));
 }
 
 const Handlers kTalk{Leaves(KeepBan), When(ShortenBan)};
@@ -80,8 +80,8 @@ const Handlers kTalk{Leaves(KeepBan), When(ShortenBan)};
 
 bool Talk::Reaches(int speaker, Session& listener) {
   bool isBlocked = false;
-  IfReadable(listener.server,
-             [&] { isBlocked = Relations::HasBlocked(listener.server, listener.usersn, speaker); });
+  SkipIfDamaged(listener.server,
+                [&] { isBlocked = Relations::HasBlocked(listener.server, listener.usersn, speaker); });
   return !isBlocked;
 }
 

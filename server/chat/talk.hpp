@@ -13,10 +13,10 @@ constexpr auto kNobodyListens = static_cast<Qm::ret_error_code>(344);  // not in
 constexpr auto kTooManyBanners = static_cast<Qm::ret_error_code>(345);
 
 // Raised for a speaker. Features fill in the players of the guild, or of the house.
-struct GuildListens {
+struct GuildListeners {
   std::vector<int>& players;
 };
-struct HouseListens {
+struct HouseListeners {
   std::vector<int>& players;
 };
 
@@ -30,24 +30,24 @@ namespace Talk {
 constexpr const char *kLineLength = "CHAT_MAX_NUM", *kHornLength = "HORN_MAX_NUM";  // banners, too
 
 void Ban(GameServer& server, int usersn, int seconds);  // 0 lifts it
-int BannedFor(Session& player);                         // seconds
+int SecondsBanned(Session& player);
 // Refuses players who are banned or too fast, and text that is not plain or longer than the setting
 // `longest`. Floods lead to a temporary ban.
 void Check(Session& player, const std::string& content, int type, const char* longest = kLineLength);
 // Rate-limits public lines by address; still, each player may send one line per 30 seconds.
-void CheckCrowd(Session& player);
+void LimitByAddress(Session& player);
 bool Reaches(int speaker, Session& listener);  // false if blocked
 
 // Returns the line for listeners.
 template <class Line, class Request>
-std::shared_ptr<Line> Signed(Session& player, const Request& request) {
+std::shared_ptr<Line> MakeLine(Session& player, const Request& request) {
   const auto& base = Players::Base(player.server, player.usersn);
   auto line = Message::New<Line>();
   line->res = Qm::ret_error_code::ERROR_CHAT_NOTICE;
   line->sourcesn = base.usersn;
   Portray(*line, base);
-  line->pencode = Pens::InUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_COLOR_PEN);
-  line->bgcode = Pens::InUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_QIPAO);
+  line->pencode = Pens::CodeInUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_COLOR_PEN);
+  line->bgcode = Pens::CodeInUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_QIPAO);
   line->content = request.content;
   line->type = request.type;
   return line;
@@ -55,8 +55,8 @@ std::shared_ptr<Line> Signed(Session& player, const Request& request) {
 
 // Like Check; `answer` also gets the seconds that a ban still lasts.
 template <class Request, class Reply>
-void Admit(Session& player, const Request& request, Reply& answer, const char* longest = kLineLength) {
-  answer.remainsec = BannedFor(player);
+void CheckRequest(Session& player, const Request& request, Reply& answer, const char* longest = kLineLength) {
+  answer.remainsec = SecondsBanned(player);
   Check(player, request.content, request.type, longest);
   Deeds::Count(player.server, player.usersn, Deed::Chat);
 }

@@ -18,7 +18,8 @@ namespace {
 
 constexpr std::ptrdiff_t kMostOfOne = 20, kMostLeft = 50;  // unread lines, sent in one message
 
-void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateRes> line, bool isHeard) {
+void StoreUnread(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateRes> line,
+                 bool isHeard) {
   auto& words = server.store.Get<Kept::LeftWords>(usersn);
   auto& lines = words.lines;
   line->number = ++words.last;
@@ -27,7 +28,7 @@ void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateR
     lines.erase(std::ranges::find(lines, line->sourcesn, sender));
   lines.push_back(std::move(line));
   if (std::ssize(lines) <= kMostLeft) return;
-  const auto first = Relations::FirstToGo(server, usersn, lines, sender);
+  const auto first = Relations::PickToDrop(server, usersn, lines, sender);
   Require(isHeard || first != lines.end() - 1, kNoRoomThere);
   lines.erase(first);
 }
@@ -37,7 +38,7 @@ void CheckStranger(Session& player, int target) {
   constexpr int kTimes = 10, kSeconds = 10;
   auto& server = player.server;
   if (Relations::Follows(server, target, player.usersn)) return;
-  const std::string home = server.accounts.HomeOf(player.usersn);
+  const std::string home = server.accounts.LastAddressOf(player.usersn);
   Require(
       server.notes.Of<RateLimits>().Take(Format("whispers to {0} from {1}", target, home), kTimes, kSeconds),
       kTalksTooFast);
@@ -47,18 +48,18 @@ void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketC
   GameServer& server = player.server;
   Require(request.targetsn != player.usersn && Players::Exists(server, request.targetsn),
           ERROR_SOCIAL_USER_NOEXIST);
-  Talk::Admit(player, request, answer);
+  Talk::CheckRequest(player, request, answer);
   Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   CheckStranger(player, request.targetsn);
-  auto line = Talk::Signed<CS_PacketChatPrivateRes>(player, request);
+  auto line = Talk::MakeLine<CS_PacketChatPrivateRes>(player, request);
   Session* partner = server.FindPlayer(request.targetsn);
-  if (!partner || !partner->isInhabitant) Leave(server, request.targetsn, line, partner != nullptr);
+  if (!partner || !partner->isInhabitant) StoreUnread(server, request.targetsn, line, partner != nullptr);
   if (!partner) return void(answer.res = ERROR_CHAT_OFFLINE);
   partner->Send(*line);
 }
 
 // Called by clients on entering.
-void Fetch(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes& answer) {
+void FetchUnread(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes& answer) {
   auto& words = player.My<Kept::LeftWords>();
   auto& lines = words.lines;
   std::erase_if(
@@ -67,16 +68,16 @@ void Fetch(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes&
     if (!line->number) line->number = ++words.last;  // older format
     answer.leaveword.push_back(Renewed(player.server, line->sourcesn, *line));
   }
-  Horns::CatchUp(player);
-  Raise(player, IsBack{});
+  Horns::SendMissed(player);
+  Raise(player, FetchesMissed{});
 }
 
-void Forget(Session& player, const CS_PacketLeaveWordDelReq& request) {
+void DeleteLinesFrom(Session& player, const CS_PacketLeaveWordDelReq& request) {
   std::erase_if(player.My<Kept::LeftWords>().lines,
                 [&](auto& line) { return line->sourcesn == request.usersn; });
 }
 
-const Handlers kWhispers{Answer(Whisper), Answer(Fetch), On<CS_PacketLeaveWordDelReq>(Forget)};
+const Handlers kWhispers{Answer(Whisper), Answer(FetchUnread), On<CS_PacketLeaveWordDelReq>(DeleteLinesFrom)};
 
 }  // namespace
 

@@ -101,7 +101,8 @@ int HandOut(Session& player) {
     room->Tell<CS_PacketClawToyBroadcastRes>(
         [&](auto& push) { push.usersn = player.usersn, push.itemid = toy, push.nick = nick; });
   if (DropChance(server, toy) >= kRareDropChance)
-    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WAWA, nick, server.catalogue.Item(toy)->name);
+    Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_WAWA, nick,
+                              server.catalogue.Item(toy)->name);
   return toy;
 }
 
@@ -155,7 +156,7 @@ void Remember(Session& me, const Life& life) {
 void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
   CloseGrab(player);
   auto& machine = OfToday(player);
-  Shorten(machine.refillAt, kRefillSeconds);
+  LimitDeadline(machine.refillAt, kRefillSeconds);
   std::erase_if(machine.toys, [&](int toy) {  // no longer offered, so it could not be won
     return !std::ranges::count(Kinds(player.server), toy, &ClawInfo::item_id);
   });

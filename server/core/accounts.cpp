@@ -51,7 +51,7 @@ bool Accounts::Matches(const std::string& password, const std::string& digest) {
 }
 
 int Accounts::Find(const std::string& name) {
-  return IsName(name) ? store.Named<Kept::Login>(Lower(name)) : 0;
+  return IsName(name) ? store.FindByName<Kept::Login>(Lower(name)) : 0;
 }
 
 int Accounts::Add(const std::string& name, const std::string& digest) {
@@ -60,28 +60,28 @@ int Accounts::Add(const std::string& name, const std::string& digest) {
   auto& login = store.Get<Kept::Login>(usersn);
   login.name = name;
   login.password = digest;
-  store.Name<Kept::Login>(Lower(name), usersn);
+  store.SetName<Kept::Login>(Lower(name), usersn);
   return usersn;
 }
 
-int Accounts::Guest(const std::string& device, std::string& password) {
+int Accounts::SignUpGuest(const std::string& device, std::string& password) {
   const std::string key = "device " + ToBase64(QuickDigest(device));  // no valid name
-  int usersn = store.Named<Kept::Login>(key);
+  int usersn = store.FindByName<Kept::Login>(key);
   if (!usersn) {
     int number = std::max(0, store.Highest<Kept::Login>() + 1 - kFirstAccount);
     while (!usersn) usersn = Add("Guest" + std::to_string(++number));
-    store.Name<Kept::Login>(key, usersn);
+    store.SetName<Kept::Login>(key, usersn);
   }
   password = ToBase64(RandomBytes(15));
   store.Get<Kept::Login>(usersn).password = ToBase64(QuickDigest(password));
   return usersn;
 }
 
-bool Accounts::IsAtHome(int usersn, const std::string& address) {
+bool Accounts::IsKnownAddress(int usersn, const std::string& address) {
   return std::ranges::count(store.Get<Kept::Login>(usersn).places, address);
 }
 
-void Accounts::RememberHome(int usersn, const std::string& address) {
+void Accounts::RememberAddress(int usersn, const std::string& address) {
   constexpr std::size_t kMost = 5;
   auto& places = store.Get<Kept::Login>(usersn).places;
   std::erase(places, address);
@@ -89,7 +89,7 @@ void Accounts::RememberHome(int usersn, const std::string& address) {
   if (places.size() > kMost) places.pop_back();
 }
 
-std::string Accounts::HomeOf(int usersn) {
+std::string Accounts::LastAddressOf(int usersn) {
   auto& places = store.Get<Kept::Login>(usersn).places;
   return places.empty() ? std::to_string(usersn) : places[0];
 }

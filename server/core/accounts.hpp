@@ -15,16 +15,16 @@ class Accounts {
   int Add(const std::string& name, const std::string& digest = {});
   int Register(const std::string& name, const std::string& password) { return Add(name, Digest(password)); }
   // The account of a device whose owner gave no name. Created on first use, with a new password each time.
-  int Guest(const std::string& device, std::string& password);
+  int SignUpGuest(const std::string& device, std::string& password);
 
   // True for addresses of the account's last sign-ins.
-  bool IsAtHome(int usersn, const std::string& address);
-  void RememberHome(int usersn, const std::string& address);
-  std::string HomeOf(int usersn);  // latest address, else the number
+  bool IsKnownAddress(int usersn, const std::string& address);
+  void RememberAddress(int usersn, const std::string& address);
+  std::string LastAddressOf(int usersn);  // else the number
 
   static bool IsGuestDigest(const std::string& digest);  // guests' digests are quick to check
 
-  // Slow on purpose, and thread-safe: handlers call them with Session::Aside.
+  // Slow on purpose, and thread-safe: handlers call them with Session::RunInBackground.
   static std::string Digest(const std::string& password);
   static bool Matches(const std::string& password, const std::string& digest);  // slow even without digest
 

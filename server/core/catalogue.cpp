@@ -10,7 +10,7 @@ Catalogue::Catalogue(const Qm::Catalogue& all) {
   starters = all.starters;
 }
 
-void Catalogue::Renew(const Qm::Catalogue& all) {
+void Catalogue::Update(const Qm::Catalogue& all) {
   auto before = std::exchange(*this, Catalogue(all));
   items.merge(before.items);
   readings = std::move(before.readings);
@@ -22,7 +22,7 @@ Maybe<const Qm::CatalogueItem> Catalogue::Item(int code) const {
 }
 
 Maybe<const Qm::CatalogueOffer> Catalogue::Offer(int shopID) const {
-  readings.Note(std::to_string(shopID));
+  readings.NoteRead(std::to_string(shopID));
   auto found = offers.find(shopID);
   return found == offers.end() ? nullptr : found->second.get();
 }
@@ -40,7 +40,7 @@ std::vector<const Qm::CatalogueItem*> Catalogue::Items(int type) const {
 }
 
 int Catalogue::Value(const std::string& name) const {
-  readings.Note(name);
+  readings.NoteRead(name);
   auto found = values.find(name);
   if (found == values.end()) throw std::runtime_error("there is no global value " + name);
   return found->second;

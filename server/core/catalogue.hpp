@@ -13,7 +13,7 @@ class Catalogue {
  public:
   explicit Catalogue(const Qm::Catalogue& all);
   // Replaces the content. Removed items are no longer for sale, but their owners keep them.
-  void Renew(const Qm::Catalogue& all);
+  void Update(const Qm::Catalogue& all);
 
   // None if there is no such item; dereferencing it throws.
   Maybe<const Qm::CatalogueItem> Item(int code) const;

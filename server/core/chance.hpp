@@ -7,19 +7,19 @@
 
 namespace Server {
 
-inline std::size_t DrawFrom(std::size_t size) {
+inline std::size_t DrawIndex(std::size_t size) {
   if (!size) throw std::out_of_range("there is nothing to draw from");
   return static_cast<std::size_t>(Random(0, static_cast<int>(size)));
 }
 
 template <class List>
 auto& AnyOf(List& all) {
-  return all[DrawFrom(std::size(all))];
+  return all[DrawIndex(std::size(all))];
 }
 
 template <class T>
 T TakeAny(std::vector<T>& all) {  // removes it
-  const auto drawn = all.begin() + static_cast<std::ptrdiff_t>(DrawFrom(all.size()));
+  const auto drawn = all.begin() + static_cast<std::ptrdiff_t>(DrawIndex(all.size()));
   T taken = std::move(*drawn);
   all.erase(drawn);
   return taken;
@@ -29,7 +29,7 @@ template <class Row>
 const Row& AnyByOdds(const std::vector<Row>& all, int Row::* odds) {
   std::size_t sum = 0;
   for (auto& row : all) sum += static_cast<std::size_t>(std::max(row.*odds, 0));
-  auto drawn = static_cast<std::int64_t>(DrawFrom(sum));
+  auto drawn = static_cast<std::int64_t>(DrawIndex(sum));
   return *std::ranges::find_if(all, [&](auto& row) { return (drawn -= std::max(row.*odds, 0)) < 0; });
 }
 

@@ -91,7 +91,7 @@ void RequireReadable(std::string_view text, std::size_t longest) {
   Require(CanBeRead(text), kCannotBeShown);
 }
 
-bool IsCallable(std::string_view name, std::size_t longest) {
+bool IsAllowedName(std::string_view name, std::size_t longest) {
   return !name.empty() && name == Trim(name) && IsPlainText(name, longest) && CanBeName(name) &&
          !IsReserved(name);
 }

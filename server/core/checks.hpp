@@ -17,7 +17,7 @@ void RequireReadable(std::string_view text, std::size_t longest);
 
 // A name that others see: plain, not empty, of drawable characters, without markup or unusual spaces, and not
 // reserved for the game.
-bool IsCallable(std::string_view name, std::size_t longest);
+bool IsAllowedName(std::string_view name, std::size_t longest);
 
 // For positions and directions: true if each number is finite and below `farthest`.
 bool IsWithin(float farthest, std::initializer_list<float> place);

@@ -5,16 +5,16 @@
 namespace Server {
 
 namespace {
-struct Named {
+struct LoggedDamages {
   std::set<std::string> damages;
 };
 }  // namespace
 
-void IfReadable(GameServer& server, const std::function<void()>& part) {
+void SkipIfDamaged(GameServer& server, const std::function<void()>& part) {
   try {
     part();
   } catch (const DamagedRecord& damage) {
-    if (server.notes.Of<Named>().damages.insert(damage.what()).second) LogError(damage.what());
+    if (server.notes.Of<LoggedDamages>().damages.insert(damage.what()).second) LogError(damage.what());
   }
 }
 

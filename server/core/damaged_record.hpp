@@ -18,6 +18,6 @@ struct DamagedRecord : std::runtime_error {
 
 // Runs a part that a damaged record of another player must not spoil, such as a line of a list: skips it if
 // unreadable, and logs the record once.
-void IfReadable(GameServer& server, const std::function<void()>& part);
+void SkipIfDamaged(GameServer& server, const std::function<void()>& part);
 
 }  // namespace Server

@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::array kWeekdays{"sunday", "monday", "tuesday", "wednesday", "thursday", "friday", "saturday"};
 
-std::string Todays(const std::string& database) {
+std::string TodaysCopy(const std::string& database) {
   const std::time_t now = Now();
   std::tm date{};
   localtime_r(&now, &date);
@@ -35,7 +35,7 @@ void WaitForDisk(const std::string& file) {
 
 // Gives `file` the latest modification time, even if the clock was ahead at an earlier copy.
 void MakeNewest(const std::string& file, const std::string& database) {
-  const std::string before = DatabaseCopies::Newest(database);
+  const std::string before = DatabaseCopies::NewestCopy(database);
   if (!before.empty())
     fs::last_write_time(
         file, std::max(fs::last_write_time(file), fs::last_write_time(before) + std::chrono::seconds(1)));
@@ -54,15 +54,15 @@ const Handlers kCopies{Starts([](GameServer& server) { Every(server, kLooksEvery
 
 }  // namespace
 
-void DatabaseCopies::ReplaceTodays(const std::string& database,
-                                   const std::function<void(const std::string& file)>& write) {
+void DatabaseCopies::ReplaceTodaysCopy(const std::string& database,
+                                       const std::function<void(const std::string& file)>& write) {
   const std::string fresh = database + ".copying";
   fs::remove(fresh);  // left by a killed server
   try {
     write(fresh);
     MakeNewest(fresh, database);
     WaitForDisk(fresh);
-    fs::rename(fresh, Todays(database));
+    fs::rename(fresh, TodaysCopy(database));
   } catch (...) {
     std::error_code ignored;
     fs::remove(fresh, ignored);
@@ -70,7 +70,7 @@ void DatabaseCopies::ReplaceTodays(const std::string& database,
   }
 }
 
-std::string DatabaseCopies::Newest(const std::string& database) {
+std::string DatabaseCopies::NewestCopy(const std::string& database) {
   std::string newest;
   for (auto* day : kWeekdays)
     if (const std::string copy = database + "." + day;
@@ -80,7 +80,7 @@ std::string DatabaseCopies::Newest(const std::string& database) {
 }
 
 std::string DatabaseCopies::HowToRestore(const std::string& database) {
-  const std::string newest = Newest(database);
+  const std::string newest = NewestCopy(database);
   if (newest.empty()) return "";
   return Format(". Its newest copy is {1}: delete {0}-wal if it exists, and put the copy in the place of {0}",
                 database, newest);

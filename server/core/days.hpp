@@ -12,7 +12,7 @@ int Midnight(int daysLater = 0);  // start of today, or of a later day
 struct NewDay {};  // raised for each online player at midnight
 
 // Limits a stored deadline to `longest` from now: it may come from a clock that ran ahead.
-inline void Shorten(int& until, int longest) { until = std::min(until, Now() + longest); }
+inline void LimitDeadline(int& until, int longest) { until = std::min(until, Now() + longest); }
 
 // For daily counters: true if `day` is not today, and sets it to today.
 inline bool TurnToToday(int& day) {

@@ -17,7 +17,7 @@ inline void Every(Session& player, double seconds, void (*run)(Session&)) {
 
 // Runs for each record, by number. Each has its own job, so that a damaged record does not stop the others.
 template <class Record>
-void ForEach(GameServer& server, void (*run)(GameServer&, int number)) {
+void ForEachRecord(GameServer& server, void (*run)(GameServer&, int number)) {
   for (int number : server.store.Numbers<Record>())
     server.After(0, [&server, run, number] { run(server, number); });
 }

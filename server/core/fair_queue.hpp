@@ -18,10 +18,10 @@ class FairQueue {
   void Add(const std::string& address, Asker asker) {
     waiting.try_emplace(address, Queue{.since = ++joined}).first->second.askers.push_back(std::move(asker));
   }
-  bool AreOver() const { return waiting.empty(); }
+  bool IsEmpty() const { return waiting.empty(); }
   std::pair<std::string, Asker> Next() {  // address, asker
     const auto turn = std::ranges::min_element(
-        waiting, {}, [&](auto& each) { return std::pair(Had(each.first), each.second.since); });
+        waiting, {}, [&](auto& each) { return std::pair(TimeOf(each.first), each.second.since); });
     auto& [since, askers] = turn->second;
     std::pair next{turn->first, std::move(askers.front())};
     askers.pop_front();
@@ -30,7 +30,7 @@ class FairQueue {
     return next;
   }
 
-  void Count(const std::string& address, Clock::duration time) {
+  void AddTime(const std::string& address, Clock::duration time) {
     constexpr std::chrono::seconds kHalfLife{1};
     constexpr std::chrono::microseconds kNothing{100};
     if (const auto now = Clock::now(); now >= fadesAt) {
@@ -40,7 +40,7 @@ class FairQueue {
     }
     times[address] += time;
   }
-  Clock::duration Had(const std::string& address) const {
+  Clock::duration TimeOf(const std::string& address) const {
     const auto had = times.find(address);
     return had == times.end() ? Clock::duration(0) : had->second;
   }

@@ -26,7 +26,7 @@ class FairThread {
     const auto begin = std::chrono::steady_clock::now();
     work();
     lock.lock();
-    turns.Count(address, std::chrono::steady_clock::now() - begin);
+    turns.AddTime(address, std::chrono::steady_clock::now() - begin);
   }
 
   std::mutex mutex;

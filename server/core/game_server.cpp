@@ -17,7 +17,7 @@ constexpr double kTick = 0.02, kTablesEvery = 1, kMinute = 60;
 constexpr int kSilentMinutes = 15;  // pings come twice a minute, but not in background
 constexpr std::size_t kRecorded = 100;
 
-auto PlaceOf(const Session* asking) {
+auto LocationOf(const Session* asking) {
   return asking ? std::tuple(asking->usersn, asking->gameServer, asking->channel, asking->room)
                 : std::tuple(0, 0, 0, 0);
 }
@@ -31,18 +31,18 @@ GameServer::GameServer(ServerOptions given)
   std::promise<void> opened;
   loop.Post([&] {
     try {
-      voices = std::make_unique<VoiceRelay>(*this, loop, options.Listens(), options.voicePort);
-      listener = std::make_unique<TcpListener>(loop, options.Listens(), options.port,
+      voices = std::make_unique<VoiceRelay>(*this, loop, options.ListenAddress(), options.voicePort);
+      listener = std::make_unique<TcpListener>(loop, options.ListenAddress(), options.port,
                                                [this](auto line) { Accept(std::move(line)); });
     } catch (...) {
       return opened.set_exception(std::current_exception());
     }
     if (!options.tables.empty()) {
-      Job([&] { LoadTables(); });
-      Job([&] { Every(*this, kTablesEvery, [](GameServer& server) { server.LoadTables(); }); });
+      RunJob([&] { LoadTables(); });
+      RunJob([&] { Every(*this, kTablesEvery, [](GameServer& server) { server.LoadTables(); }); });
     }
     Session nobody(*this, nullptr);
-    for (auto& handler : Handlers::Find(Handler::Starting)) Job([&] { handler.run(nobody, {}); });
+    for (auto& handler : Handlers::Find(Handler::Starting)) RunJob([&] { handler.run(nobody, {}); });
     Tick();
     opened.set_value();
   });
@@ -51,7 +51,7 @@ GameServer::GameServer(ServerOptions given)
 
 GameServer::~GameServer() {
   Do([&] { listener = nullptr; });
-  CutLines();
+  DropConnections();
   Do([&] {
     hasEnded = true;
     timers.clear();
@@ -91,29 +91,29 @@ void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
                     [this, session](const std::string&) {
                       if (!session->isQueued) Drop(*session);  // else once its last requests are handled
                     }});
-  Watch(session);
+  DropIfSilent(session);
 }
 
 // Drops sessions not signed in after a minute, or fallen silent.
-void GameServer::Watch(std::weak_ptr<Session> session) {
+void GameServer::DropIfSilent(std::weak_ptr<Session> session) {
   timers.emplace(Time::Real() + kMinute, [this, session] {
     auto watched = session.lock();
     if (!watched) return;
     if (!watched->usersn || ++watched->silentMinutes > kSilentMinutes) return Drop(*watched);
-    Watch(session);
+    DropIfSilent(session);
   });
 }
 
 void GameServer::Drop(Session& session) {
   session.isClosing = true;
   loop.Post([this, gone = session.shared_from_this()] {
-    Job([&] { Leave(*gone); });
+    RunJob([&] { Leave(*gone); });
     sessions.erase(gone);
   });
   session.line->Close();
 }
 
-void GameServer::CutLines() {
+void GameServer::DropConnections() {
   Do([&] {
     for (auto& session : sessions) Drop(*session);
   });
@@ -143,7 +143,7 @@ void GameServer::Enter(Session& session, int gameServer) {
   players[session.usersn] = &session;
 }
 
-Session& GameServer::Admit(int usersn) {
+Session& GameServer::EnterWithoutClient(int usersn) {
   Session& session = *lineless.emplace_back(std::make_shared<Session>(*this, nullptr));
   session.usersn = usersn;
   Enter(session, 1);
@@ -171,9 +171,9 @@ void GameServer::Kick(Session& session) {
 
 // All or nothing: commits the store, and only then sends messages. The requester is answered in any case. A
 // request, a timer and an inhabitant's step are a job each, with a fixed time.
-bool GameServer::Job(const std::function<void()>& job, Session* asking) {
+bool GameServer::RunJob(const std::function<void()>& job, Session* asking) {
   const StillClock clock;
-  const auto before = PlaceOf(asking);
+  const auto before = LocationOf(asking);
   catalogue.readings.latest = 0, catalogue.readings.isPaid = false;
   bool isKept = false;
   try {
@@ -181,7 +181,7 @@ bool GameServer::Job(const std::function<void()>& job, Session* asking) {
     try {
       store.Commit();
     } catch (const std::exception&) {
-      if (asking) asking->TellThatNothingIsKept();
+      if (asking) asking->ReportFailedCommit();
       throw;
     }
     isKept = true;
@@ -191,14 +191,14 @@ bool GameServer::Job(const std::function<void()>& job, Session* asking) {
   } catch (const std::exception& error) {  // may recur every second
     LogOnce(LogLevel::Exception, std::string("the server: ") + error.what());
   }
-  TakeBack();
-  if (!isKept && PlaceOf(asking) != before && asking->line)  // the client missed the move; reconnects
+  RollBack();
+  if (!isKept && LocationOf(asking) != before && asking->line)  // the client missed the move; reconnects
     asking->Disconnect("nothing came of its way to another place.");
   return isKept;
 }
 
-void GameServer::TakeBack() {
-  store.Forget();
+void GameServer::RollBack() {
+  store.RollBack();
   outbox.clear();
 }
 
@@ -206,23 +206,23 @@ void GameServer::After(double seconds, std::function<void()> job) {
   outbox.push_back({[this, due = Time::Real() + seconds, job] { timers.emplace(due, job); }});
 }
 
-void GameServer::RunWhatIsDue() {
+void GameServer::RunDueTimers() {
   while (!timers.empty() && timers.begin()->first <= Time::Real())
-    Job(timers.extract(timers.begin()).mapped());
+    RunJob(timers.extract(timers.begin()).mapped());
 }
 
 void GameServer::Tick() {
   if (hasEnded) return;
-  RunWhatIsDue();
+  RunDueTimers();
   loop.After(kTick, [this] { Tick(); });
 }
 
 bool GameServer::Do(const std::function<void()>& job) {
   std::promise<bool> done;
   loop.Post([&] {
-    RunWhatIsDue();
-    const bool isKept = Job(job);
-    RunWhatIsDue();
+    RunDueTimers();
+    const bool isKept = RunJob(job);
+    RunDueTimers();
     loop.Post([&done, isKept] { done.set_value(isKept); });  // after all posts of the job
   });
   return done.get_future().get();
@@ -233,23 +233,23 @@ struct ToldOfDamage {  // per session
   bool isTold = false;
 };
 
-struct Served {  // a request, while its handler runs
-  Served(Session& session, std::int64_t number) : session(session) { session.number = number; }
-  ~Served() { session.number = 0; }
+struct ServedRequest {  // a request, while its handler runs
+  ServedRequest(Session& session, std::int64_t number) : session(session) { session.number = number; }
+  ~ServedRequest() { session.number = 0; }
   Session& session;
 };
 }  // namespace
 
 void GameServer::Handle(Session& session, std::string_view body) {
   const auto ids = Frames::ReadIds(body);
-  const Served served{session, ids.number};
+  const ServedRequest served{session, ids.number};
   if (recordsRequests && !session.isInhabitant) {
     auto& kept = received[ids.Key()];
     kept.emplace_back(body);
     if (kept.size() > kRecorded) kept.pop_front();
   }
 
-  const auto place = PlaceOf(&session);
+  const auto place = LocationOf(&session);
   auto name = [&]() -> std::string {  // unknown ids share a name, so that they cannot fill the log
     auto* known = EnumNamesOf(Qm::PacketID2{}).Find(ids.id2);
     return known ? known->name : "a message without a name";
@@ -267,26 +267,26 @@ void GameServer::Handle(Session& session, std::string_view body) {
     (own != replaced.end() ? own->second : known.front()).run(session, body);
   } catch (const DamagedMessage& error) {
     if (!session.line) throw;
-    TakeBack();
+    RollBack();
     session.Disconnect(name() + " is damaged: " + error.what());
   } catch (const DamagedRecord& damage) {  // the player's, or another's
-    TakeBack();
+    RollBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), damage.what()));
     session.Refuse(body, kCannotBeRead);
-    const bool isSilent = outbox.empty();                    // the answer has no field for a refusal
-    if (PlaceOf(&session) != place) return session.Close();  // the client missed the move
+    const bool isSilent = outbox.empty();                       // the answer has no field for a refusal
+    if (LocationOf(&session) != place) return session.Close();  // the client missed the move
     if ((isSilent || session.gameServer) && !std::exchange(session.notes.Of<ToldOfDamage>().isTold, true))
       session.Send<Qm::CS_PacketSystemNoticeRes>(
           [&](auto& notice) { notice.notice = catalogue.Text("server_cannot_be_read"); });
   } catch (const Refusal& refusal) {  // no fixed answer to carry it; clients may repeat it endlessly
-    TakeBack();
+    RollBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
     session.Refuse(body, refusal.code);
   } catch (const std::exception& error) {  // a bug, or a table row that an operator edited
-    TakeBack();
+    RollBack();
     LogOnce(LogLevel::Exception, Format("the answer to {0}: {1}", name(), error.what()));
     session.Refuse(body, Qm::ret_error_code::ERROR_OPERATE_FAILED);
-    if (PlaceOf(&session) != place) session.Close();
+    if (LocationOf(&session) != place) session.Close();
   }
 }
 

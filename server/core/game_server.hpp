@@ -30,7 +30,7 @@ struct ServerOptions {
   int mostFromOneAddress = 100;                  // connections at once, new accounts per hour
 
   // Returns the address to listen on. `address` may be a router's, and the operator's client uses 127.0.0.1.
-  std::string Listens() const { return address == "127.0.0.1" ? address : "0.0.0.0"; }
+  std::string ListenAddress() const { return address == "127.0.0.1" ? address : "0.0.0.0"; }
 };
 
 inline int Now() { return static_cast<int>(Time::Utc() / 1000); }  // seconds, as in messages
@@ -56,14 +56,14 @@ class GameServer {
   Session* FindPlayer(int usersn) const;
   void After(double seconds, std::function<void()> job);  // tests set the time
   void Enter(Session& session, int gameServer);
-  Session& Admit(int usersn);    // enters without a connection
+  Session& EnterWithoutClient(int usersn);
   void Leave(Session& session);  // stays connected
   void Kick(Session& session);   // ends its session, and notifies the client
   void SetTable(int number, const std::string& name, const std::string& rows);
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // ready to send
   // Call before taking money or items, and after reading any price or amount. False if a release has changed
   // anything that the running job has read, and the client may still show the old value.
-  bool KnowsPrices(Session& player);
+  bool HasSeenPrices(Session& player);
   VoiceRelay& Voices() { return *voices; }
 
   // For other threads: runs `job` on the server's own, and waits for it. False if it failed.
@@ -90,7 +90,7 @@ class GameServer {
   // Receives each message instead of the connection, and may pass it on with Session::SendBody: late,
   // reordered, or not at all. Set it with Do.
   std::function<void(Session&, const std::string& body)> between;
-  void CutLines();
+  void DropConnections();
 
  private:
   friend class Session;
@@ -103,12 +103,12 @@ class GameServer {
     bool isNews = false;
   };
   void Accept(std::shared_ptr<TcpConnection> line);
-  void Watch(std::weak_ptr<Session> session);
+  void DropIfSilent(std::weak_ptr<Session> session);
   void Drop(Session& session);  // disconnects; leaves the game after the running job
   void Handle(Session& session, std::string_view body);
-  bool Job(const std::function<void()>& job, Session* asking = nullptr);
-  void TakeBack();
-  void RunWhatIsDue();
+  bool RunJob(const std::function<void()>& job, Session* asking = nullptr);
+  void RollBack();
+  void RunDueTimers();
   void Tick();
   std::string ReadContent(const std::string& file) const;
   void LoadTables();
@@ -134,7 +134,7 @@ class GameServer {
 
 template <class Row>
 const std::vector<Row>& GameServer::Rows(const std::string& table) {
-  catalogue.readings.Note(table);
+  catalogue.readings.NoteRead(table);
   auto& known = rows[table];
   if (!known.has_value()) {
     const std::string bytes = ReadContent("tables/" + table + ".bytes");

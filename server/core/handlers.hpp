@@ -48,9 +48,9 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
     if constexpr (requires { answer->res; }) {
       try {
         run(player, request, *answer);
-        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.Grant();
+        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.GrantRequest();
       } catch (const Refusal& refusal) {
-        player.TakeBack();
+        player.RollBack();
         answer->res = refusal.code;
       }
     } else {
@@ -84,7 +84,7 @@ Handler When(void (*run)(Session&, const Event&)) {
   return {Handler::Event, typeid(Event).hash_code(), nullptr,
           [run](Session& player, const void* event) { run(player, *static_cast<const Event*>(event)); }};
 }
-// With IfReadable as `guard`, a damaged record does not stop the other handlers.
+// With SkipIfDamaged as `guard`, a damaged record does not stop the other handlers.
 template <class Event>
 void Raise(Session& player, const Event& event,
            void (*guard)(GameServer&, const std::function<void()>&) = nullptr) {

@@ -20,8 +20,8 @@ class Listener {
   }
   // A failing hook does not stop the others.
   template <class... Parameters, class... Arguments>
-  static void CallEach(std::string_view place, void (*Hooks::*hook)(Parameters...),
-                       Arguments&&... arguments) {
+  static void CallGuarded(std::string_view place, void (*Hooks::*hook)(Parameters...),
+                          Arguments&&... arguments) {
     for (auto& hooks : All())
       if (hooks.*hook) Guarded(place, [&] { (hooks.*hook)(arguments...); });
   }

@@ -9,45 +9,45 @@
 
 namespace Server::Names {
 
-inline std::array<std::string, 3> Spellings(std::string_view name) {
+inline std::array<std::string, 3> KeysOf(std::string_view name) {
   return {Lower(name), SmallLetters(name), LookOf(name)};  // the first is an older format
 }
 
 template <class Record>
-int Owner(Store& store, std::string_view name) {  // 0: none
-  for (auto& kept : Spellings(name))
-    if (const int owner = store.Named<Record>(kept)) return owner;
+int FindOwner(Store& store, std::string_view name) {  // 0: none
+  for (auto& kept : KeysOf(name))
+    if (const int owner = store.FindByName<Record>(kept)) return owner;
   return 0;
 }
 
 // Does not take a look-alike from its earlier owner.
 template <class Record>
-void Give(Store& store, std::string_view name, int owner) {
+void Reserve(Store& store, std::string_view name, int owner) {
   for (auto& kept : {LookOf(name), SmallLetters(name)})
-    if (!store.Named<Record>(kept)) store.Name<Record>(kept, owner);
+    if (!store.FindByName<Record>(kept)) store.SetName<Record>(kept, owner);
 }
 
 // Registers the looks of names from older versions, unless taken.
 template <class Record>
-void GiveLooks(GameServer& server) {
+void ReserveLooks(GameServer& server) {
   auto& store = server.store;
   for (auto& name : store.Names<Record>()) {
     const std::string look = LookOf(name);
-    if (!store.Named<Record>(look)) store.Name<Record>(look, store.Named<Record>(name));
+    if (!store.FindByName<Record>(look)) store.SetName<Record>(look, store.FindByName<Record>(name));
   }
 }
 
 template <class Record>
-void Free(Store& store, std::string_view name, int owner) {
-  for (auto& kept : Spellings(name))
-    if (store.Named<Record>(kept) == owner) store.Name<Record>(kept, 0);
+void Release(Store& store, std::string_view name, int owner) {
+  for (auto& kept : KeysOf(name))
+    if (store.FindByName<Record>(kept) == owner) store.SetName<Record>(kept, 0);
 }
 
 // Frees the old name.
 template <class Record>
 void Change(Store& store, std::string& name, std::string_view to, int owner) {
-  Free<Record>(store, name, owner);
-  Give<Record>(store, to, owner);
+  Release<Record>(store, name, owner);
+  Reserve<Record>(store, to, owner);
   name = to;
 }
 

@@ -22,7 +22,7 @@ class RateLimits {
     ++count.times;
     return true;
   }
-  void Return(const std::string& name) { counts.erase(name); }
+  void Reset(const std::string& name) { counts.erase(name); }
 
  private:
   struct Count {

@@ -10,18 +10,18 @@ namespace Server {
 // count.
 class Readings {
  public:
-  void Change(const std::string& key, int release) { changed[key] = release; }
-  void Note(const std::string& key) {
+  void NoteChange(const std::string& key, int release) { changed[key] = release; }
+  void NoteRead(const std::string& key) {
     if (auto found = changed.find(key); found != changed.end()) latest = std::max(latest, found->second);
   }
 
   // Ignores reads that only follow from a purchase, such as counting it for a task, or accompany it, such as
   // other offers of a sale.
-  class Aside {
+  class Pause {
    public:
-    explicit Aside(Readings& readings) : readings(readings), before(readings.latest) {}
-    ~Aside() { readings.latest = before; }
-    Aside(const Aside&) = delete;
+    explicit Pause(Readings& readings) : readings(readings), before(readings.latest) {}
+    ~Pause() { readings.latest = before; }
+    Pause(const Pause&) = delete;
 
    private:
     Readings& readings;

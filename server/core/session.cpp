@@ -28,7 +28,7 @@ constexpr double kNewsTogether = 0.1;
 
 // Recent messages per player or address.
 template <class Whose, int kPerSecond, int kAtOnce>
-class Noise {
+class RecentMessages {
  public:
   // Returns the seconds to stay quiet.
   double Add(const Whose& whose, int messages) {
@@ -43,24 +43,24 @@ class Noise {
   std::map<Whose, double> fadesAt;
 };
 // The most that any one client receives from a player. Per account, so reconnecting does not reset it.
-using NoiseOfPlayers = Noise<int, 20, 100>;
+using MessagesOfPlayers = RecentMessages<int, 20, 100>;
 // What a client receives from all players at an address. It handles 150 messages a second, and twenty friends
 // walking in one room make 80.
-using NoiseOfAddresses = Noise<std::string, 100, 300>;
+using MessagesOfAddresses = RecentMessages<std::string, 100, 300>;
 
 // Seconds to delay the next request of a player who floods other clients, whatever the feature.
-double QuietAfter(Session& player, const std::map<Session*, int>& told) {
+double DelayAfter(Session& player, const std::map<Session*, int>& told) {
   int most = 0;
   double quiet = 0;
   const std::string address = player.Address();
   for (auto& [listener, messages] : told) {
     most = std::max(most, messages);
-    quiet = std::max(quiet, listener->notes.Of<NoiseOfAddresses>().Add(address, messages));
+    quiet = std::max(quiet, listener->notes.Of<MessagesOfAddresses>().Add(address, messages));
   }
-  return std::max(quiet, player.server.notes.Of<NoiseOfPlayers>().Add(player.usersn, most));
+  return std::max(quiet, player.server.notes.Of<MessagesOfPlayers>().Add(player.usersn, most));
 }
 
-struct Lines {
+struct WaitingSessions {
   FairQueue<std::weak_ptr<Session>> turns;
   bool isNextCalled = false;
 };
@@ -78,7 +78,7 @@ std::string Shortened(const Message& message, Qm::ret_error_code why) {
 }
 
 // Clients can break connections endlessly: logs some per minute, and counts the others.
-void TellOfClosed(GameServer& server, const std::string& peer, const std::string& why) {
+void LogClosed(GameServer& server, const std::string& peer, const std::string& why) {
   constexpr int kNamed = 10, kSeconds = 60;
   struct Closed {
     int minute = 0, lines = 0;
@@ -98,11 +98,11 @@ Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
     : server(server), line(std::move(line)), key(Rc4::BuiltInKey()) {}
 
 Store& Session::Records() { return server.store; }
-void Session::TakeBack() { server.TakeBack(); }
+void Session::RollBack() { server.RollBack(); }
 
 // Also checks values read after a payment. Stores the request's number, for clients that miss the answer.
-void Session::Grant() {
-  Require(!server.catalogue.readings.isPaid || server.KnowsPrices(*this),
+void Session::GrantRequest() {
+  Require(!server.catalogue.readings.isPaid || server.HasSeenPrices(*this),
           Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   constexpr std::size_t kMost = 20;  // more than any client waits for
   if (!number || !gameServer) return;
@@ -179,7 +179,7 @@ bool Session::Allows(const std::string& topic, int times, double seconds) {
   return server.notes.Of<RateLimits>().Take(Format("{0} {1}", usersn, topic), times, seconds);
 }
 
-void Session::Aside(std::function<void()> work, std::function<void(Session&)> then) {
+void Session::RunInBackground(std::function<void()> work, std::function<void(Session&)> then) {
   server.outbox.push_back({[this, weak = weak_from_this(), work, then] {
     waits = true;
     server.aside->Post(Address(), [&server = server, weak, work, then] {
@@ -190,14 +190,14 @@ void Session::Aside(std::function<void()> work, std::function<void(Session&)> th
         auto self = weak.lock();
         if (!self || self->isClosing) return;
         self->waits = false;
-        if (done) self->server.Job([&] { then(*self); }, self.get());
+        if (done) self->server.RunJob([&] { then(*self); }, self.get());
         self->Serve();
       });
     });
   }});
 }
 
-void Session::TellThatNothingIsKept() {
+void Session::ReportFailedCommit() {
   constexpr double kMinute = 60;
   std::vector<std::string> answers;
   for (auto& step : server.outbox) {
@@ -207,7 +207,7 @@ void Session::TellThatNothingIsKept() {
     answers.push_back(Frames::NumberInFront(Frames::ReadIds(step.body).number) +
                       Shortened(*answer, kNothingIsKept));
   }
-  server.TakeBack();
+  server.RollBack();
   if (answers.empty() && gameServer && Allows("news of a full disk", 1, kMinute)) {
     auto notice = Message::New<Qm::CS_PacketSystemNoticeRes>();
     notice->notice = server.catalogue.Text("server_nothing_is_kept");
@@ -240,7 +240,7 @@ void Session::SendBody(std::string body, bool isNews) {
 void Session::SendGathered(bool hasNews) {
   if (hasNews) newsFrom = Time::Real() + kNewsTogether;
   if (gathered.empty() || line->Send(std::exchange(gathered, {})) || !line->IsOpen()) return;
-  TellOfClosed(server, line->Peer(), "nobody reads there.");
+  LogClosed(server, line->Peer(), "nobody reads there.");
   server.Drop(*this);
 }
 
@@ -261,7 +261,7 @@ void Session::CloseWhenSent() {
 }
 
 void Session::Disconnect(const std::string& why) {
-  TellOfClosed(server, line->Peer(), why);
+  LogClosed(server, line->Peer(), why);
   CloseWhenSent();
 }
 
@@ -278,7 +278,8 @@ std::size_t Session::Received(std::string_view bytes) {
   if (isClosing) return bytes.size();
   if (waits || (isQueued && received.size() > Frames::kMost)) return 0;  // retried later
   received += bytes;
-  if (!isQueued) server.notes.Of<Lines>().turns.Had(Address()) > kAtOnce ? ServeLater() : Serve();
+  if (!isQueued)
+    server.notes.Of<WaitingSessions>().turns.TimeOf(Address()) > kAtOnce ? ServeLater() : Serve();
   return bytes.size();
 }
 
@@ -293,31 +294,32 @@ void Session::Serve() {
     if (received.size() - done < length) break;
     if (hasHadItsTurn(++served))
       ServeLater();
-    else if (length > Frames::kHead && Open(received.substr(done + Frames::kHead, length - Frames::kHead)))
+    else if (length > Frames::kHead &&
+             DecodeAndHandle(received.substr(done + Frames::kHead, length - Frames::kHead)))
       done += length;
     else
       Disconnect("what comes from there makes no sense.");
   }
   received.erase(0, done);
-  server.notes.Of<Lines>().turns.Count(Address(), std::chrono::steady_clock::now() - begin);
+  server.notes.Of<WaitingSessions>().turns.AddTime(Address(), std::chrono::steady_clock::now() - begin);
 }
 
 void Session::ServeLater() {
   isQueued = true;
-  server.notes.Of<Lines>().turns.Add(Address(), weak_from_this());
-  CallNext(server);
+  server.notes.Of<WaitingSessions>().turns.Add(Address(), weak_from_this());
+  ServeNext(server);
 }
 
 // One at a time, so that new connections are served in between.
-void Session::CallNext(GameServer& server) {
-  auto& lines = server.notes.Of<Lines>();
-  if (lines.turns.AreOver() || std::exchange(lines.isNextCalled, true)) return;
+void Session::ServeNext(GameServer& server) {
+  auto& lines = server.notes.Of<WaitingSessions>();
+  if (lines.turns.IsEmpty() || std::exchange(lines.isNextCalled, true)) return;
   server.loop.Post([&server] {
-    auto& lines = server.notes.Of<Lines>();
+    auto& lines = server.notes.Of<WaitingSessions>();
     lines.isNextCalled = false;
     std::shared_ptr<Session> next;
-    while (!lines.turns.AreOver() && !next) next = lines.turns.Next().second.lock();
-    CallNext(server);
+    while (!lines.turns.IsEmpty() && !next) next = lines.turns.Next().second.lock();
+    ServeNext(server);
     if (!next) return;
     next->isQueued = false;
     next->Serve();
@@ -325,7 +327,7 @@ void Session::CallNext(GameServer& server) {
   });
 }
 
-bool Session::Open(std::string body) {
+bool Session::DecodeAndHandle(std::string body) {
   Frames::Decipher(body, key);
   int index = static_cast<std::uint8_t>(body.back());
   body.pop_back();
@@ -343,10 +345,10 @@ bool Session::Open(std::string body) {
     std::map<Session*, int> told;
     for (auto& step : server.outbox)
       if (step.to && step.to.get() != this && step.to->line) ++told[step.to.get()];
-    if (!told.empty()) quiet = QuietAfter(*this, told);
+    if (!told.empty()) quiet = DelayAfter(*this, told);
   };
-  if (IsReleased(server)) server.Job([this] { server.LoadTables(); });
-  server.Job(handle, this);
+  if (HasNewRelease(server)) server.RunJob([this] { server.LoadTables(); });
+  server.RunJob(handle, this);
   if (quiet <= 0 || waits) return true;
   waits = true;
   server.timers.emplace(Time::Real() + quiet, [weak = weak_from_this()] {

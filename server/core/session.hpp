@@ -57,8 +57,8 @@ class Session : public std::enable_shared_from_this<Session> {
   }
   void Ask(double seconds, const Message& request);
   std::function<void(const std::string& body)> inbox;  // without a connection
-  void TakeBack();                                     // also drops the job's messages
-  void Grant();  // the current request: throws a Refusal if a release has changed its prices
+  void RollBack();                                     // also drops the job's messages
+  void GrantRequest();  // the current request: throws a Refusal if a release has changed its prices
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {
@@ -82,7 +82,7 @@ class Session : public std::enable_shared_from_this<Session> {
 
   // Runs slow work, which must not touch the server, on another thread; `then` is a separate job. The next
   // request waits for it, and other addresses take turns with this one.
-  void Aside(std::function<void()> work, std::function<void(Session&)> then);
+  void RunInBackground(std::function<void()> work, std::function<void(Session&)> then);
 
   std::string Address() const;  // the client's, without its port
   std::string ServerAddress() const { return line && host.empty() ? line->Local() : host; }
@@ -102,12 +102,12 @@ class Session : public std::enable_shared_from_this<Session> {
   Store& Records();
   void Deliver(std::string body, bool isNews = false);
   void SendGathered(bool hasNews);
-  void TellThatNothingIsKept();  // after a failed commit
+  void ReportFailedCommit();
   std::size_t Received(std::string_view bytes);
   void Serve();
   void ServeLater();
-  static void CallNext(GameServer& server);
-  bool Open(std::string body);  // false if invalid
+  static void ServeNext(GameServer& server);
+  bool DecodeAndHandle(std::string body);  // false if invalid
   void CloseWhenSent();
   void Disconnect(const std::string& why);
 

@@ -52,7 +52,7 @@ void Store::CopyAtStart() {
   try {
     Copy();
   } catch (const DamagedDatabase& error) {
-    if (!DatabaseCopies::Newest(path).empty()) throw;
+    if (!DatabaseCopies::NewestCopy(path).empty()) throw;
     LogError(path + ": " + error.what());
   } catch (const std::exception& error) {
     LogWarning(path + " was not copied: " + error.what());
@@ -62,10 +62,10 @@ void Store::CopyAtStart() {
 void Store::Copy() {
   if (path.empty()) return;
   if (Run("SELECT kind FROM records LIMIT 1").empty()) {
-    if (DatabaseCopies::Newest(path).empty()) return;
+    if (DatabaseCopies::NewestCopy(path).empty()) return;
     throw DamagedDatabase("the store: it is empty");
   }
-  DatabaseCopies::ReplaceTodays(path, [this](const std::string& copy) {
+  DatabaseCopies::ReplaceTodaysCopy(path, [this](const std::string& copy) {
     CreatePrivate(copy);
     Run("VACUUM INTO ?1", copy.c_str());
   });
@@ -121,13 +121,13 @@ std::vector<int> Store::Numbers(const MemberTable& kind, const char* sql) {
   return numbers;
 }
 
-void Store::Name(const MemberTable& kind, const std::string& name, int number) {
+void Store::SetName(const MemberTable& kind, const std::string& name, int number) {
   if (!IsWriting()) Run("BEGIN");
   Run(number ? "REPLACE INTO names VALUES (?1, ?2, ?3)" : "DELETE FROM names WHERE kind = ?1 AND name = ?3",
       kind.name, number, name);
 }
 
-int Store::Named(const MemberTable& kind, const std::string& name) {
+int Store::FindByName(const MemberTable& kind, const std::string& name) {
   auto rows = Run("SELECT number FROM names WHERE kind = ?1 AND name = ?3", kind.name, 0, name);
   return rows.empty() ? 0 : std::stoi(rows[0]);
 }
@@ -152,7 +152,7 @@ void Store::Commit() {
   opened.clear();
 }
 
-void Store::Forget() {
+void Store::RollBack() {
   opened.clear();
   if (IsWriting()) Run("ROLLBACK");
 }

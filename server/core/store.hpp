@@ -36,12 +36,12 @@ class Store {
 
   // Records may have names, for lookup without a search. The number 0 is none, and frees a name.
   template <class Record>
-  void Name(const std::string& name, int number) {
-    Name(Record::Table(), name, number);
+  void SetName(const std::string& name, int number) {
+    SetName(Record::Table(), name, number);
   }
   template <class Record>
-  int Named(const std::string& name) {
-    return Named(Record::Table(), name);
+  int FindByName(const std::string& name) {
+    return FindByName(Record::Table(), name);
   }
   template <class Record>
   std::vector<std::string> Names() {
@@ -49,7 +49,7 @@ class Store {
   }
 
   void Commit();
-  void Forget();
+  void RollBack();
   void Copy();  // replaces the database's copy of this weekday; only between two jobs
 
  private:
@@ -59,8 +59,8 @@ class Store {
   };
   Message& Open(const MemberTable& kind, int number);
   std::vector<int> Numbers(const MemberTable& kind, const char* sql);
-  void Name(const MemberTable& kind, const std::string& name, int number);
-  int Named(const MemberTable& kind, const std::string& name);
+  void SetName(const MemberTable& kind, const std::string& name, int number);
+  int FindByName(const MemberTable& kind, const std::string& name);
   void CopyAtStart();
   void WriteChanged();
   bool IsWriting() const;

@@ -121,14 +121,14 @@ const Handlers kTables{
         [](Session& session, const auto& request) { session.notes.Of<ShownPrices>().list = request.prices; }),
 };
 
-int NumberOf(const Terms& terms) {
+int ChecksumOf(const Terms& terms) {
   std::string all;
   for (auto& [name, value] : terms) all += Format("{0} {1} ", name, value);
   return static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
 }
 
 // True if clients lack a value or a price.
-bool NumberPrices(GameServer& server) {
+bool UpdatePriceNumbers(GameServer& server) {
   auto& list = server.notes.Of<PriceList>();
   Terms tables, terms;
   for (auto& [number, table] : server.tables) {
@@ -143,15 +143,16 @@ bool NumberPrices(GameServer& server) {
         Format("{0} {1} {2} {3}", offer->cost, offer->costType, offer->times, offer->needVipLv);
   terms.insert(tables.begin(), tables.end());
 
-  const int before = std::exchange(list.number, NumberOf(terms)), known = server.tables[kValues].crc32;
+  const int before = std::exchange(list.number, ChecksumOf(terms)), known = server.tables[kValues].crc32;
   list.releases[list.number] = ++list.release;
   std::vector<Terms::value_type> changes;
   if (list.release > 1) std::ranges::set_symmetric_difference(list.terms, terms, std::back_inserter(changes));
-  for (auto& [name, value] : changes) server.catalogue.readings.Change(name, list.release);
+  for (auto& [name, value] : changes) server.catalogue.readings.NoteChange(name, list.release);
   list.terms = std::move(terms);
 
   CatalogueValues rows = list.values;
-  for (auto [name, value] : {std::pair(kPriceList, list.number), std::pair(kPriceTables, NumberOf(tables))}) {
+  for (auto [name, value] :
+       {std::pair(kPriceList, list.number), std::pair(kPriceTables, ChecksumOf(tables))}) {
     auto& row = *rows.rows.emplace_back(std::make_shared<CatalogueValue>());
     row.name = name, row.value = value, row.isTuning = true;  // not a price itself
   }
@@ -168,7 +169,7 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
   tables[number] = Pack(number, name, rows);
 }
 
-bool GameServer::KnowsPrices(Session& player) {
+bool GameServer::HasSeenPrices(Session& player) {
   catalogue.readings.isPaid = true;
   if (player.isInhabitant) return true;
   const auto& list = notes.Of<PriceList>();
@@ -183,7 +184,7 @@ bool GameServer::KnowsPrices(Session& player) {
          });
 }
 
-bool IsReleased(GameServer& server) {
+bool HasNewRelease(GameServer& server) {
   struct Folders {
     std::filesystem::file_time_type content, tables;  // changed when a build adds files
     bool operator==(const Folders&) const = default;
@@ -202,7 +203,7 @@ bool GameServer::LoadCatalogue() {
   if (none || std::exchange(tableTimes[path], time) == time) return false;
   auto all = Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"));
   notes.Of<PriceList>().values.rows = all->values;
-  catalogue.Renew(*all);
+  catalogue.Update(*all);
   CatalogueOffers& offers = notes.Of<PriceList>().offers;
   offers.rows = all->offers;
   for (auto& item : all->items)  // choice 0 marks items that are timed but not sold
@@ -233,7 +234,7 @@ void GameServer::LoadTables() {
     SetTable(*number, entry.path().filename().string(), std::string(std::istreambuf_iterator<char>(in), {}));
     changed = isPriced = true;
   }
-  if (isPriced && NumberPrices(*this)) changed = true;
+  if (isPriced && UpdatePriceNumbers(*this)) changed = true;
   if (changed)
     for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
 }

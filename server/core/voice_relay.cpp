@@ -21,19 +21,19 @@ std::string BytesOf(int usersn) {
   return bytes;
 }
 
-void NamePort(Session& player) {
+void SendPort(Session& player) {
   constexpr double kSeconds = 1;  // between two answers
   player.Pace("voice port", kSeconds, [](Session& player) {
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = player.ServerAddress();
       answer.port = player.server.Voices().Port();
-      answer.ticket = player.server.Voices().Open(player.usersn);
+      answer.ticket = player.server.Voices().MakeTicket(player.usersn);
     });
   });
 }
 
 const Handlers kVoice{
-    On<CS_PacketRoomGetUdpAddrReq>([](Session& player, const auto&) { NamePort(player); }),
+    On<CS_PacketRoomGetUdpAddrReq>([](Session& player, const auto&) { SendPort(player); }),
     Leaves([](Session& player) { player.server.Voices().Close(player.usersn); }),
 };
 }  // namespace
@@ -43,7 +43,7 @@ VoiceRelay::VoiceRelay(GameServer& server, SocketLoop& loop, const std::string& 
         Received(from, bytes);
       }) {}
 
-Bytes VoiceRelay::Open(int usersn) {
+Bytes VoiceRelay::MakeTicket(int usersn) {
   Bytes ticket(RandomBytes(kTicket));
   lines[usersn].knock = BytesOf(usersn) + ticket;
   return ticket;
@@ -53,7 +53,7 @@ void VoiceRelay::Close(int usersn) {
   if (auto line = lines.extract(usersn)) speakers.erase(line.mapped().peer);
 }
 
-void VoiceRelay::Pass(const Session& speaker, std::string_view bytes) {
+void VoiceRelay::SendToRoom(const Session& speaker, std::string_view bytes) {
   for (auto& [usersn, line] : lines)
     if (usersn != speaker.usersn && line.peer.port && server.FindPlayer(usersn)->room == speaker.room)
       socket.Send(line.peer, bytes);
@@ -61,16 +61,16 @@ void VoiceRelay::Pass(const Session& speaker, std::string_view bytes) {
 
 void VoiceRelay::Received(const UdpListener::Peer& from, std::string_view bytes) {
   for (auto& [usersn, line] : lines)
-    if (bytes == line.knock) return Knocked(usersn, line, from);
+    if (bytes == line.knock) return AcceptTicket(usersn, line, from);
   const auto speaker = speakers.find(from);
-  if (speaker == speakers.end()) return AskWhoIsThere(from.address);
+  if (speaker == speakers.end()) return RenewTickets(from.address);
   Session& player = *server.FindPlayer(speaker->second);
   lines.at(player.usersn).heard = Time::Real();
   if (bytes.size() != kProbe) return PassVoice(player, bytes);
   if (player.Allows("relay", kMostInASecond, 1)) socket.Send(from, bytes);
 }
 
-void VoiceRelay::Knocked(int usersn, Line& line, const UdpListener::Peer& from) {
+void VoiceRelay::AcceptTicket(int usersn, Connection& line, const UdpListener::Peer& from) {
   Session& player = *server.FindPlayer(usersn);
   if (player.Address() != from.address) return;
   speakers.erase(line.peer);
@@ -81,12 +81,12 @@ void VoiceRelay::Knocked(int usersn, Line& line, const UdpListener::Peer& from) 
 
 // A datagram from an unknown port: a router may have changed a singer's. Sends new tickets to silent players
 // at that address.
-void VoiceRelay::AskWhoIsThere(const std::string& address) {
+void VoiceRelay::RenewTickets(const std::string& address) {
   constexpr double kSilent = 1;
   for (auto& [usersn, line] : lines)
     if (Session& player = *server.FindPlayer(usersn);
         player.Address() == address && Time::Real() - line.heard > kSilent)
-      server.Job([&] { NamePort(player); });
+      server.RunJob([&] { SendPort(player); });
 }
 
 void PassVoice(Session& speaker, std::string_view datagram) {
@@ -95,7 +95,7 @@ void PassVoice(Session& speaker, std::string_view datagram) {
   bool hasTheWord = false;
   Raise(speaker, WantsToSpeak{hasTheWord});
   if (hasTheWord && speaker.Allows("voice", kMostInASecond, 1))
-    speaker.server.Voices().Pass(speaker, datagram);
+    speaker.server.Voices().SendToRoom(speaker, datagram);
 }
 
 }  // namespace Server

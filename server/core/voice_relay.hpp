@@ -17,22 +17,22 @@ class VoiceRelay {
  public:
   VoiceRelay(GameServer& server, SocketLoop& loop, const std::string& address, int port);
   int Port() const { return socket.Port(); }
-  Bytes Open(int usersn);  // a new ticket, replacing the last
+  Bytes MakeTicket(int usersn);  // replaces the last
   void Close(int usersn);
-  void Pass(const Session& speaker, std::string_view bytes);  // sends to the speaker's room
+  void SendToRoom(const Session& speaker, std::string_view bytes);
 
  private:
-  struct Line {
+  struct Connection {
     std::string knock;  // number and ticket
     UdpListener::Peer peer;
     double heard = 0;
   };
   void Received(const UdpListener::Peer& from, std::string_view bytes);
-  void Knocked(int usersn, Line& line, const UdpListener::Peer& from);
-  void AskWhoIsThere(const std::string& address);
+  void AcceptTicket(int usersn, Connection& line, const UdpListener::Peer& from);
+  void RenewTickets(const std::string& address);
 
   GameServer& server;
-  std::map<int, Line> lines;                  // by player
+  std::map<int, Connection> lines;            // by player
   std::map<UdpListener::Peer, int> speakers;  // player by address
   UdpListener socket;
 };

@@ -27,7 +27,7 @@ void StopWaiting(Session& me) {
   if (!love.seen) love.seen = Now();  // old versions did not store it
   if (Now() - love.seen < Inhabitants::kWait || Singles::AreEnough(me)) return;
   Couples::Part(server, love.couple);
-  Mail::Send(server, partner, Mail::From(server, me.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK),
+  Mail::Send(server, partner, Mail::HeadFrom(server, me.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK),
              server.catalogue.Text("server_couple_let_go", Players::Base(server, partner).nick));
 }
 

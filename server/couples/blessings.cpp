@@ -36,7 +36,7 @@ bool HasJustWished(const Kept::Couple& couple, int usersn, const std::string& wo
 void DropABlessing(GameServer& server, Kept::Couple& couple) {
   std::vector<int> senders;
   for (auto& blessing : couple.blessings) senders.push_back(blessing->usersn);
-  const auto first = Relations::FirstToGo(server, senders, [&](int sender) {
+  const auto first = Relations::PickToDrop(server, senders, [&](int sender) {
     return std::ranges::any_of(couple.partners,
                                [&](int partner) { return Relations::Follows(server, partner, sender); });
   });
@@ -63,7 +63,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
   blessing.date = Now();
   if (couple.blessings.size() > kMostKept) DropABlessing(server, couple);
   for (int partner : couple.partners)
-    News::WriteOf(server, partner, MessageType::MessageType_Bless, player.usersn, blessing.id);
+    News::WriteAbout(server, partner, MessageType::MessageType_Bless, player.usersn, blessing.id);
   Couples::Show(server, request.coupleid);
 }
 
@@ -79,7 +79,7 @@ void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBless
   std::erase_if(couple.blessings,
                 [&](auto& blessing) { return std::ranges::count(request.id, blessing->id); });
   for (int partner : couple.partners)
-    News::TakeBack(player.server, partner, [&](auto& news) {
+    News::Withdraw(player.server, partner, [&](auto& news) {
       return news.type == MessageType::MessageType_Bless && std::ranges::count(request.id, news.about);
     });
   Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may see the list

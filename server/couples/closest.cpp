@@ -46,12 +46,12 @@ std::shared_ptr<PacketRankInfo> Line(GameServer& server, int number, int place) 
 }
 
 // The player's own couple follows the best if not among them.
-void List(Session& player, const Rankings::Asked& asked) {
+void List(Session& player, const Rankings::ListRequested& asked) {
   if (asked.type != RANK_TYPE::RANK_TYPE_COUPLE) return;
   auto& server = player.server;
   const auto& couples = Couples::Closest(server);
   const int own = Couples::Of(server, player.usersn);
-  asked.answer.myrank = own ? Couples::PlaceOf(server, own) : 0;
+  asked.answer.myrank = own ? Couples::RankOf(server, own) : 0;
   for (std::size_t i = 0; i < couples.size(); ++i)
     if (i < kMostShown || couples[i] == own)
       asked.answer.rankinfo.push_back(Line(server, couples[i], static_cast<int>(i) + 1));
@@ -69,7 +69,7 @@ const std::vector<int>& Couples::Closest(GameServer& server) {
   auto& couples = known.emplace(server.store.Numbers<Kept::Couple>());
   std::erase_if(couples, [&](int couple) {
     bool isThere = false;  // a damaged record gets no place
-    IfReadable(server, [&] { isThere = !Get(server, couple).partners.empty(); });
+    SkipIfDamaged(server, [&] { isThere = !Get(server, couple).partners.empty(); });
     return !isThere;
   });
   std::ranges::stable_sort(couples, std::greater(), [&](int number) {
@@ -79,7 +79,7 @@ const std::vector<int>& Couples::Closest(GameServer& server) {
   return couples;
 }
 
-int Couples::PlaceOf(GameServer& server, int couple) {
+int Couples::RankOf(GameServer& server, int couple) {
   auto& couples = Closest(server);
   const auto place = std::ranges::find(couples, couple) - couples.begin();
   return place == std::ssize(couples) ? 0 : static_cast<int>(place) + 1;

@@ -73,7 +73,7 @@ void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketC
   answer.name = couple.name;
   answer.notice = couple.notice;
   answer.ring = couple.ring;
-  Require(request.samename || IsCallable(request.name, kLongestName), ERROR_COUPLE_MODIFY_FAILED);
+  Require(request.samename || IsAllowedName(request.name, kLongestName), ERROR_COUPLE_MODIFY_FAILED);
   if (!request.samenotice) RequireReadable(request.notice, kLongestNotice);
   // Before the wedding, a ring is chosen by proposing with it.
   Require(request.samering || request.ring == couple.ring ||
@@ -126,7 +126,7 @@ void GrowByCompany(Session& player, const StayedInCompany& stay) {
 }
 
 void KeepLooksCurrent(Session& player, const LooksChanged&) {
-  IfReadable(player.server, [&] {  // a damaged couple must not stop players from dressing
+  SkipIfDamaged(player.server, [&] {  // a damaged couple must not stop players from dressing
     const int couple = Couples::Of(player.server, player.usersn);
     if (!couple) return;
     Couples::Publish(player.server, couple);
@@ -194,7 +194,7 @@ std::shared_ptr<CoupleInfo> Couples::Info(GameServer& server, int number) {
   info->appmarriagesn = couple.proposer;
   info->roomkind = static_cast<ROOMKIND>(couple.gardenKind);
   info->roomtick = static_cast<unsigned>(couple.gardenUntil);
-  info->rank = PlaceOf(server, number);
+  info->rank = RankOf(server, number);
   return info;
 }
 
@@ -203,7 +203,7 @@ int Couples::Join(GameServer& server, int one, int other, const std::string& nam
   auto& couple = Get(server, number);
   const bool isGirl = Players::Base(server, one).gender == GENDER::GENDER_FEMALE;
   couple.partners = isGirl ? std::vector{other, one} : std::vector{one, other};
-  couple.name = IsCallable(name, kLongestName) ? name : server.catalogue.Text("server_couple_name");
+  couple.name = IsAllowedName(name, kLongestName) ? name : server.catalogue.Text("server_couple_name");
   couple.status = COUPLE_STATUS_LOVER;
   couple.level = 1;
   couple.since = Now();
@@ -232,7 +232,7 @@ void Couples::Part(GameServer& server, int number) {
 
 void Couples::Grow(GameServer& server, int number, int closeness) {
   auto& couple = Get(server, number);
-  Climb(couple.level, couple.closeness, closeness, server.Rows<int>("couplelevellist"));
+  AddPoints(couple.level, couple.closeness, closeness, server.Rows<int>("couplelevellist"));
   Publish(server, number);
   Show(server, number);
 }

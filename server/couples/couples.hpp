@@ -23,7 +23,7 @@ void Publish(GameServer& server, int couple);  // updates the partners' public r
 void Show(GameServer& server, int couple);     // sends Info to both partners
 
 const std::vector<int>& Closest(GameServer& server);  // all couples, closest first
-int PlaceOf(GameServer& server, int couple);          // place in Closest, from 1; 0: none
+int RankOf(GameServer& server, int couple);           // place in Closest, from 1; 0: none
 void RankAnew(GameServer& server);
 
 void Write(GameServer& server, int usersn, int from, const std::string& text);  // sends a letter

@@ -49,7 +49,7 @@ auto& LettersTo(GameServer& server, int usersn) {
 
 // Also ends letters to players who never look.
 void EndOldLetters(GameServer& server) {
-  ForEach<Kept::Love>(server, [](GameServer& server, int usersn) { LettersTo(server, usersn); });
+  ForEachRecord<Kept::Love>(server, [](GameServer& server, int usersn) { LettersTo(server, usersn); });
 }
 
 // False if one has blocked the other; letters then wait unread.
@@ -100,7 +100,7 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   letter.type = type;
   letter.date = Now();
   while (letters.size() > kMostLetters) {
-    const auto first = Relations::FirstToGo(server, target, letters, &Kept::LoveLetter::from);
+    const auto first = Relations::PickToDrop(server, target, letters, &Kept::LoveLetter::from);
     Require(first != letters.end() - 1, kNoRoomThere);
     TellOfSilence(server, (*first)->from, target);
     letters.erase(first);
@@ -134,7 +134,7 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
     push.accept = accept;
   };
   if (!accept) {
-    Mail::Send(server, sender, Mail::From(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE),
+    Mail::Send(server, sender, Mail::HeadFrom(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE),
                Plain(request.content));
     return Tell<CS_PacketCoupleReplynRes>(server, sender, tell);
   }
@@ -166,8 +166,8 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
   if (!player.Allows("proposal", 1, kMinute)) return Require(isAsked, kTooFast);
   if (isFine) {
     couple.isSenior = true;
-    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_MARRIAGE, Players::Base(server, player.usersn).nick,
-                  Players::Base(server, partner).nick);
+    Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_MARRIAGE,
+                              Players::Base(server, player.usersn).nick, Players::Base(server, partner).nick);
   }
   couple.proposer = player.usersn;
   couple.proposed = Now();
@@ -222,7 +222,7 @@ void TellWhoAsked(GameServer& server, int asker, int partner, bool accept) {
 void EndOldPartings(GameServer& server, int couple) {
   auto& wishes = Couples::Get(server, couple).partings;
   for (auto& wish : std::vector(wishes)) {
-    Shorten(wish->date, 0);
+    LimitDeadline(wish->date, 0);
     if (Now() < wish->date + kPartingStays) continue;
     std::erase(wishes, wish);
     TellWhoAsked(server, wish->usersn, Couples::PartnerOf(server, wish->usersn), false);
@@ -233,7 +233,7 @@ void EndOldProposal(GameServer& server, int number) {
   auto& couple = Couples::Get(server, number);
   if (!couple.proposer) return;
   if (!couple.proposed) couple.proposed = Now();
-  Shorten(couple.proposed, 0);
+  LimitDeadline(couple.proposed, 0);
   if (Now() < couple.proposed + kLetterStays) return;
   const int proposer = couple.proposer;
   EndProposal(couple, false);
@@ -246,8 +246,8 @@ void EndOldProposal(GameServer& server, int number) {
 void LookForOldQuestions(GameServer& server) {
   server.After(kMinute, [&server] {
     Every(server, kMinute, [](GameServer& server) {
-      ForEach<Kept::Couple>(server, EndOldPartings);
-      ForEach<Kept::Couple>(server, EndOldProposal);
+      ForEachRecord<Kept::Couple>(server, EndOldPartings);
+      ForEachRecord<Kept::Couple>(server, EndOldProposal);
     });
   });
 }
@@ -261,7 +261,7 @@ void TellWish(GameServer& server, int usersn) {
 }
 
 // The first message may have been lost with the connection.
-void TellWishAgain(Session& player, const IsBack&) {
+void TellWishAgain(Session& player, const FetchesMissed&) {
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   if (!partner) return;
   auto& wishes = Couples::Get(player.server, Couples::Of(player.server, player.usersn)).partings;
@@ -298,7 +298,7 @@ void Break(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCou
   const int partner = Couples::PartnerOf(server, player.usersn);
   Till::Spend(player, kSeparationCard, 1, ERROR_COUPLE_BREAK_NO_MONEY);
   Couples::Part(server, Couples::Of(server, player.usersn));
-  const auto head = Mail::From(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK);
+  const auto head = Mail::HeadFrom(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK);
   const std::string words = Plain(request.content);
   Mail::Send(server, partner, head,
              words.empty() ? server.catalogue.Text("server_couple_parted", head.sendernick) : words);

@@ -24,7 +24,7 @@ constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the t
 void Fetch(Session& player) {
   Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
   if (!partner || !partner->isInhabitant || !House::Has(player) || House::Has(*partner)) return;
-  Regulars::ComeAway(*partner);
+  Regulars::LeaveRoom(*partner);
   if (!Inhabitants::Take(*partner)) return player.After(kAsksAgain, Fetch);
   partner->Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
     request.inRoom = true;

@@ -39,7 +39,7 @@ std::shared_ptr<PacketSlotUserInfo> PlaceIn(const People& people, int usersn) {
   return found == people.end() ? nullptr : *found;
 }
 
-PacketSlotUserInfo* PlaceOf(Session& player) {
+PacketSlotUserInfo* SlotOf(Session& player) {
   return House::Has(player) ? PlaceIn(PeopleOf(player), player.usersn).get() : nullptr;
 }
 
@@ -115,7 +115,7 @@ void GoToRoom(Room&, Session& player) { GoOut(player); }
 // Moving and sitting
 
 void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
-  auto* me = PlaceOf(player);
+  auto* me = SlotOf(player);
   if (!me || me->pos != POS_NONE ||
       !IsWithin(kFarthest,
                 {request.posx, request.posy, request.posz, request.dirx, request.diry, request.dirz}))
@@ -135,7 +135,7 @@ void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
   if (isWay) news->pos = request.pos, news->dir = request.dir;
   // Sends the partner only the latest position, however fast the player moves.
   player.Pace("house walk", kShortestPause, [news = std::shared_ptr(std::move(news))](Session& player) {
-    auto* me = PlaceOf(player);
+    auto* me = SlotOf(player);
     if (me && me->pos == POS_NONE) TellPartner(player, *news);
   });
 }
@@ -155,7 +155,7 @@ int PointFor(Session& player, SOCIAL_ROOM_POS pos, int point) {
 
 void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHouseEnterPosRes& answer) {
   answer.usersn = player.usersn;
-  auto* me = PlaceOf(player);
+  auto* me = SlotOf(player);
   Require(me, ERROR_HOUSE_POS_NOTINHOUSE);
   const bool isChair = request.pos == POS_HOUSE_CHAIR && request.point >= 0 && request.point < kChairs;
   Require(request.pos == POS_NONE || request.pos == POS_HOUSE_BED || isChair, ERROR_OPERATE_FAILED);
@@ -173,7 +173,7 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
 // Other features
 
 void ShowNewLooks(Session& player, const LooksChanged&) {
-  auto* me = PlaceOf(player);
+  auto* me = SlotOf(player);
   if (!me) return;
   Rooms::Describe(player.server, player.usersn, *me);
   auto news = Message::New<CS_PacketBabyInRoomRes>();
@@ -183,7 +183,7 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
   TellPartner(player, *news);
 }
 
-void Listen(Session& player, const HouseListens& talk) {
+void Listen(Session& player, const HouseListeners& talk) {
   if (!House::Has(player)) return;
   talk.players.push_back(player.usersn);
   if (const int partner = House::CompanyOf(player)) talk.players.push_back(partner);

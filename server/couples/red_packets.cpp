@@ -82,7 +82,8 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
   packet.cnt = request.cnt;
   packets.push_back(std::make_shared<HongbaoInfo>(packet));
   if (packet.mcash >= kWorthTelling)
-    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_HONGBAO, packet.nick, std::to_string(packet.mcash));
+    Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_HONGBAO, packet.nick,
+                              std::to_string(packet.mcash));
   auto notice = answer;  // also to the giver: clients then request the list
   notice.res = ERROR_HONGBAO_SEND_NOTICE;
   Rooms::Of(player)->Tell(notice);
@@ -99,7 +100,7 @@ int DrawShare(const HongbaoInfo& packet) {
 void PassOn(GameServer& server, int giver, int receiver, int diamonds) {
   Wallet::Give(server, receiver, MONEYTYPE::MCASH, diamonds);
   if (giver == receiver) return;
-  IfReadable(server, [&] {
+  SkipIfDamaged(server, [&] {
     int& own = server.store.Get<Kept::FromRedPackets>(giver).diamonds;
     const int returned = std::min(own, diamonds);
     own -= returned;
@@ -151,7 +152,7 @@ void GiveBack(GameServer& server, const HongbaoInfo& packet) {
 // Separate jobs: one failed refund does not stop the others.
 void GiveBackOldOnes(GameServer& server, int couple) {
   for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets) {
-    Shorten(old->sec, 0);
+    LimitDeadline(old->sec, 0);
     if (old->sec + kStays <= Now())
       server.After(0, [&server, couple, id = old->id] {
         auto& packets = server.store.Get<Kept::RedPackets>(couple).packets;
@@ -165,7 +166,7 @@ void GiveBackOldOnes(GameServer& server, int couple) {
   }
 }
 
-void LookForOldOnes(GameServer& server) { ForEach<Kept::RedPackets>(server, GiveBackOldOnes); }
+void LookForOldOnes(GameServer& server) { ForEachRecord<Kept::RedPackets>(server, GiveBackOldOnes); }
 
 // Gives diamonds to chosen guests who are still there.
 void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& request) {

@@ -32,10 +32,10 @@ bool Singles::AreEnough(Session& inhabitant) {
 bool Singles::SaysYes(Session& inhabitant, int player) {
   constexpr double kSoon = 1;  // seconds
   auto& server = inhabitant.server;
-  const std::string home = server.accounts.HomeOf(player);
+  const std::string home = server.accounts.LastAddressOf(player);
   const auto isNeighbours = [&](Session* one) {
     const int partner = PartnerOf(*one);
-    return partner && server.accounts.HomeOf(partner) == home;
+    return partner && server.accounts.LastAddressOf(partner) == home;
   };
   if (PartnerOf(inhabitant) ||
       (!AreEnough(inhabitant) && std::ranges::any_of(Inhabitants::All(server), isNeighbours)))

@@ -80,7 +80,7 @@ void HearWishToPart(Session& me, const CS_PacketCoupleSeprateRes& wish) {
   if (wish.res == ERROR_COUPLE_SEPRATE_NOTICE) LetGo(me);
 }
 
-void AnswerWhatWaits(Session& me, const WhatWaits&) {
+void AnswerPending(Session& me, const PendingRequests&) {
   const auto& love = me.My<Kept::Love>();
   for (auto& letter : love.letters) AnswerLetter(me, letter->from);
   if (!love.couple) return;
@@ -104,7 +104,7 @@ void Fetch(Room& room, int usersn, int partner) {
   }
   if (room.Waits())
     me->After(0, [usersn](Session& me) {
-      Regulars::ComeAway(me);
+      Regulars::LeaveRoom(me);
       Session* player = me.server.FindPlayer(usersn);
       if (player && Inhabitants::IsFree(me))
         player->Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {me.usersn}; });
@@ -131,7 +131,7 @@ void ComeAlong(Room& room, Session& player) {
 void HearInvitation(Session& me, const Invited& invitation) {
   if (!me.isInhabitant || invitation.by != Couples::PartnerOf(me.server, me.usersn)) return;
   me.notes.Of<Lobby::KickedBy>().hosts.erase(invitation.by);
-  Regulars::ComeAway(me);
+  Regulars::LeaveRoom(me);
   Room* room = Rooms::Find(me.server, invitation.room);
   if (room && !Inhabitants::IsFree(me)) Await(*room, invitation.by, me.usersn);
 }
@@ -143,7 +143,7 @@ void GiveUp(Session& me, const CS_PacketRoomEnterRes& answer) {
   if (Room* room = Rooms::Of(*partner)) room->invited.erase(me.usersn);
 }
 
-const Handlers kSweethearts{Starts(PairOff),     When(AnswerWhatWaits), Hears(ReadLetter),
+const Handlers kSweethearts{Starts(PairOff),     When(AnswerPending),   Hears(ReadLetter),
                             Hears(HearProposal), Hears(HearWishToPart), Hears(GiveUp),
                             When(HearInvitation)};
 const RoomListener kCompany{{.entered = ComeAlong}};

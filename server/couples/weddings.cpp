@@ -57,18 +57,18 @@ void Rent(Session& player, Kept::Couple& couple, const CS_PacketRoomCreateReq& r
   Require(request.price != 0 || !cost, kGardenHasClosed);  // the client showed the garden as paid
   Prices::RequireShown(request.price, cost);
   couple.gardenUntil = Now() + RentedFor(server, isVip);
-  server.catalogue.readings.Note(SeatsOf(isVip));
+  server.catalogue.readings.NoteRead(SeatsOf(isVip));
   Wallet::Pay(player, isVip ? MONEYTYPE::MCASH : MONEYTYPE::GCASH, cost,
               ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
   couple.gardenKind = static_cast<int>(request.roomkind);
-  Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WEDDINGROOM_START,
-                Players::Base(server, couple.partners[0]).nick,
-                Players::Base(server, couple.partners[1]).nick);
+  Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_WEDDINGROOM_START,
+                            Players::Base(server, couple.partners[0]).nick,
+                            Players::Base(server, couple.partners[1]).nick);
 }
 
 int GardenUntil(GameServer& server, Kept::Couple& couple) {
-  Shorten(couple.gardenUntil,
-          RentedFor(server, couple.gardenKind == static_cast<int>(ROOMKIND::ROOMKIND_VIP_WEDDING)));
+  LimitDeadline(couple.gardenUntil,
+                RentedFor(server, couple.gardenKind == static_cast<int>(ROOMKIND::ROOMKIND_VIP_WEDDING)));
   return couple.gardenUntil;
 }
 
@@ -110,7 +110,7 @@ void TellPartner(Room& room, Session& opener) {
 }
 
 // Calls a partner again after a lost connection, or if the client closed during the ceremony.
-void TellAgain(Session& player, const IsBack&) {
+void TellAgain(Session& player, const FetchesMissed&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;
   const auto& garden = room->notes.Of<Garden>();
@@ -215,7 +215,7 @@ void ThankLater(GameServer& server, int couple, double seconds) {
 
 // Gives rewards that a shutdown prevented, a minute after the start, so that returned players see them.
 void ThankForEarlier(GameServer& server) {
-  ForEach<Kept::Couple>(server, [](GameServer& server, int couple) {
+  ForEachRecord<Kept::Couple>(server, [](GameServer& server, int couple) {
     if (!Couples::Get(server, couple).unthanked.empty()) ThankLater(server, couple, kMinute);
   });
 }

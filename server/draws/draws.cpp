@@ -28,7 +28,7 @@ constexpr std::size_t kWinnersKept = 10;
 Kept::FreeDraws& Today(Session& player) {
   auto& free = player.My<Kept::FreeDraws>();
   if (TurnToToday(free.day)) free.used.clear(), free.nextAt = 0;
-  Shorten(free.nextAt, player.server.catalogue.Value("LOTTERY_FREE_WAIT"));
+  LimitDeadline(free.nextAt, player.server.catalogue.Value("LOTTERY_FREE_WAIT"));
   free.used.resize(kGames);
   return free;
 }
@@ -115,7 +115,7 @@ void TellGreatPrize(Session& player, const std::vector<DrawPrize>& prizes, const
   auto& server = player.server;
   server.After(kWheelTurns, [&server, nick = Players::Base(server, player.usersn).nick,
                              thing = server.catalogue.Item(prize.itemcode)->name] {
-    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_LUCKY, nick, thing);
+    Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_LUCKY, nick, thing);
   });
 }
 

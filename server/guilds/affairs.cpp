@@ -34,7 +34,7 @@ const Row& RowOf(GameServer& server, const char* table, int Row::* key, int id, 
 void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
              CS_PacketGuildAppointMentRes& answer) {
   auto& server = player.server;
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_APPOINTMENT_NO_DUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_APPOINTMENT_NO_DUTY);
   auto* member = Guilds::Member(place.guild, request.targetsn);
   Require(member, ERROR_GUILD_APPOINTMENT_NOT_MEMBER);
   answer.targetsn = request.targetsn;
@@ -64,7 +64,7 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
 }
 
 void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_PacketGuildSettingRes&) {
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_MODIFY_NO_DUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.notice, ERROR_GUILD_MODIFY_NO_DUTY);
   RequireReadable(request.notice, Guilds::kLongestNotice);
   place.guild.notice = request.notice;
@@ -74,7 +74,7 @@ void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_Pack
 void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
                  CS_PacketGuildModifyNeedAcpRes& answer) {
   answer.needacp = request.needacp;
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_MODIFY_NO_DUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
   place.guild.needacp = request.needacp;
   Guilds::AcceptWhoWaits(player.server, Guilds::Of(player.server, player.usersn));
@@ -84,14 +84,14 @@ void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
 void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
             CS_PacketGuildModifyNameRes& answer) {
   auto& store = player.server.store;
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_MODIFY_NO_DUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_MODIFY_NO_DUTY);
   const int number = Guilds::Of(player.server, player.usersn);
   const std::string name(Trim(request.name));
   answer.name = place.guild.name;
   Require(place.rights.rename, ERROR_GUILD_MODIFY_NO_DUTY);
-  Require(IsCallable(name, Guilds::kLongestName) && name != place.guild.name,
+  Require(IsAllowedName(name, Guilds::kLongestName) && name != place.guild.name,
           ERROR_GUILD_MODIFY_INVALID_PARA);
-  const int owner = Names::Owner<Kept::Guild>(store, name);
+  const int owner = Names::FindOwner<Kept::Guild>(store, name);
   Require(!owner || owner == number, ERROR_GUILD_MODIFY_NAME_EXISTS);
   Till::Spend(player, kCharter, 1, ERROR_GUILD_MODIFY_NO_MONEY, request.price);
   Names::Change<Kept::Guild>(store, place.guild.name, name, number);
@@ -110,7 +110,7 @@ void ShowBadge(Session& player, const Kept::Guild& guild) {
 void WearBadge(Session& player, const CS_PacketGuildModifyIconReq& request,
                CS_PacketGuildModifyIconRes& answer) {
   answer.icon = request.icon;
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_MODIFY_NO_DUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.changeicon, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(std::ranges::count(place.guild.badges, request.icon), ERROR_GUILD_MODIFY_INVALID_PARA);
   place.guild.icon = request.icon;
@@ -134,7 +134,7 @@ void TellProgress(Session& player, const CS_PacketGuildIconProcessReq& request,
 
 void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_PacketGuildIconRes& answer) {
   const int badge = answer.guildicon = request.guildicon;
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_OPEN_ICON_NODUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_OPEN_ICON_NODUTY);
   auto& guild = place.guild;
   Require(place.rights.changeicon, ERROR_GUILD_OPEN_ICON_NODUTY);
   auto& row = RowOf(player.server, "guildbadge", &GuildBadge::id, badge, ERROR_GUILD_MODIFY_INVALID_PARA);
@@ -142,7 +142,7 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   const int next = former == guild.badges.end() ? badge / 1000 * 1000 + 1 : *former + 1;
   Require(badge == next, ERROR_GUILD_MODIFY_INVALID_PARA);
   Require(ProgressOf(guild, badge) >= row.condition, ERROR_GUILD_BUYICON_NOCONDITION);
-  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(guild.points >= row.cost, ERROR_GUILD_BUYICON_NOPOINT);
   guild.points -= row.cost;
   if (former != guild.badges.end()) guild.badges.erase(former);
@@ -158,7 +158,7 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
 
 void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_PacketGuildEnlargeRes&) {
   auto& catalogue = player.server.catalogue;
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_ENLARGE_NO_DUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_ENLARGE_NO_DUTY);
   auto& guild = place.guild;
   Require(place.rights.Enlarge, ERROR_GUILD_ENLARGE_NO_DUTY);
   const int step = catalogue.Divisor("FAMILY_EXPAND_NUM");
@@ -168,7 +168,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   const int bought = (guild.room - levels.at(0).maxuser) / step;
   const int cost = catalogue.Value("GUILD_EXPAND_COST") + bought * catalogue.Value("GUILD_EXPAND_GROW");
   Prices::RequireShown(request.price, cost);
-  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(guild.points >= cost, ERROR_GUILD_ENLARGE_NO_MONEY);
   guild.points -= cost;
   guild.room += step;
@@ -179,7 +179,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
 // Contributions and gifts
 
 void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_PacketGuildContributeRes&) {
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_CONTRIBUTE_FAILED);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_CONTRIBUTE_FAILED);
   auto& mine = player.My<Kept::Membership>();
   const auto& row = RowOf(player.server, "contributereturn", &ContributeReturn::id, request.contributeid,
                           ERROR_GUILD_CONTRIBUTE_FAILED);
@@ -214,7 +214,7 @@ std::vector<std::size_t> ThingsOf(const GuildGift& gift) {
 }
 
 void Sign(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& answer) {
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_SIGN_FAILED);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_SIGN_FAILED);
   Require(TurnToToday(player.My<Kept::Membership>().signedDay), ERROR_GUILD_SIGN_ALREADY);
   const int points = player.server.catalogue.Value("GUILD_SIGN_POINTS");
   Guilds::Earn(player.server, player.usersn, points, points);
@@ -229,13 +229,13 @@ void Sign(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& 
 
 void Exchange(Session& player, const CS_PacketGuildExchangeReq& request, CS_PacketGuildExchangeRes& answer) {
   answer.id = request.id;
-  Guilds::PlaceOf(player, ERROR_GUILD_EXCHANGE_NOLEVEL);
+  Guilds::RequireMember(player, ERROR_GUILD_EXCHANGE_NOLEVEL);
   const auto& row = RowOf(player.server, "exchangeshop", &ExchangeShopInfo::shopid, request.id,
                           ERROR_GUILD_EXCHANGE_NOLEVEL);
   Require(row.type == kGuildGoods && row.sale, ERROR_GUILD_EXCHANGE_NOLEVEL);
   Require(!Till::HasForGood(player.server, player.usersn, row.cid), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   auto& mine = player.My<Kept::Membership>();
-  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(mine.points >= row.fragcnt, ERROR_GUILD_EXCHANGE_NOPOINT);
   mine.points -= row.fragcnt;
   Bag::Give(player.server, player.usersn, row.cid, row.cnt, ERROR_GUILD_EXCHANGE_NOBAG);

@@ -94,7 +94,7 @@ void Remember(GameServer& server, const Club& club) {
     left -= member->given, levels -= level;
     auto& mine = server.store.Get<Kept::Membership>(member->usersn);
     mine.level = 1, mine.exp = 0;
-    Climb(mine.level, mine.exp, member->given, server.Rows<int>("contributelevellist"));
+    AddPoints(mine.level, mine.exp, member->given, server.Rows<int>("contributelevellist"));
   }
 }
 
@@ -104,7 +104,7 @@ void Gather(GameServer& server, const Club& club) {
   const std::string text = server.catalogue.Text(club.text);
   const auto words = Split(text, '|');
   const std::string name(words[0]);
-  if (Names::Owner<Kept::Guild>(server.store, name)) return;
+  if (Names::FindOwner<Kept::Guild>(server.store, name)) return;
   for (auto* nick : club.people)
     if (Guilds::Of(server, numberOf(nick))) return;  // one has joined a player's guild
   const int number = Guilds::Found(server, numberOf(club.people[0]), name, std::string(words[1]));
@@ -123,7 +123,7 @@ void Gather(GameServer& server, const Club& club) {
 }
 
 void Begin(GameServer& server) {
-  for (auto& club : kClubs) IfReadable(server, [&] { Gather(server, club); });
+  for (auto& club : kClubs) SkipIfDamaged(server, [&] { Gather(server, club); });
 }
 
 void ReadApplications(Session& me) { me.Ask<CS_PacketGuildMyInfoReq>(kReads); }
@@ -172,7 +172,7 @@ void NoticeNewGuild(Session& head, const GuildFounded& news) {
   server.After(kHearsOfIt, [&server, guild = news.guild] { JoinNew(server, guild); });
 }
 
-void AnswerWhatWaits(GameServer& server, int number) {
+void AnswerPending(GameServer& server, int number) {
   JoinNew(server, number);
   const auto* guild = Guilds::Find(server, number);
   if (!guild) return;
@@ -188,7 +188,7 @@ void AnswerWhatWaits(GameServer& server, int number) {
       ReadApplications(*one);
 }
 
-void LookAtAll(GameServer& server) { ForEach<Kept::Guild>(server, AnswerWhatWaits); }
+void LookAtAll(GameServer& server) { ForEachRecord<Kept::Guild>(server, AnswerPending); }
 
 const Handlers kGuildFolk{
     Starts(Begin),         Starts([](GameServer& server) { Every(server, kHour, LookAtAll); }),

@@ -74,13 +74,13 @@ void Remind(Session& player, const Square::Arrived&) {
 void Dissolve(GameServer& server, int number) {
   auto& guild = server.store.Get<Kept::Guild>(number);
   for (int usersn : std::vector(guild.applicants)) Guilds::Refuse(server, number, usersn);
-  Names::Free<Kept::Guild>(server.store, guild.name, number);
+  Names::Release<Kept::Guild>(server.store, guild.name, number);
   guild = {};
   guild.founded = Now();  // keeps the number in use, as battles may still name it
   Guilds::TellReaders(server);
 }
 
-void Listen(Session& player, const GuildListens& event) {
+void Listen(Session& player, const GuildListeners& event) {
   auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn));
   if (!guild) return;
   for (auto& member : guild->members) event.players.push_back(member->usersn);
@@ -101,12 +101,12 @@ void CountDeed(GameServer& server, int usersn, Deed deed, int times) {
 
 void Show(GameServer& server, int usersn, PacketUserInfo& info) {
   info.guildinfo = std::make_shared<PacketGuildInfo>();
-  IfReadable(server, [&] { info.guildinfo = Guilds::Summary(server, usersn); });
+  SkipIfDamaged(server, [&] { info.guildinfo = Guilds::Summary(server, usersn); });
 }
 
 const DeedListener kTogether{{.counted = CountDeed}};
 const PlayerListener kMembers{{.isShown = Show}};
-const Handlers kGuilds{When(Listen), When(Remind), Leaves(Leave), Starts(Names::GiveLooks<Kept::Guild>)};
+const Handlers kGuilds{When(Listen), When(Remind), Leaves(Leave), Starts(Names::ReserveLooks<Kept::Guild>)};
 
 }  // namespace
 
@@ -126,7 +126,8 @@ Kept::GuildMember* Guilds::Member(Kept::Guild& guild, int usersn) {
 std::string Guilds::HeadOf(GameServer& server, const Kept::Guild& guild) {
   std::string nick;
   for (auto& member : guild.members)
-    if (member->duty == kHead) IfReadable(server, [&] { nick = Players::Base(server, member->usersn).nick; });
+    if (member->duty == kHead)
+      SkipIfDamaged(server, [&] { nick = Players::Base(server, member->usersn).nick; });
   return nick;
 }
 
@@ -164,7 +165,7 @@ int Guilds::Found(GameServer& server, int head, const std::string& name, const s
   guild.needacp = true;
   guild.room = server.Rows<GuildLevellist>("guildlevellist").at(0).maxuser;
   guild.founded = Now();
-  Names::Give<Kept::Guild>(server.store, name, number);
+  Names::Reserve<Kept::Guild>(server.store, name, number);
   Write(guild, server, head, GUILD_OPER::GUILD_OPER_CREATE);
   Enroll(server, number, head);
   Member(guild, head)->duty = kHead;
@@ -211,7 +212,8 @@ void Guilds::AcceptWhoWaits(GameServer& server, int number) {
   auto& guild = *Find(server, number);
   if (guild.needacp) return;
   for (int usersn : std::vector(guild.applicants))
-    if (std::ssize(guild.members) < guild.room) IfReadable(server, [&] { Accept(server, number, usersn); });
+    if (std::ssize(guild.members) < guild.room)
+      SkipIfDamaged(server, [&] { Accept(server, number, usersn); });
 }
 
 void Guilds::Refuse(GameServer& server, int number, int usersn, const char* why) {
@@ -252,11 +254,11 @@ void Guilds::Earn(GameServer& server, int usersn, int forGuild, int contribution
   auto& guild = *Find(server, mine.guild);
   guild.points += forGuild;
   auto& levels = server.Rows<GuildLevellist>("guildlevellist");
-  Climb(guild.level, guild.exp, forGuild, static_cast<int>(levels.size()),
-        [&](int level) { return levels.at(static_cast<std::size_t>(level - 1)).exp; });
+  AddPoints(guild.level, guild.exp, forGuild, static_cast<int>(levels.size()),
+            [&](int level) { return levels.at(static_cast<std::size_t>(level - 1)).exp; });
 
   mine.points += contribution;
-  Climb(mine.level, mine.exp, contribution, server.Rows<int>("contributelevellist"));
+  AddPoints(mine.level, mine.exp, contribution, server.Rows<int>("contributelevellist"));
 
   auto& member = *Member(guild, usersn);
   if (TurnToToday(member.day)) member.givenToday = 0;
@@ -265,7 +267,7 @@ void Guilds::Earn(GameServer& server, int usersn, int forGuild, int contribution
   TellMembers(server, guild, usersn);
 }
 
-Guilds::Place Guilds::PlaceOf(Session& player, ret_error_code outside) {
+Guilds::Place Guilds::RequireMember(Session& player, ret_error_code outside) {
   auto* guild = Find(player.server, Of(player.server, player.usersn));
   Require(guild, outside);
   auto& me = *Member(*guild, player.usersn);

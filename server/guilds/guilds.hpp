@@ -41,13 +41,13 @@ void Expel(GameServer& server, int usersn);
 // Adds guild experience and points, and player contribution.
 void Earn(GameServer& server, int usersn, int forGuild, int contribution);
 
-// A member's guild, own record and rights. PlaceOf refuses other players with the code `outside`.
+// A member's guild, own record and rights. RequireMember refuses other players with the code `outside`.
 struct Place {
   Kept::Guild& guild;
   Kept::GuildMember& me;
   const Qm::GuildRight& rights;
 };
-Place PlaceOf(Session& player, Qm::ret_error_code outside);
+Place RequireMember(Session& player, Qm::ret_error_code outside);
 const Qm::GuildRight* Rights(GameServer& server, Qm::GUILDDUTY duty);  // null for a duty missing in the table
 bool TakesPeopleIn(GameServer& server, const Kept::GuildMember& member);
 int MembersWith(const Kept::Guild& guild, Qm::GUILDDUTY duty);

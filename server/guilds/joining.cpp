@@ -87,7 +87,7 @@ std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const 
   std::vector<std::shared_ptr<GuildLiteInfo>> found;
   for (int number : server.store.Numbers<Kept::Guild>()) {
     if (found.size() == kMostListed) break;
-    IfReadable(server, [&] {
+    SkipIfDamaged(server, [&] {
       auto* guild = Guilds::Find(server, number);
       if (guild && (partOfName.empty() || SmallLetters(guild->name).find(partOfName) != std::string::npos))
         found.push_back(Line(server, number, *guild));
@@ -100,7 +100,7 @@ std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const 
 bool MaySearch(Session& player) { return player.Allows("guild search", kSearchesPerMinute, 60); }
 
 void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
-  player.notes.Of<Reading<Kept::Guild>>().Begins();
+  player.notes.Of<OpenList<Kept::Guild>>().NoteRequest();
   if (MaySearch(player)) answer.guildinfo = ThoseWith(player.server, "");
 }
 
@@ -108,7 +108,7 @@ void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& 
 void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGuildSearchRes& answer) {
   auto& server = player.server;
   const auto name = Trim(request.name);
-  const int number = request.guildid ? request.guildid : Names::Owner<Kept::Guild>(server.store, name);
+  const int number = request.guildid ? request.guildid : Names::FindOwner<Kept::Guild>(server.store, name);
   if (auto* guild = Guilds::Find(server, number))
     answer.guildinfo.push_back(Line(server, number, *guild));
   else if (!request.guildid && !name.empty() && MaySearch(player))
@@ -144,9 +144,9 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
   answer.icon = guild->badges;
   if (Guilds::TakesPeopleIn(server, me))
     for (int usersn : guild->applicants)
-      IfReadable(server, [&] { answer.appuser.push_back(Person(player, usersn)); });
+      SkipIfDamaged(server, [&] { answer.appuser.push_back(Person(player, usersn)); });
   for (auto& member : guild->members)
-    IfReadable(server, [&] {
+    SkipIfDamaged(server, [&] {
       auto& person = *answer.memberlist.emplace_back(Person(player, member->usersn));
       person.duty = member->duty;
       person.contribute_here = member->given;
@@ -171,9 +171,9 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Require(!player.My<Kept::Membership>().guild, ERROR_GUILD_CREATE_ALREADY);
   Require(Players::Base(server, player.usersn).level >= server.catalogue.Value("CREATE_GUILD_LEVEL"),
           ERROR_GUILD_CREATE_NO_LEVEL);
-  Require(IsCallable(name, Guilds::kLongestName), ERROR_GUILD_MODIFY_INVALID_PARA);
+  Require(IsAllowedName(name, Guilds::kLongestName), ERROR_GUILD_MODIFY_INVALID_PARA);
   RequireReadable(request.notice, Guilds::kLongestNotice);
-  Require(!Names::Owner<Kept::Guild>(server.store, name), ERROR_GUILD_CREATE_SAMENAME);
+  Require(!Names::FindOwner<Kept::Guild>(server.store, name), ERROR_GUILD_CREATE_SAMENAME);
   Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("CREATE_GUILD"), ERROR_GUILD_CREATE_NO_MONEY);
   const int number = Guilds::Found(server, player.usersn, name, request.notice, request.icon);
   answer.guildinfo = Guilds::Summary(server, player.usersn);
@@ -188,7 +188,7 @@ void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
       return Guilds::TakesPeopleIn(server, *member) && Relations::Follows(server, member->usersn, usersn);
     });
   };
-  const int first = guild.applicants[Relations::FirstToGo(server, guild.applicants, isKnown)];
+  const int first = guild.applicants[Relations::PickToDrop(server, guild.applicants, isKnown)];
   Require(first != guild.applicants.back() && !isKnown(first), ERROR_GUILD_APP_MAX_APPUSER);
   Guilds::Refuse(server, number, first);
 }
@@ -209,7 +209,7 @@ void EndOldRequests(GameServer& server, int number) {
   std::erase_if(guild->requests, [&](auto& each) { return !Has(guild->applicants, each->usersn); });
   for (int usersn : std::vector(guild->applicants)) {
     int& date = RequestOf(*guild, usersn).date;
-    Shorten(date, 0);
+    LimitDeadline(date, 0);
     if (Now() >= date + kRequestStays) Guilds::Refuse(server, number, usersn, "server_guild_no_word");
   }
 }
@@ -257,7 +257,7 @@ void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuild
   auto& server = player.server;
   answer.targetsn = request.targetsn;
   answer.acp = request.acp;
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_ACP_NO_DUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_ACP_NO_DUTY);
   const int number = Guilds::Of(server, player.usersn);
   Require(place.rights.JoinPermission, ERROR_GUILD_ACP_NO_DUTY);
   Require(Has(place.guild.applicants, request.targetsn), ERROR_GUILD_ACP_NO_APP);
@@ -272,7 +272,7 @@ void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuild
 void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGuildInviteRes&) {
   auto& server = player.server;
   const int usersn = request.targetsn;
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_INVITE_NO_DUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_INVITE_NO_DUTY);
   Require(place.rights.Invite, ERROR_GUILD_INVITE_NO_DUTY);
   Require(!IsFull(place.guild), ERROR_GUILD_INVITE_FULL);
   Require(Players::Exists(server, usersn) && !Guilds::Of(server, usersn) &&
@@ -296,14 +296,14 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
   question->guildid = Guilds::Of(server, player.usersn);
   question->guildname = place.guild.name;
   server.FindPlayer(usersn)->Send(*question);
-  server.notes.Of<AskedAgain>().Note(usersn, player.usersn, question);
+  server.notes.Of<RequestsToResend>().Note(usersn, player.usersn, question);
   Guilds::NoteInvitation(server, usersn, player.usersn);
 }
 
-void InviteAgain(Session& player, const IsBack&) {
+void InviteAgain(Session& player, const FetchesMissed&) {
   constexpr double kUnnoticed = 2 * 60;  // seconds; older invitations are not repeated
   const auto question =
-      player.server.notes.Of<AskedAgain>().Latest<CS_PacketGuildInviteRes>(player.usersn, kUnnoticed);
+      player.server.notes.Of<RequestsToResend>().Latest<CS_PacketGuildInviteRes>(player.usersn, kUnnoticed);
   const auto* guild = question ? Guilds::Find(player.server, question->guildid) : nullptr;
   if (guild && Has(guild->invited, player.usersn)) player.Send(*question);
 }
@@ -311,44 +311,44 @@ void InviteAgain(Session& player, const IsBack&) {
 // Leaving
 
 void Quit(Session& player, const CS_PacketGuildQuitReq&, CS_PacketGuildQuitRes&) {
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_QUIT_NO_GUILD);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_QUIT_NO_GUILD);
   Require(place.me.duty != Guilds::kHead || place.guild.members.size() == 1, ERROR_GUILD_QUIT_ADMIN);
   Require(!Battles::Needs(player.server, player.usersn), ERROR_GUILD_QUIT_BATTLE);
   Guilds::Quit(player);
 }
 
 void Expel(Session& player, const CS_PacketGuildKickReq& request, CS_PacketGuildKickRes&) {
-  auto place = Guilds::PlaceOf(player, ERROR_GUILD_KICK_NO_DUTY);
+  auto place = Guilds::RequireMember(player, ERROR_GUILD_KICK_NO_DUTY);
   auto* member = Guilds::Member(place.guild, request.targetsn);
   Require(member, ERROR_GUILD_KICK_NO_BODY);
   Require(place.rights.Expel && member->duty < place.me.duty, ERROR_GUILD_KICK_NO_DUTY);
   Guilds::Expel(player.server, request.targetsn);
 }
 
-const Handlers kJoining{Answer(List),
-                        Answer(Search),
-                        Answer(Describe),
-                        Answer(ListApplied),
-                        Answer(Create),
-                        Answer(Apply),
-                        Answer(Withdraw),
-                        Answer(DescribeOwn),
-                        Answer(Decide),
-                        Answer(Invite),
-                        When(InviteAgain),
-                        Answer(Quit),
-                        Answer(Expel),
-                        Starts([](GameServer& server) {
-                          Every(server, kHour,
-                                [](GameServer& server) { ForEach<Kept::Guild>(server, EndOldRequests); });
-                        })};
+const Handlers kJoining{
+    Answer(List),
+    Answer(Search),
+    Answer(Describe),
+    Answer(ListApplied),
+    Answer(Create),
+    Answer(Apply),
+    Answer(Withdraw),
+    Answer(DescribeOwn),
+    Answer(Decide),
+    Answer(Invite),
+    When(InviteAgain),
+    Answer(Quit),
+    Answer(Expel),
+    Starts([](GameServer& server) {
+      Every(server, kHour, [](GameServer& server) { ForEachRecord<Kept::Guild>(server, EndOldRequests); });
+    })};
 
 }  // namespace
 
 void Guilds::TellReaders(GameServer& server) {
   constexpr double kBetweenNews = 5;
   for (Session* player : server.Players())
-    if (player->notes.Of<Reading<Kept::Guild>>().GoesOn())
+    if (player->notes.Of<OpenList<Kept::Guild>>().MayBeOpen())
       player->Pace("all guilds", kBetweenNews, [](Session& reader) {
         reader.Send<CS_PacketGuildListRes>(
             [&](auto& list) { list.guildinfo = ThoseWith(reader.server, ""); });

@@ -48,11 +48,11 @@ void Callers::Add(const std::string& address, int socket) {
   }
 }
 
-bool Callers::WaitBehind(const Address& address) const {
+bool Callers::AreOthersWaiting(const Address& address) const {
   return address.lines > kThreadsOfAnAddress || busy == most;
 }
 
-Callers::Addresses::iterator Callers::Next() {
+Callers::Addresses::iterator Callers::NextAddress() {
   auto turn = addresses.upper_bound(latest);
   for (std::size_t tried = 0; tried < addresses.size(); ++tried, ++turn) {
     if (turn == addresses.end()) turn = addresses.begin();
@@ -64,7 +64,7 @@ Callers::Addresses::iterator Callers::Next() {
 
 void Callers::Work() {
   for (std::unique_lock lock(mutex); !hasEnded;) {
-    const auto from = Next();
+    const auto from = NextAddress();
     if (from == addresses.end()) {
       ++idle;
       changed.wait(lock, [&] { return woken || hasEnded; });

@@ -24,7 +24,7 @@ class Callers {
   explicit Callers(Serve serve);
   ~Callers() { End(); }
   void Add(const std::string& address, int socket);
-  bool WaitBehind(const Address& address) const;  // true if clients wait for a thread
+  bool AreOthersWaiting(const Address& address) const;  // true if clients wait for a thread
   bool HaveEnded() const { return hasEnded; }
   void End();  // drops waiting clients; the others stop as soon as they notice
 
@@ -34,7 +34,7 @@ class Callers {
   using Addresses = std::map<std::string, Address>;
   void Start();
   void Work();
-  Addresses::iterator Next();
+  Addresses::iterator NextAddress();
 
   const Serve serve;
   std::mutex mutex;

@@ -93,7 +93,7 @@ struct Form {
   }
 };
 
-void UnreadStatus(const Form& form, Json& reply) {
+void CountUnread(const Form& form, Json& reply) {
   const auto unread = form.Unread();
   std::string ids;
   for (int id : unread) ids += (ids.empty() ? "" : ",") + std::to_string(id);
@@ -103,7 +103,7 @@ void UnreadStatus(const Form& form, Json& reply) {
   reply.Set("unReadIds", ids);
 }
 
-void UnreadData(const Form& form, Json& reply) {
+void ListUnread(const Form& form, Json& reply) {
   const auto unread = form.Unread();
   reply.Set("data", form.Entries(unread));
   if (form.Text("read") == "True")
@@ -128,7 +128,7 @@ void Rate(const Form& form, Json&) {
 }
 
 // Adds `picture`. Returns the oldest picture if it must be deleted.
-std::string Remember(GameServer& game, int player, const std::string& picture) {
+std::string RememberPicture(GameServer& game, int player, const std::string& picture) {
   auto& pictures = game.store.Get<Kept::Questions>(player).pictures;
   std::erase(pictures, picture);
   pictures.push_back(picture);
@@ -139,13 +139,13 @@ std::string Remember(GameServer& game, int player, const std::string& picture) {
 }
 
 // Runs on the HTTP thread, so that the game does not wait for decoding and disk.
-void TakePicture(const Form& form, Json& reply) {
+void AcceptPicture(const Form& form, Json& reply) {
   int player = 0;
   bool hasRoom = false;
   const std::string text = form.Text(kPicture);
   form.game.Do([&, size = text.size()] {
     player = Uploads::HolderOf(form.game, form.request.ticket);
-    hasRoom = player && Uploads::HasRoom(form.game, form.request.address, size);
+    hasRoom = player && Uploads::ReserveSpace(form.game, form.request.address, size);
   });
   Check(player, kStranger);
   std::string bytes;
@@ -158,9 +158,9 @@ void TakePicture(const Form& form, Json& reply) {
   Check(bytes.size() <= kLargestPicture && hasRoom, kNoRoom);
   const bool isPng = bytes.starts_with("\x89PNG");
   const std::string name = Format("{0}-{1}.{2}", player, Md5(bytes), isPng ? "png" : "jpg");
-  Arrival file(form.folder, bytes);
+  TemporaryFile file(form.folder, bytes);
   std::string oldest;
-  Check(form.game.Do([&] { oldest = Remember(form.game, player, name); }), kFault);
+  Check(form.game.Do([&] { oldest = RememberPicture(form.game, player, name); }), kFault);
   // Moved only now: the same picture may exist already, and must survive if Remember fails.
   file.MoveTo(Files::Join(form.folder, name));
   file.Keep();
@@ -168,7 +168,7 @@ void TakePicture(const Form& form, Json& reply) {
   reply.Set("msg", form.picturesUrl + name);
 }
 
-void TakeQuestion(const Form& form, Json& reply) {
+void AcceptQuestion(const Form& form, Json& reply) {
   const auto earlier = form.Questions();
   Check(!Trim(form.Text("content")).empty(), kEmpty);
   std::size_t bytes = 0;
@@ -184,7 +184,7 @@ void TakeQuestion(const Form& form, Json& reply) {
     const std::string name = Format("questions of {0}", player);
     Check(form.game.notes.Of<RateLimits>().Take(name, kQuestionsADay, kDay), kEnough);
   }
-  Check(Uploads::HasRoom(form.game, form.request.address, bytes), kNotKept);
+  Check(Uploads::ReserveSpace(form.game, form.request.address, bytes), kNotKept);
   const int id = isOpen ? earlier[0] : form.game.store.Highest<Kept::Question>() + 1;
   auto& question = form.Question(id);
   if (!isOpen) {
@@ -200,20 +200,20 @@ void TakeQuestion(const Form& form, Json& reply) {
   reply.Set("record_id", id);
 }
 
-void Types(const Form& form, Json& reply) {
+void ListTypes(const Form& form, Json& reply) {
   Json types;
   types.Add(Json::Object({{"id", 1}, {"name", form.game.catalogue.Text("server_help_type")}}));
   reply.Set("data", types);
 }
 
-void History(const Form& form, Json& reply) {
+void ListHistory(const Form& form, Json& reply) {
   auto ids = form.Questions();
   for (const char* field : {"parent_id", "record_id"})
     if (!form.Text(field).empty()) std::erase_if(ids, [&](int id) { return id != form.Number(field); });
   reply.Set("data", form.Entries(ids));
 }
 
-void Records(const Form& form, Json& reply) {
+void ListRecords(const Form& form, Json& reply) {
   const auto ids = form.Questions();
   const int page = form.Number("page");
   std::vector<int> shown;
@@ -230,15 +230,15 @@ struct Operation {
   std::vector<const char*> signedFields;
   bool isJob = true;  // on the game thread
 };
-const Operation kOperations[] = {{"get_unread_status", UnreadStatus, {"uid"}},
-                                 {"get_unread_data", UnreadData, {"uid"}},
+const Operation kOperations[] = {{"get_unread_status", CountUnread, {"uid"}},
+                                 {"get_unread_data", ListUnread, {"uid"}},
                                  {"update_reply_read", MarkRead, {"uid", "recordId"}},
                                  {"reply_quality", Rate, {"reply_id", "reply_quality"}},
-                                 {"submit_image", TakePicture, {}, false},
-                                 {"submit_record", TakeQuestion, {"content"}},
-                                 {"get_type", Types, {}},
-                                 {"get_record_history", History, {"uid", "parent_id", "record_id"}},
-                                 {"get_user_records", Records, {"uid"}}};
+                                 {"submit_image", AcceptPicture, {}, false},
+                                 {"submit_record", AcceptQuestion, {"content"}},
+                                 {"get_type", ListTypes, {}},
+                                 {"get_record_history", ListHistory, {"uid", "parent_id", "record_id"}},
+                                 {"get_user_records", ListRecords, {"uid"}}};
 
 Json Reply(const char* status) { return Json::Object({{"status", status}}); }
 
@@ -263,12 +263,12 @@ Json Run(const Operation& operation, const Form& form) {
   }
 }
 
-HttpServer::Answer Written(const Json& reply) { return {reply.Write(), "application/json"}; }
+HttpServer::Answer ToAnswer(const Json& reply) { return {reply.Write(), "application/json"}; }
 
 }  // namespace
 
 void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder, const std::string& key) {
-  Arrival::ForgetAll(folder);
+  TemporaryFile::DeleteAll(folder);
   const std::string pictures = "feedback/pictures/", picturesUrl = web.Url() + pictures;
   web.Serve("/" + pictures, folder);
   const auto admits = [&game](const HttpServer::Request& request) {
@@ -280,7 +280,7 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
       try {
         CheckForm(operation, form, key);
       } catch (const Refused& why) {
-        return Written(Reply(why.status));
+        return ToAnswer(Reply(why.status));
       }
       Json reply = Reply(kFault.status);
       const auto run = [&] { reply = Run(operation, form); };
@@ -288,8 +288,8 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
         Guarded("a form of customer service", run);
       else if (!game.Do(run))
         reply = Reply(kFault.status);  // the job was rolled back
-      return Written(reply);
+      return ToAnswer(reply);
     };
-    web.Answers(std::string(FeedbackForm::kPath) + operation.name, answer, admits);
+    web.Handle(std::string(FeedbackForm::kPath) + operation.name, answer, admits);
   }
 }

@@ -30,18 +30,18 @@ double Seconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-class Line : public httplib::Stream {
+class ClientStream : public httplib::Stream {
  public:
-  Line(int descriptor, Callers& callers, Callers::Address& address)
+  ClientStream(int descriptor, Callers& callers, Callers::Address& address)
       : descriptor(descriptor), callers(callers), address(address) {}
-  ~Line() override {
-    Arrived(-arrived);
+  ~ClientStream() override {
+    CountArrived(-arrived);
     ::shutdown(descriptor, SHUT_RDWR);
     ::close(descriptor);
   }
 
-  bool BeginsARequest() {
-    Arrived(-arrived);
+  bool HasNextRequest() {
+    CountArrived(-arrived);
     waited = 0;
     const bool begins = !hasFailed && !callers.HaveEnded() && (taken < filled || Wait(POLLIN, kIdle));
     began = Seconds();
@@ -52,13 +52,13 @@ class Line : public httplib::Stream {
   bool is_writable() const override { return true; }
   ssize_t read(char* to, std::size_t size) override {
     if (taken == filled) {
-      if (Seconds() - began > kRequest || arrived > kLargestRequest || TakesOthersRoom()) return Fail();
+      if (Seconds() - began > kRequest || arrived > kLargestRequest || ExceedsShare()) return Fail();
       const ssize_t more =
-          Move(POLLIN, [&] { return ::recv(descriptor, buffer.data(), buffer.size(), MSG_DONTWAIT); });
+          Transfer(POLLIN, [&] { return ::recv(descriptor, buffer.data(), buffer.size(), MSG_DONTWAIT); });
       if (more <= 0) return more;
       taken = 0, filled = static_cast<std::size_t>(more);
-      Arrived(more);
-      WinBack(more);
+      CountArrived(more);
+      EarnTime(more);
     }
     const std::size_t now = std::min(size, filled - taken);
     std::copy_n(buffer.data() + taken, now, to);
@@ -67,31 +67,37 @@ class Line : public httplib::Stream {
   }
   ssize_t write(const char* from, std::size_t size) override {
     const ssize_t sent =
-        Move(POLLOUT, [&] { return ::send(descriptor, from, size, MSG_DONTWAIT | MSG_NOSIGNAL); });
+        Transfer(POLLOUT, [&] { return ::send(descriptor, from, size, MSG_DONTWAIT | MSG_NOSIGNAL); });
     underway += std::max<ssize_t>(0, sent);
     return sent;
   }
-  void get_remote_ip_and_port(std::string& ip, int& port) const override { Name(::getpeername, ip, port); }
-  void get_local_ip_and_port(std::string& ip, int& port) const override { Name(::getsockname, ip, port); }
+  void get_remote_ip_and_port(std::string& ip, int& port) const override {
+    ReadAddress(::getpeername, ip, port);
+  }
+  void get_local_ip_and_port(std::string& ip, int& port) const override {
+    ReadAddress(::getsockname, ip, port);
+  }
   socket_t socket() const override { return descriptor; }
 
  private:
-  Patience Allowed() const { return callers.WaitBehind(address) ? kWhileOthersWait : kUsual; }
+  Patience CurrentPatience() const { return callers.AreOthersWaiting(address) ? kWhileOthersWait : kUsual; }
 
-  void Arrived(std::int64_t bytes) { arrived += bytes, address.arriving += bytes, callers.arriving += bytes; }
+  void CountArrived(std::int64_t bytes) {
+    arrived += bytes, address.arriving += bytes, callers.arriving += bytes;
+  }
   // An address may hold at most what is still free.
-  bool TakesOthersRoom() const {
+  bool ExceedsShare() const {
     return arrived > kSmallRequest && address.arriving > kMostArriving - callers.arriving;
   }
 
-  void WinBack(std::int64_t bytes) {
-    waited = std::max(0., waited - static_cast<double>(bytes) / Allowed().bytesPerSecond);
+  void EarnTime(std::int64_t bytes) {
+    waited = std::max(0., waited - static_cast<double>(bytes) / CurrentPatience().bytesPerSecond);
   }
   // Credits bytes as the client receives them, before the socket takes more.
-  void CountTaken() {
+  void CountDelivered() {
     int left = 0;
     if (::ioctl(descriptor, SIOCOUTQ, &left) != 0) return;
-    WinBack(std::exchange(underway, left) - left);
+    EarnTime(std::exchange(underway, left) - left);
   }
 
   bool Wait(short event, double most = INFINITY) {
@@ -100,9 +106,9 @@ class Line : public httplib::Stream {
       const bool isReady = ::poll(&one, 1, kLook) > 0;
       const double now = Seconds();
       waited += now - std::exchange(last, now);
-      if (event == POLLOUT) CountTaken();
+      if (event == POLLOUT) CountDelivered();
       if (isReady) return true;
-      if (now - from > most || waited > Allowed().seconds || callers.HaveEnded()) return false;
+      if (now - from > most || waited > CurrentPatience().seconds || callers.HaveEnded()) return false;
     }
   }
 
@@ -112,7 +118,7 @@ class Line : public httplib::Stream {
   }
 
   template <class Step>
-  ssize_t Move(short event, Step step) {
+  ssize_t Transfer(short event, Step step) {
     for (;;) {
       const ssize_t moved = step();
       if (moved >= 0) return moved;
@@ -121,7 +127,7 @@ class Line : public httplib::Stream {
   }
 
   template <class Which>
-  void Name(Which which, std::string& ip, int& port) const {
+  void ReadAddress(Which which, std::string& ip, int& port) const {
     sockaddr_in address{};
     socklen_t size = sizeof address;
     char text[INET_ADDRSTRLEN] = "";
@@ -159,7 +165,7 @@ void HttpLibrary::Begin() {
 void HttpLibrary::Accept() {
   PendingConnections silent(svr_sock_,
                             [this](const std::string& address, int caller) { callers.Add(address, caller); });
-  while (!callers.HaveEnded()) Guarded("new HTTP callers", [&] { silent.Look(); });
+  while (!callers.HaveEnded()) Guarded("new HTTP callers", [&] { silent.Poll(); });
 }
 
 void HttpLibrary::End() {
@@ -170,7 +176,7 @@ void HttpLibrary::End() {
 
 // While others wait, closes each connection after one request.
 void HttpLibrary::Serve(int socket, Callers::Address& from) {
-  Line line(socket, callers, from);
+  ClientStream line(socket, callers, from);
   auto answer = [&](auto& caller, bool closes, bool& isLast, auto prepare) {
     if constexpr (requires { process_request(caller, closes, isLast, prepare); }) {
       return process_request(caller, closes, isLast, prepare);
@@ -182,8 +188,8 @@ void HttpLibrary::Serve(int socket, Callers::Address& from) {
       return process_request(caller, ip, port, ownIp, ownPort, closes, isLast, prepare);
     }
   };
-  for (bool isLast = false; !isLast && line.BeginsARequest();) {
-    const bool othersWait = callers.WaitBehind(from);
+  for (bool isLast = false; !isLast && line.HasNextRequest();) {
+    const bool othersWait = callers.AreOthersWaiting(from);
     const auto endsWithAForm = [&](httplib::Request& request) {  // part of the body may be unread
       if (request.method == "GET" || request.method == "HEAD") return;
       request.set_header("Connection", "close");

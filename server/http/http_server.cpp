@@ -52,7 +52,7 @@ struct HttpServer::Inner {
   }
 
   // Limits a range to the file, which the library does not. False if it lies past the end.
-  static bool PutRight(httplib::Range& range, std::int64_t size) {
+  static bool ClampRange(httplib::Range& range, std::int64_t size) {
     auto& [first, last] = range;
     if (first < 0) first = std::max<std::int64_t>(0, size - last), last = size - 1;
     if (last < 0 || last >= size) last = size - 1;
@@ -60,8 +60,8 @@ struct HttpServer::Inner {
   }
 
   // Sends a block of `left`. False ends the transfer.
-  bool SendSome(const Faults& faults, Transfer& transfer, std::string_view left, bool isDamaged,
-                httplib::DataSink& sink) {
+  bool SendBlock(const Faults& faults, Transfer& transfer, std::string_view left, bool isDamaged,
+                 httplib::DataSink& sink) {
     const std::int64_t speed = faults.bytesPerSecond, cut = faults.cutAfter;
     std::int64_t sent = 0;
     {
@@ -100,7 +100,7 @@ struct HttpServer::Inner {
     const auto bytes = file->Bytes();
     auto& ranges = const_cast<httplib::Request&>(request).ranges;
     if (faults.ignoreRanges || ranges.size() > 1) ranges.clear();
-    if (!ranges.empty() && !PutRight(ranges[0], std::ssize(bytes))) {
+    if (!ranges.empty() && !ClampRange(ranges[0], std::ssize(bytes))) {
       ranges.clear();
       response.status = 416;
       response.set_header("Content-Range", "bytes */" + std::to_string(bytes.size()));
@@ -118,8 +118,8 @@ struct HttpServer::Inner {
     response.set_content_provider(bytes.size(), "application/octet-stream",
                                   [this, &faults, file, transfer, isDamaged = every && number % every == 0](
                                       std::size_t from, std::size_t length, httplib::DataSink& sink) {
-                                    return SendSome(faults, *transfer, file->Bytes().substr(from, length),
-                                                    isDamaged, sink);
+                                    return SendBlock(faults, *transfer, file->Bytes().substr(from, length),
+                                                     isDamaged, sink);
                                   });
   }
 
@@ -216,8 +216,8 @@ void HttpServer::Serve(std::string address, std::string folder) {
   inner->folders[std::move(address)] = std::move(folder);
 }
 
-void HttpServer::Answers(std::string address, std::function<Answer(const Request&)> answer,
-                         std::function<bool(const Request&)> admits) {
+void HttpServer::Handle(std::string address, std::function<Answer(const Request&)> answer,
+                        std::function<bool(const Request&)> admits) {
   std::lock_guard lock(inner->mutex);
   inner->services[std::move(address)] = {std::move(answer), std::move(admits)};
 }
@@ -229,7 +229,7 @@ std::vector<HttpServer::Transfer> HttpServer::Transfers() const {
   return all;
 }
 
-void HttpServer::Forget() {
+void HttpServer::ForgetTransfers() {
   std::lock_guard lock(inner->mutex);
   inner->transfers.clear();
 }

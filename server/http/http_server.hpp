@@ -48,8 +48,8 @@ class HttpServer {
   // folders may be nested.
   void Serve(std::string address, std::string folder);
   // Handles GET and POST, on any thread. Reads large forms only if `admits` accepts the ticket.
-  void Answers(std::string address, std::function<Answer(const Request&)> answer,
-               std::function<bool(const Request&)> admits = {});
+  void Handle(std::string address, std::function<Answer(const Request&)> answer,
+              std::function<bool(const Request&)> admits = {});
 
   Faults faults;
 
@@ -57,8 +57,8 @@ class HttpServer {
     std::string path;
     std::int64_t from = 0, sent = 0;
   };
-  std::vector<Transfer> Transfers() const;  // the latest thousand since the last Forget()
-  void Forget();
+  std::vector<Transfer> Transfers() const;  // the latest thousand since the last ForgetTransfers()
+  void ForgetTransfers();
 
  private:
   struct Inner;

@@ -24,14 +24,14 @@ class Form {
  public:
   Form(const Service& service, const HttpServer::Request& request)
       : service(service), request(request), ticket(TicketOf(request)) {}
-  std::string Plain(const std::string& name) const {
+  std::string Field(const std::string& name) const {
     constexpr std::size_t kLongest = 256;  // read on the game thread
     auto found = request.fields.find(name);
     if (found == request.fields.end() || found->second.size() > kLongest)
       throw Uploads::Refused("server_media_form");
     return found->second;
   }
-  std::string Text(const std::string& name) const { return MediaForm::Scrambled(Plain(name), service.key); }
+  std::string Text(const std::string& name) const { return MediaForm::Scrambled(Field(name), service.key); }
   int Number(const std::string& name) const {
     if (auto number = ToNumber<int>(Text(name))) return *number;
     throw Uploads::Refused("server_media_form");
@@ -43,7 +43,7 @@ class Form {
   }
   const std::string& Address() const { return request.address; }
   // Runs `job` on the game server for the ticket's player, who may have disconnected since.
-  void Do(const std::function<void(Session&)>& job) const {
+  void RunAsPlayer(const std::function<void(Session&)>& job) const {
     std::string refusal;
     const bool isKept = service.game.Do([&] {
       try {
@@ -72,25 +72,25 @@ class Form {
 void Upload(const Form& form, Json& reply) {
   Kept::Upload upload;
   upload.type = form.Number("type");
-  upload.name = form.Plain("name");
+  upload.name = form.Field("name");
   upload.goals = form.Number("goals");
   upload.gamemode = form.Number("gamemode");
   upload.bytes = static_cast<int>(form.File().size());
-  form.Do([&](Session& player) { Uploads::Admit(player, form.Address(), upload); });
+  form.RunAsPlayer([&](Session& player) { Uploads::Admit(player, form.Address(), upload); });
   Uploads::CheckContent(upload, form.File());
   upload.md5 = Md5(form.File());
-  Arrival file(form.service.folder, form.File());
-  form.Do([&](Session& player) {
+  TemporaryFile file(form.service.folder, form.File());
+  form.RunAsPlayer([&](Session& player) {
     const int id = Uploads::Add(player, upload, file);
-    reply.Set("url", Uploads::AddressForOthers(player.server, id));
-    if (Uploads::IsShare(upload)) reply.Set("media_url", Uploads::AddressForOthers(player.server, id));
+    reply.Set("url", Uploads::PublicUrl(player.server, id));
+    if (Uploads::IsShare(upload)) reply.Set("media_url", Uploads::PublicUrl(player.server, id));
     reply.Set("mediaid", std::to_string(id));
   });
   file.Keep();
 }
 
 void Delete(const Form& form, Json&) {
-  form.Do([&](Session& player) {
+  form.RunAsPlayer([&](Session& player) {
     const int id = form.Number("mediaid");
     const auto& upload = player.server.store.Get<Kept::Upload>(id);
     if (!SameText(upload.md5, form.Text("md5")) || upload.type != form.Number("type"))
@@ -99,7 +99,7 @@ void Delete(const Form& form, Json&) {
   });
 }
 
-void Take(HttpServer& web, const Service& service, const char* path, void (*run)(const Form&, Json&)) {
+void ServeForm(HttpServer& web, const Service& service, const char* path, void (*run)(const Form&, Json&)) {
   const auto admits = [=](const HttpServer::Request& request) {
     return Uploads::IsTicket(service.game, TicketOf(request));
   };
@@ -113,13 +113,13 @@ void Take(HttpServer& web, const Service& service, const char* path, void (*run)
     }
     return HttpServer::Answer{MediaForm::Scrambled(reply.Write(), service.key), "application/octet-stream"};
   };
-  web.Answers(Format("/{0}", path), answer, admits);
+  web.Handle(Format("/{0}", path), answer, admits);
 }
 
 }  // namespace
 
 void ServeMedia(HttpServer& web, GameServer& game, const std::string& folder, const std::string& key) {
-  Arrival::ForgetAll(folder);
+  TemporaryFile::DeleteAll(folder);
   Service service{game, folder, key, nullptr};
   game.Do([&] {
     game.notes.Of<MediaPlace>() = {web.Port(), folder};
@@ -128,6 +128,6 @@ void ServeMedia(HttpServer& web, GameServer& game, const std::string& folder, co
   web.Serve(Format("/{0}", Uploads::kFilesPath), folder);
   web.Serve(Format("/{0}", Uploads::kShippedPath),
             Format("{0}/{1}", game.options.content, Uploads::kShippedFolder));
-  Take(web, service, Uploads::kUploadPath, Upload);
-  Take(web, service, Uploads::kDeletePath, Delete);
+  ServeForm(web, service, Uploads::kUploadPath, Upload);
+  ServeForm(web, service, Uploads::kDeletePath, Delete);
 }

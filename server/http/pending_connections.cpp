@@ -23,48 +23,48 @@ PendingConnections::PendingConnections(int listening, Ready ready)
 }
 
 PendingConnections::~PendingConnections() {
-  while (!callers.empty()) SendAway(callers.size() - 1);
+  while (!callers.empty()) Close(callers.size() - 1);
 }
 
-void PendingConnections::Look() {
+void PendingConnections::Poll() {
   ::poll(lines.data(), lines.size(), static_cast<int>(kLook.count()));
   const bool isCalled = lines[0].revents;
   const auto now = Clock::now();
   for (std::size_t i = callers.size(); i-- > 0;) {
     auto& line = lines[i + 1];
-    const Heard heard = line.revents || !line.events ? Hear(line.fd) : Heard::Nothing;
-    if (heard == Heard::All) {
+    const Received heard = line.revents || !line.events ? PeekRequest(line.fd) : Received::Nothing;
+    if (heard == Received::All) {
       const Caller caller = callers[i];
       const int socket = line.fd;
-      Leave(i);
+      Remove(i);
       ready(caller.address, socket);
     } else if (now - callers[i].since > kPatience) {
-      SendAway(i);
-    } else if (heard == Heard::Something) {
+      Close(i);
+    } else if (heard == Received::Something) {
       line.events = 0;  // else poll returns at once every time
     }
   }
-  if (isCalled) LetIn();
+  if (isCalled) AcceptAll();
 }
 
 // Returns All for a complete or too long header, or a closed connection: a thread handles these.
-PendingConnections::Heard PendingConnections::Hear(int socket) {
+PendingConnections::Received PendingConnections::PeekRequest(int socket) {
   std::array<char, 16 << 10> head;
   const ssize_t size = ::recv(socket, head.data(), head.size(), MSG_PEEK | MSG_DONTWAIT);
-  if (size < 0) return errno == EAGAIN || errno == EINTR ? Heard::Nothing : Heard::All;
+  if (size < 0) return errno == EAGAIN || errno == EINTR ? Received::Nothing : Received::All;
   const std::string_view text(head.data(), static_cast<std::size_t>(size));
   const bool isWhole = text.empty() || text.size() == head.size() || text.find("\r\n\r\n") != text.npos;
-  return isWhole ? Heard::All : Heard::Something;
+  return isWhole ? Received::All : Received::Something;
 }
 
 // Accepts all pending connections, or a stream of new ones would keep the others waiting.
-void PendingConnections::LetIn() {
+void PendingConnections::AcceptAll() {
   constexpr int kMostAtOnce = 1000;  // accepted ones must be served, too
-  for (int i = 0; i < kMostAtOnce && LetOneIn(); ++i) {
+  for (int i = 0; i < kMostAtOnce && AcceptOne(); ++i) {
   }
 }
 
-bool PendingConnections::LetOneIn() {
+bool PendingConnections::AcceptOne() {
   sockaddr_in from{};
   socklen_t size = sizeof from;
   const int socket = ::accept4(lines[0].fd, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);
@@ -72,28 +72,27 @@ bool PendingConnections::LetOneIn() {
     if (errno == EAGAIN) return false;
     // Perhaps out of handles.
     if (!callers.empty())
-      SendAway(0);
+      Close(0);
     else
       std::this_thread::sleep_for(kLook);
     return false;
   }
   char address[INET_ADDRSTRLEN] = "";
   ::inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
-  if (Hear(socket) == Heard::All) return ready(address, socket), true;
+  if (PeekRequest(socket) == Received::All) return ready(address, socket), true;
   if (std::ranges::count(callers, address, &Caller::address) >= kMostOfAnAddress)
-    SendAway(
-        static_cast<std::size_t>(std::ranges::find(callers, address, &Caller::address) - callers.begin()));
+    Close(static_cast<std::size_t>(std::ranges::find(callers, address, &Caller::address) - callers.begin()));
   callers.push_back({address, Clock::now()});
   lines.push_back({socket, POLLIN, 0});
   return true;
 }
 
-void PendingConnections::Leave(std::size_t caller) {
+void PendingConnections::Remove(std::size_t caller) {
   callers.erase(callers.begin() + static_cast<std::ptrdiff_t>(caller));
   lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(caller) + 1);
 }
 
-void PendingConnections::SendAway(std::size_t caller) {
+void PendingConnections::Close(std::size_t caller) {
   ::close(lines[caller + 1].fd);
-  Leave(caller);
+  Remove(caller);
 }

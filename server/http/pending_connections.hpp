@@ -15,7 +15,7 @@ class PendingConnections {
   PendingConnections(int listening, Ready ready);
   ~PendingConnections();
   PendingConnections(const PendingConnections&) = delete;
-  void Look();  // waits briefly for connections and requests
+  void Poll();  // waits briefly for connections and requests
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -23,12 +23,12 @@ class PendingConnections {
     std::string address;
     Clock::time_point since;
   };
-  enum class Heard { Nothing, Something, All };
-  static Heard Hear(int socket);
-  void LetIn();
-  bool LetOneIn();  // false if none came
-  void Leave(std::size_t caller);
-  void SendAway(std::size_t caller);
+  enum class Received { Nothing, Something, All };
+  static Received PeekRequest(int socket);
+  void AcceptAll();
+  bool AcceptOne();  // false if none came
+  void Remove(std::size_t caller);
+  void Close(std::size_t caller);
 
   const Ready ready;
   std::vector<Caller> callers;

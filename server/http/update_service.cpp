@@ -9,7 +9,7 @@ namespace {
 // Each client reads its own section of the gateway file. Old clients, built before sections had a version,
 // read only the lines before the first one, or all, where the last value counts. These lines tell both to
 // update, since they could not start with these files.
-std::string ForEarlierGames(const std::string& url) {
+std::string LinesForOldClients(const std::string& url) {
   return "resourceUrl = " + url + "earlier/\nresourceUrl2 =\nversionUrl = " + url +
          "store.html\nupdateInGame = false\n";
 }
@@ -21,9 +21,9 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, c
   for (auto* part : {"Android", "adverts", "patch", "songs"})  // the rest is private to the server
     server.Serve(Format("/{0}/", part), Format("{0}/{1}", folder, part));
   // Remote switches of some editions: music, and a second social network for sharing.
-  server.Answers("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
+  server.Handle("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
   // Returns the host name that this client used: it may not reach the one that others use.
-  server.Answers("/gateway.txt", [=, port = server.Port()](const HttpServer::Request& request) {
+  server.Handle("/gateway.txt", [=, port = server.Port()](const HttpServer::Request& request) {
     const std::string url = Format("http://{0}:{1}/", request.host, port);
     std::string text = Format("[version {0} {1}]\nserver_ips = {2}\nserver_ports = {3}\n",
                               GameVersion::kDigest, GameVersion::kDate, request.host, gamePort);
@@ -40,9 +40,9 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, c
              {"updateInGame", "true"}})
       text += name + " = " + value + "\n";
     if (Files::Exists(folder + "/adverts/list.json")) text += "chargeAdUrl = " + url + "adverts/list.json\n";
-    const std::string earlier = ForEarlierGames(url);
+    const std::string earlier = LinesForOldClients(url);
     return HttpServer::Answer{earlier + "[earlier games]\n" + text + "[earlier games]\n" + earlier};
   });
-  server.Answers("/earlier/Android/newversion.txt",
-                 [](const HttpServer::Request&) { return HttpServer::Answer{kNewVersion}; });
+  server.Handle("/earlier/Android/newversion.txt",
+                [](const HttpServer::Request&) { return HttpServer::Answer{kNewVersion}; });
 }

@@ -103,7 +103,7 @@ void TellAboutAnchor(Room& room, Session& player, const CS_PacketRoomAnchorMucic
     answer.cnt = kept.times;
     answer.anchorinfo = Describe(room);
     for (int photo : Albums::PhotosOf(room.server, anchor) | std::views::take(kPhotosOnStage)) {
-      answer.photo_url.push_back(Uploads::Address(player, photo));
+      answer.photo_url.push_back(Uploads::UrlFor(player, photo));
       answer.photo_md5.push_back(store.Get<Kept::Upload>(photo).md5);
     }
   });
@@ -114,7 +114,7 @@ auto FindRequest(Room& room, int usersn, int song) {
                               [&](auto& each) { return each.usersn == usersn && each.musicid == song; });
 }
 
-void Request(Room& room, Session& player, const CS_PacketAchorAddsongReq& request) {
+void RequestSong(Room& room, Session& player, const CS_PacketAchorAddsongReq& request) {
   constexpr int kTimes = 10, kSeconds = 5;
   const int anchor = Anchors::Of(room);
   Require(room.SlotOf(anchor) >= 0, ERROR_ANCHOR_ADD_SONG_NOMASTER);
@@ -141,8 +141,8 @@ void Request(Room& room, Session& player, const CS_PacketAchorAddsongReq& reques
   });
 }
 
-void PayBack(Room& room, const AnchorSong& song, int by) {
-  Anchors::Settle(room, song, false);
+void Refund(Room& room, const AnchorSong& song, int by) {
+  Anchors::PayOrRefund(room, song, false);
   room.Tell<CS_PacketAchorDelsongRes>([&](auto& push) {
     push.musicid = song.musicid;
     push.usersn = song.usersn;
@@ -150,13 +150,13 @@ void PayBack(Room& room, const AnchorSong& song, int by) {
   });
 }
 
-void Withdraw(Room& room, Session& player, const CS_PacketAchorDelsongReq& request) {
+void WithdrawSong(Room& room, Session& player, const CS_PacketAchorDelsongReq& request) {
   auto song = FindRequest(room, request.usersn, request.musicid);
   Require(Anchors::Of(room) && (player.usersn == request.usersn || player.usersn == Anchors::Of(room)),
           ERROR_OPERATE_FAILED);
   Require(song != Queue(room).end(), ERROR_SOCIAL_OPERATE_REPEAT);
   Require(room.Waits() || song != Queue(room).begin(), kSongHasBegun);
-  PayBack(room, *song, player.usersn);
+  Refund(room, *song, player.usersn);
   Queue(room).erase(song);
 }
 
@@ -179,19 +179,19 @@ void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& requ
 }
 
 // Refunds the requests of a player who leaves. The current song is settled when it ends.
-void TakeBackRequests(Room& room, int usersn) {
+void RefundRequests(Room& room, int usersn) {
   if (!Anchors::Of(room)) return;
   auto& queue = Queue(room);
   const auto hers = std::ranges::stable_partition(queue.begin() + (room.Waits() ? 0 : 1), queue.end(),
                                                   [=](auto& song) { return song.usersn != usersn; });
-  for (auto& song : hers) PayBack(room, song, usersn);
+  for (auto& song : hers) Refund(room, song, usersn);
   queue.erase(hers.begin(), hers.end());
 }
 
 void CloseWithAnchor(Room& room, int usersn) {
-  if (Anchors::Of(room) != usersn) return TakeBackRequests(room, usersn);
+  if (Anchors::Of(room) != usersn) return RefundRequests(room, usersn);
   for (auto& queue = Queue(room); std::ssize(queue) > (room.Waits() ? 0 : 1); queue.pop_back())
-    Anchors::Settle(room, queue.back(), false);
+    Anchors::PayOrRefund(room, queue.back(), false);
   room.After(0, [](Room& room) {
     std::vector<int> slots = room.Dancers();  // the room closes with the last one
     for (int slot : slots) Rooms::Kick(room, slot);
@@ -199,32 +199,32 @@ void CloseWithAnchor(Room& room, int usersn) {
 }
 
 // Refreshes the lobby's list of anchors' rooms.
-void TellLobby(Room& room) {
-  if (Anchors::Of(room)) Lobby::AskAnew(room.server, *Message::New<CS_PacketAchorInfoReq>());
+void RefreshLobby(Room& room) {
+  if (Anchors::Of(room)) Lobby::RepeatRequest(room.server, *Message::New<CS_PacketAchorInfoReq>());
 }
 
 // Sends singers their anchor status, in a later job since the new stars are counted in this one.
-void NoticeNewAnchor(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+void TellNewAnchors(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_KTV) return;
   for (auto& record : records)
     if (Session* singer = room.server.FindPlayer(record->usersn)) singer->Ask<CS_PacketAmIZhuboReq>(0);
 }
 
 // Refunds requests from before a restart: no room is saved, so they will not be sung.
-void PayBackOldRequests(GameServer& server) {
-  ForEach<Kept::PaidRequests>(server, [](GameServer& server, int usersn) {
+void RefundOldRequests(GameServer& server) {
+  ForEachRecord<Kept::PaidRequests>(server, [](GameServer& server, int usersn) {
     Wallet::Give(server, usersn, MONEYTYPE::MCASH,
                  std::exchange(server.store.Get<Kept::PaidRequests>(usersn).diamonds, 0));
   });
 }
 
-const RoomListener kStudios{{.left = CloseWithAnchor, .closes = TellLobby, .roundEnds = NoticeNewAnchor}};
-const Handlers kAnchors{Starts(PayBackOldRequests),
+const RoomListener kStudios{{.left = CloseWithAnchor, .closes = RefreshLobby, .roundEnds = TellNewAnchors}};
+const Handlers kAnchors{Starts(RefundOldRequests),
                         Answer(TellIfAnchor),
                         Answer(ListRooms),
                         InRoom<CS_PacketRoomAnchorMucicRes>(TellAboutAnchor),
-                        InRoom<CS_PacketAchorAddsongRes>(Request),
-                        InRoom<CS_PacketAchorDelsongRes>(Withdraw),
+                        InRoom<CS_PacketAchorAddsongRes>(RequestSong),
+                        InRoom<CS_PacketAchorDelsongRes>(WithdrawSong),
                         InRoom<CS_PacketAchorSetPriceRes>(SetPrice)};
 
 }  // namespace
@@ -245,7 +245,8 @@ int Anchors::Price(Room& room) { return PriceOf(room.server, Of(room)); }
 Room& Anchors::OpenRoom(Session& player) {
   GameServer& server = player.server;
   Require(Is(server, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
-  if (Room* open = Rooms::Holding(server, player.usersn); open && Of(*open) == player.usersn) return *open;
+  if (Room* open = Rooms::FindByPlayer(server, player.usersn); open && Of(*open) == player.usersn)
+    return *open;
   PacketRoomInfo settings;
   settings.roomname = server.catalogue.Text("server_room_anchor", Players::Base(server, player.usersn).nick);
   const bool isSenior = LevelOf(server, player.usersn) == kLevels;  // such rooms show the anchor's lag
@@ -256,11 +257,11 @@ Room& Anchors::OpenRoom(Session& player) {
   Room& room = Rooms::Open(server, Place::Of(player), settings);
   room.notes.Of<Studio>().anchor = player.usersn;
   Rooms::Seat(room, player, 0);
-  TellLobby(room);
+  RefreshLobby(room);
   return room;
 }
 
-int Anchors::Settle(Room& room, const AnchorSong& request, bool wasSung) {
+int Anchors::PayOrRefund(Room& room, const AnchorSong& request, bool wasSung) {
   GameServer& server = room.server;
   server.store.Get<Kept::PaidRequests>(request.usersn).diamonds -= request.mcash;
   if (!wasSung) {

@@ -14,6 +14,6 @@ int Price(Room& room);                         // diamonds per request
 Room& OpenRoom(Session& player);               // seats the anchor; refuses others
 
 // Pays for a request that was sung, or refunds it. Returns the popularity that the anchor earned.
-int Settle(Room& room, const Qm::AnchorSong& request, bool wasSung);
+int PayOrRefund(Room& room, const Qm::AnchorSong& request, bool wasSung);
 
 }  // namespace Server::Anchors

@@ -19,9 +19,9 @@ void Karaoke::Comment(Session& player, const CS_PacketEvaluateMediaReq& request,
   Require(room && Singer(*room), kNobodyListens);
   Require(!Relations::HasBlocked(player.server, Singer(*room), player.usersn),
           ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
-  const auto [pen, words] = Pens::Read(player, request.content);
+  const auto [pen, words] = Pens::SplitComment(player, request.content);
   Talk::Check(player, words, kText);
-  answer.content = Pens::Write(pen, words);
+  answer.content = Pens::JoinComment(pen, words);
   auto told = Message::New<CS_PacketEvaluateMediaRes>();
   told->type = answer.type;
   told->time = answer.time;
@@ -33,7 +33,7 @@ void Karaoke::Comment(Session& player, const CS_PacketEvaluateMediaReq& request,
 
 namespace {
 
-void SayHowItIs(Session& me, const CS_PacketGameInGameRes& push) {
+void CommentOnSong(Session& me, const CS_PacketGameInGameRes& push) {
   constexpr int kOneLineIn = 12;
   Room* room = Rooms::Of(me);
   if (!room || !Karaoke::Singer(*room) || Karaoke::Singer(*room) == me.usersn || Anchors::Of(*room) ||
@@ -43,12 +43,12 @@ void SayHowItIs(Session& me, const CS_PacketGameInGameRes& push) {
   const auto sentences = Split(all, '|');
   me.Ask<CS_PacketEvaluateMediaReq>(0, [&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
-    request.content = Pens::Write(Pens::InUse(me.server, me.usersn, PENBG_TYPE::TYPE_COLOR_PEN),
-                                  std::string(AnyOf(sentences)));
+    request.content = Pens::JoinComment(Pens::CodeInUse(me.server, me.usersn, PENBG_TYPE::TYPE_COLOR_PEN),
+                                        std::string(AnyOf(sentences)));
   });
 }
 
-const Handlers kComments{Hears(SayHowItIs)};
+const Handlers kComments{Hears(CommentOnSong)};
 
 }  // namespace
 

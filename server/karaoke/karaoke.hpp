@@ -18,7 +18,7 @@ const Qm::KSongInfo* Song(GameServer& server, int id);  // none if unknown or cl
 // queue.cpp. The first entry is the current or the next song.
 std::vector<Qm::AnchorSong>& Queue(Room& room);
 void TellQueue(Room& room);
-void PassOver(Room& room, int singer, int by);  // removes the song of a singer who does not start
+void SkipSinger(Room& room, int singer, int by);  // removes the song of a singer who does not start
 
 // One song (turn.cpp). Handles the round requests of these rooms.
 int Singer(Room& room);  // 0 between songs

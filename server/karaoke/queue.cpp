@@ -11,13 +11,13 @@ using namespace Karaoke;
 
 namespace {
 
-struct Queued {
+struct SongQueue {
   std::vector<AnchorSong> songs;
 };
 
 bool TakesTurns(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_KTV; }
 
-std::shared_ptr<Message> Listed(Room& room) {
+std::shared_ptr<Message> DescribeQueue(Room& room) {
   if (Anchors::Of(room)) {
     auto list = Message::New<CS_PacketAchorSonglistRes>();
     for (auto& song : Queue(room)) list->songlist.push_back(std::make_shared<AnchorSong>(song));
@@ -33,10 +33,10 @@ std::shared_ptr<Message> Listed(Room& room) {
 
 template <class Request>
 void List(Room& room, Session& player, const Request&) {
-  player.Send(*Listed(room));
+  player.Send(*DescribeQueue(room));
 }
 
-void Drop(Room& room, int owner, int by, bool hasMadeWay = false) {
+void RemoveSong(Room& room, int owner, int by, bool hasMadeWay = false) {
   auto& queue = Queue(room);
   const bool isSinging = owner == Singer(room);  // that song stays
   const auto song = std::ranges::find(queue.begin() + isSinging, queue.end(), owner, &AnchorSong::usersn);
@@ -56,7 +56,7 @@ bool MayChange(Session& player) {
 }
 
 // Replaces the player's waiting song, if any; the current song stays.
-void Select(Room& room, Session& player, const CS_PacketRoomSelectSongReq& request) {
+void SelectSong(Room& room, Session& player, const CS_PacketRoomSelectSongReq& request) {
   if (!TakesTurns(room) || !Song(room.server, request.song) || !MayChange(player)) return;
   auto& queue = Queue(room);
   auto waiting = queue.begin() + (Singer(room) ? 1 : 0);
@@ -74,10 +74,10 @@ void Select(Room& room, Session& player, const CS_PacketRoomSelectSongReq& reque
   });
 }
 
-void Delete(Room& room, Session& player, const CS_PacketRoomDeleteSongReq& request) {
+void DeleteSong(Room& room, Session& player, const CS_PacketRoomDeleteSongReq& request) {
   const int owner = request.usersn ? request.usersn : player.usersn;
   if (!TakesTurns(room) || (owner != player.usersn && player.usersn != room.info.mastersn)) return;
-  Drop(room, owner, player.usersn);
+  RemoveSong(room, owner, player.usersn);
 }
 
 // Seats. The first is the master's.
@@ -113,7 +113,7 @@ void TakeSeat(Room& room, Session& player, const CS_PacketRoomSetPosReq& request
   Reseat<CS_PacketRoomSetPosRes>(room, room.SlotOf(player.usersn), request.pos);
 }
 
-void PutOnShow(Room& room, Session& player, const CS_PacketAchorShowReq& request) {
+void SeatGuest(Room& room, Session& player, const CS_PacketAchorShowReq& request) {
   Require(Anchors::Of(room) == player.usersn, ERROR_OPERATE_FAILED);
   Require(!request.usersn || room.PlayerIn(request.slot) == request.usersn, kTheyHaveLeft);
   Require(MayChange(player), ERROR_ROOM_ACTION_CD);
@@ -132,17 +132,17 @@ void OpenSeat(Room& room, Session& player, const CS_PacketOperateDisplayReq& req
 }
 
 // The current singer's song is ended by GoOnWithout.
-void Forget(Room& room, int usersn) {
-  if (TakesTurns(room) && Singer(room) != usersn) Drop(room, usersn, usersn);
+void RemoveSongOf(Room& room, int usersn) {
+  if (TakesTurns(room) && Singer(room) != usersn) RemoveSong(room, usersn, usersn);
 }
 
-const RoomListener kForgetting{{.left = Forget}};
+const RoomListener kForgetting{{.left = RemoveSongOf}};
 const Handlers kQueue{InRoom<CS_PacketRoomSonglistRes>(List<CS_PacketRoomSonglistReq>),
                       InRoom<CS_PacketAchorSonglistRes>(List<CS_PacketAchorSonglistReq>),
-                      InRoom<CS_PacketRoomSelectSongRes>(Select),
-                      InRoom<CS_PacketRoomDeleteSongRes>(Delete),
+                      InRoom<CS_PacketRoomSelectSongRes>(SelectSong),
+                      InRoom<CS_PacketRoomDeleteSongRes>(DeleteSong),
                       InRoom<CS_PacketRoomSetPosRes>(TakeSeat),
-                      InRoom<CS_PacketRoomSetPosRes>(PutOnShow),
+                      InRoom<CS_PacketRoomSetPosRes>(SeatGuest),
                       InRoom<CS_PacketOperateDisplayRes>(OpenSeat)};
 
 }  // namespace
@@ -153,8 +153,8 @@ const KSongInfo* Karaoke::Song(GameServer& server, int id) {
   return found != songs.end() && found->isopen ? &*found : nullptr;
 }
 
-std::vector<AnchorSong>& Karaoke::Queue(Room& room) { return room.notes.Of<Queued>().songs; }
-void Karaoke::TellQueue(Room& room) { room.Tell(*Listed(room)); }
-void Karaoke::PassOver(Room& room, int singer, int by) { Drop(room, singer, by, true); }
+std::vector<AnchorSong>& Karaoke::Queue(Room& room) { return room.notes.Of<SongQueue>().songs; }
+void Karaoke::TellQueue(Room& room) { room.Tell(*DescribeQueue(room)); }
+void Karaoke::SkipSinger(Room& room, int singer, int by) { RemoveSong(room, singer, by, true); }
 
 }  // namespace Server

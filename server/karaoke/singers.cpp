@@ -23,7 +23,7 @@ constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kW
                  kFriendsPatience = 120, kPatienceLater = 15;  // after a first skip
 constexpr int kLikesOneLineIn = 8;
 
-struct Evening {
+struct SingingState {
   double quietSince = 0;  // last song's end, real player's arrival or inhabitant's choice
   bool isWatched = false;
   int called = 0;  // real player who is due while others wait
@@ -31,21 +31,21 @@ struct Evening {
   std::set<int> passedOver;  // until they sing
 };
 
-void Choose(Room& room, Session& me) {
+void ChooseSong(Room& room, Session& me) {
   const int song = AnyOf(room.server.Rows<KSongInfo>("ksong")).id;
   if (Anchors::Of(room)) return me.Ask<CS_PacketAchorAddsongReq>(0, [&](auto& ask) { ask.musicid = song; });
   me.Ask<CS_PacketRoomSelectSongReq>(0, [&](auto& ask) { ask.song = song; });
 }
 
 // Gives `fan` the missing diamonds: the anchor earns popularity, not diamonds.
-void AskForASong(Room& room, Session& fan) {
+void PayForSong(Room& room, Session& fan) {
   const int price = Anchors::Price(room), owned = Players::Base(room.server, fan.usersn).mcash;
   if (owned < price) Wallet::Give(room.server, fan.usersn, MONEYTYPE::MCASH, price - owned);
-  Choose(room, fan);
+  ChooseSong(room, fan);
 }
 
 // Keeps one seat free for real players: an inhabitant who is not singing steps down.
-void StepDown(Room& room) {
+void FreeASeat(Room& room) {
   auto& seats = room.info.ktvpos;
   if (Anchors::Of(room) || std::ranges::count(seats, kFreeSeat)) return;
   for (int slot : std::vector(seats.begin() + 1, seats.end()))
@@ -55,7 +55,7 @@ void StepDown(Room& room) {
                                                               [](auto& ask) { ask.pos = EPOS::E_OBSERVE; });
 }
 
-void StepUp(Room& room, Session& me) {
+void TakeFreeSeat(Room& room, Session& me) {
   auto& seats = room.info.ktvpos;
   auto free = std::ranges::find(seats, kFreeSeat);
   if (Anchors::Of(room) || std::ranges::count(seats, room.SlotOf(me.usersn)) ||
@@ -64,24 +64,24 @@ void StepUp(Room& room, Session& me) {
   me.Ask<CS_PacketRoomSetPosReq>(0, [&](auto& ask) { ask.pos = static_cast<EPOS>(free - seats.begin()); });
 }
 
-void CallSinger(Room& room) {
+void SkipSilentSinger(Room& room) {
   auto isPerson = [](Session* one) { return one && !one->isInhabitant; };
   const int next = Queue(room).empty() ? 0 : Queue(room).front().usersn;
   Session *singer = room.server.FindPlayer(next), *host = room.server.FindPlayer(room.info.mastersn);
   const bool isCalled = room.Waits() && !Anchors::Of(room) && isPerson(singer) && host &&
                         (!isPerson(host) || Queue(room).size() > 1) &&
                         std::ranges::count_if(room.sessions, isPerson) > 1;
-  Evening& evening = room.notes.Of<Evening>();
+  SingingState& evening = room.notes.Of<SingingState>();
   if (const int called = isCalled ? next : 0; std::exchange(evening.called, called) != called)
     evening.calledSince = Time::Real();
   evening.passedOver.erase(Singer(room));
   const double patience = evening.passedOver.contains(next) ? kPatienceLater : kPatience;
   const double since = Time::Real() - evening.calledSince;
-  if (!isCalled ||
-      (isPerson(host) ? std::min(since, Idlers::Silence(room, next)) < kFriendsPatience : since < patience))
+  if (!isCalled || (isPerson(host) ? std::min(since, Idlers::SecondsSilent(room, next)) < kFriendsPatience
+                                   : since < patience))
     return;
   evening.passedOver.insert(next);
-  PassOver(room, next, isPerson(host) ? next : host->usersn);  // not attributed to a real player
+  SkipSinger(room, next, isPerson(host) ? next : host->usersn);  // not attributed to a real player
   const auto speaker =
       std::ranges::find_if(room.sessions, [](auto* one) { return one && one->isInhabitant; });
   if (speaker == room.sessions.end()) return;
@@ -91,8 +91,8 @@ void CallSinger(Room& room) {
   });
 }
 
-void LookAround(Room& room) {
-  CallSinger(room);
+void UpdateRoom(Room& room) {
+  SkipSilentSinger(room);
   const int anchor = Anchors::Of(room);
   std::vector<Session*> singers, fans;
   bool hasListeners = false;
@@ -100,8 +100,8 @@ void LookAround(Room& room) {
     if (one && !one->isInhabitant) hasListeners = true;
     if (one && one->isInhabitant) (!anchor || one->usersn == anchor ? singers : fans).push_back(one);
   }
-  if (hasListeners) StepDown(room);
-  double& quietSince = room.notes.Of<Evening>().quietSince;
+  if (hasListeners) FreeASeat(room);
+  double& quietSince = room.notes.Of<SingingState>().quietSince;
   if (!hasListeners || !room.Waits()) quietSince = Time::Real();
   if (!room.Waits()) return;
 
@@ -109,36 +109,36 @@ void LookAround(Room& room) {
   if (singers.empty()) {  // a real anchor, or no inhabitants
     if (fans.empty() || !Queue(room).empty() || quiet < kWishes) return;
     quietSince = Time::Real();
-    return AskForASong(room, *AnyOf(fans));
+    return PayForSong(room, *AnyOf(fans));
   }
   Session& somebody = *AnyOf(singers);
-  StepUp(room, somebody);
+  TakeFreeSeat(room, somebody);
   if (Queue(room).empty()) {
     if (quiet < kLetsPeopleChoose) return;
     quietSince = Time::Real();
-    return Choose(room, somebody);
+    return ChooseSong(room, somebody);
   }
   auto next = std::ranges::find(singers, anchor ? anchor : Queue(room).front().usersn, &Session::usersn);
   if (next != singers.end() && quiet >= kClearsThroat) (*next)->Ask<CS_PacketGameStartReq>(0);
 }
 
 // Delays the inhabitants' next song when a player enters.
-void Welcome(Room& room, Session& player) {
+void DelayNextSong(Room& room, Session& player) {
   if (!room.IsForSinging()) return;
-  Evening& evening = room.notes.Of<Evening>();
+  SingingState& evening = room.notes.Of<SingingState>();
   if (!player.isInhabitant) evening.quietSince = Time::Real();
-  if (!std::exchange(evening.isWatched, true)) room.Every([](Room&) { return kLooksEvery; }, LookAround);
+  if (!std::exchange(evening.isWatched, true)) room.Every([](Room&) { return kLooksEvery; }, UpdateRoom);
 }
 
-void Applaud(Session& me, const CS_PacketGameInGameRes& push) {
+void LikeSong(Session& me, const CS_PacketGameInGameRes& push) {
   Room* room = Rooms::Of(me);
   if (!room || !Singer(*room) || Singer(*room) == me.usersn || Anchors::Of(*room) || !push.echo->combo)
     return;
   if (Random(0, kLikesOneLineIn) == 0) me.Ask<CS_PacketRoomPraiseReq>(0);
 }
 
-const RoomListener kWelcoming{{.entered = Welcome}};
-const Handlers kSingers{Hears(Applaud)};
+const RoomListener kWelcoming{{.entered = DelayNextSong}};
+const Handlers kSingers{Hears(LikeSong)};
 
 }  // namespace
 

@@ -13,7 +13,7 @@ using enum ROOMKIND;
 
 namespace {
 
-KindRules ForSinging(KindRules rules) {
+KindRules SingingRules(KindRules rules) {
   rules.hasWatchers = false;
   rules.singersSeats = 4;
   rules.company = 2;
@@ -23,7 +23,7 @@ KindRules ForSinging(KindRules rules) {
   return rules;
 }
 
-void ChooseSinging(Session&, const CS_PacketRoomCreateReq&, PacketRoomInfo& settings) {
+void FillSingingSettings(Session&, const CS_PacketRoomCreateReq&, PacketRoomInfo& settings) {
   settings.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
   settings.diff = Choices::kEasy;
 }
@@ -33,20 +33,20 @@ Room& OpenStudio(Session& player, const CS_PacketRoomCreateReq&) {
   return Anchors::OpenRoom(player);
 }
 
-bool IsTownsAnchor(Session& me) { return &me == Inhabitants::All(me.server).back(); }
+bool IsInhabitantAnchor(Session& me) { return &me == Inhabitants::All(me.server).back(); }
 
-const RoomKind kKaraoke{{ROOMKIND_KTV}, ForSinging({.choose = ChooseSinging})};
+const RoomKind kKaraoke{{ROOMKIND_KTV}, SingingRules({.choose = FillSingingSettings})};
 const RoomKind kStudio{{ROOMKIND_ANCHOR, ROOMKIND_ANCHOR_SENIOR},
-                       ForSinging({.open = OpenStudio,
-                                   .opensOnEntry = true,
-                                   .slots = kBigRoom,
-                                   .outlivesMaster = [](Room& room) { return !Anchors::Of(room); }})};
+                       SingingRules({.open = OpenStudio,
+                                     .opensOnEntry = true,
+                                     .slots = kBigRoom,
+                                     .outlivesMaster = [](Room& room) { return !Anchors::Of(room); }})};
 const Programmes kSinging{{.name = "server_room_karaoke", .stage = 3, .kind = ROOMKIND_KTV},
                           {.name = "server_room_anchor",
                            .stage = 3,
                            .company = 1,
                            .kind = ROOMKIND_ANCHOR,
-                           .isFor = IsTownsAnchor}};
+                           .isFor = IsInhabitantAnchor}};
 
 }  // namespace
 

@@ -30,7 +30,7 @@ struct Turn {
   double began = 0, halfway = 0, lastLine = 0;  // Time::Real
 };
 
-struct Desk {
+struct MixingDesk {
   int turns = 0;
   std::map<int, PacketSongInfo> mixes;  // by player; may be set before the song
 };
@@ -59,17 +59,17 @@ void TellOfStop(Room& room) {
 void DropLostSong(Room& room, Session& singer) {
   TellOfStop(room);
   auto& queue = Queue(room);
-  if (Anchors::Of(room)) Anchors::Settle(room, queue.front(), false);
+  if (Anchors::Of(room)) Anchors::PayOrRefund(room, queue.front(), false);
   queue.erase(queue.begin());
   singer.Send<CS_PacketGameStartRes>([](auto& answer) { answer.res = ERROR_OPERATE_FAILED; });
 }
 
 // An aborted song earns nothing; if the singer has left, it has no result either.
-void End(Room& room, bool isWhole) {
+void EndSong(Room& room, bool isWhole) {
   Turn& turn = TurnOf(room);
   // Paid requests count as sung only after half of the song.
   const bool wasSung = isWhole && Time::Real() >= turn.halfway;
-  const int paid = Anchors::Of(room) ? Anchors::Settle(room, Queue(room).front(), wasSung) : 0;
+  const int paid = Anchors::Of(room) ? Anchors::PayOrRefund(room, Queue(room).front(), wasSung) : 0;
   auto results = Message::New<CS_PacketGameEndRes>();
   if (const int slot = room.SlotOf(turn.singer); slot >= 0) {
     auto& record = *results->record.emplace_back(std::make_shared<PacketRecord>(turn.tally->Result()));
@@ -84,7 +84,7 @@ void End(Room& room, bool isWhole) {
       if (record.hot) Experience::GivePopularity(room.server, turn.singer, record.hot);
       record.hot += paid;
       PayRewards(room, results->record);
-      RoomListener::CallEach("the end of a song", &RoomHooks::roundEnds, room, results->record);
+      RoomListener::CallGuarded("the end of a song", &RoomHooks::roundEnds, room, results->record);
     } else {
       record.star_num = record.star_desc = 0;
       TellOfStop(room);
@@ -96,12 +96,12 @@ void End(Room& room, bool isWhole) {
 }
 
 // Ends the song if the client does not report its end.
-void EndInSilence(Room& room, int serial, double latest) {
+void EndUnreported(Room& room, int serial, double latest) {
   Turn& turn = TurnOf(room);
   if (turn.serial != serial) return;
   const double left = std::min(latest, turn.lastLine + kBetweenLines) - Time::Real();
-  if (left <= 0) return End(room, turn.rated == turn.lines);
-  room.After(left, [=](Room& room) { EndInSilence(room, serial, latest); });
+  if (left <= 0) return EndSong(room, turn.rated == turn.lines);
+  room.After(left, [=](Room& room) { EndUnreported(room, serial, latest); });
 }
 
 template <class Push>
@@ -115,11 +115,11 @@ void Vote(Room& room, Session& player, int Turn::* votes) {
   room.Tell<Push>([&](auto& push) { push.slot = room.SlotOf(player.usersn); });
 }
 
-void Like(Room& room, Session& player, const CS_PacketRoomPraiseReq&) {
+void LikeSinger(Room& room, Session& player, const CS_PacketRoomPraiseReq&) {
   Vote<CS_PacketRoomPraiseRes>(room, player, &Turn::likes);
 }
 
-void Dislike(Room& room, Session& player, const CS_PacketRoomNegativeReq&) {
+void DislikeSinger(Room& room, Session& player, const CS_PacketRoomNegativeReq&) {
   Vote<CS_PacketRoomNegativeRes>(room, player, &Turn::dislikes);
 }
 
@@ -131,7 +131,7 @@ void CountPresent(Session& giver, const PresentHandedOver& present) {
 }
 
 // The mixer's defaults.
-PacketSongInfo UsualMix(GameServer& server) {
+PacketSongInfo DefaultMix(GameServer& server) {
   PacketSongInfo mix;
   for (auto& row : server.Rows<VideoSoundSet>("VideoSoundSet")) {
     const float share = InverseLerp(row.mini_val, row.max_val, row.default_val);
@@ -144,11 +144,11 @@ PacketSongInfo UsualMix(GameServer& server) {
 }
 
 std::shared_ptr<CS_PacketSetSongReq> SingersMix(Room& room) {
-  auto& mixes = room.notes.Of<Desk>().mixes;
+  auto& mixes = room.notes.Of<MixingDesk>().mixes;
   const auto set = mixes.find(Singer(room));
   auto push = Message::New<CS_PacketSetSongReq>();
   push->song_info =
-      std::make_shared<PacketSongInfo>(set != mixes.end() ? set->second : UsualMix(room.server));
+      std::make_shared<PacketSongInfo>(set != mixes.end() ? set->second : DefaultMix(room.server));
   return push;
 }
 
@@ -160,21 +160,21 @@ void SetMix(Room& room, Session& player, const CS_PacketSetSongReq& request) {
   if (!room.IsForSinging() || !mix || !isVolume(mix->voice_volume) || !isVolume(mix->accompany_volume) ||
       mix->sound_effect < 0 || mix->sound_effect > kLastReverb)
     return;
-  room.notes.Of<Desk>().mixes[player.usersn] = *mix;
+  room.notes.Of<MixingDesk>().mixes[player.usersn] = *mix;
   player.Pace("mix", kBetweenChanges, [](Session& player) {
     if (Room* room = Rooms::Of(player); room && Singer(*room) == player.usersn)
       room->Tell(*SingersMix(*room), &player);
   });
 }
 
-void TellMix(Room& room, Session& player, const CS_PacketSetSongRes&) {
+void SendMix(Room& room, Session& player, const CS_PacketSetSongRes&) {
   if (!Singer(room)) return;
   auto push = SingersMix(room);
   push->sung = static_cast<float>(Time::Real() - TurnOf(room).began);
   player.Send(*push);
 }
 
-void TellLag(Room& room, Session& player, const CS_PacketIAMKAReq& request) {
+void ForwardLag(Room& room, Session& player, const CS_PacketIAMKAReq& request) {
   constexpr int kWorst = 2, kTimes = 2, kSeconds = 1;
   if (player.usersn != Singer(room) && player.usersn != Anchors::Of(room)) return;
   if (!player.Allows("lag", kTimes, kSeconds)) return;
@@ -185,18 +185,19 @@ void TellLag(Room& room, Session& player, const CS_PacketIAMKAReq& request) {
 }
 
 void GoOnWithout(Room& room, int usersn) {
-  room.notes.Of<Desk>().mixes.erase(usersn);
+  room.notes.Of<MixingDesk>().mixes.erase(usersn);
   if (Singer(room) != usersn) return;
-  End(room, false);
+  EndSong(room, false);
   if (Anchors::Of(room)) return;
   std::erase_if(Queue(room), [&](auto& song) { return song.usersn == usersn; });
   TellQueue(room);
 }
 
 const RoomListener kGoingOn{{.left = GoOnWithout}};
-const Handlers kTurns{InRoom<CS_PacketRoomPraiseRes>(Like), InRoom<CS_PacketRoomNegativeRes>(Dislike),
-                      InRoom<CS_PacketSetSongReq>(SetMix),  InRoom<CS_PacketSetSongReq>(TellMix),
-                      InRoom<CS_PacketIAMKARes>(TellLag),   When(CountPresent)};
+const Handlers kTurns{
+    InRoom<CS_PacketRoomPraiseRes>(LikeSinger), InRoom<CS_PacketRoomNegativeRes>(DislikeSinger),
+    InRoom<CS_PacketSetSongReq>(SetMix),        InRoom<CS_PacketSetSongReq>(SendMix),
+    InRoom<CS_PacketIAMKARes>(ForwardLag),      When(CountPresent)};
 
 }  // namespace
 
@@ -211,7 +212,7 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   if (!song) return DropLostSong(room, player);
   ChartOutline lines;  // each line counts as one note
   lines.notes.resize(song->notes);
-  const int serial = ++room.notes.Of<Desk>().turns;
+  const int serial = ++room.notes.Of<MixingDesk>().turns;
   TurnOf(room) = {.singer = player.usersn, .serial = serial, .lines = song->notes, .tally = Tally(lines)};
   TurnOf(room).began = Time::Real();
   TurnOf(room).halfway = Time::Real() + song->duration / 2.0;
@@ -223,8 +224,8 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   Rounds::TellReliably(room, push);  // resent after a reconnect, or clients would miss the song
   const double over = Time::Real() + song->duration;
   room.After(song->duration + kBeyondSong,
-             [=](Room& room) { EndInSilence(room, serial, over + kLongestBeyondSong); });
-  Rooms::Announce(room);
+             [=](Room& room) { EndUnreported(room, serial, over + kLongestBeyondSong); });
+  Rooms::UpdateLobby(room);
 }
 
 void Karaoke::Report(Room& room, Session& player, const PacketInGameEcho& echo) {
@@ -249,7 +250,7 @@ void Karaoke::Report(Room& room, Session& player, const PacketInGameEcho& echo) 
 }
 
 void Karaoke::Finish(Room& room, Session& player, bool isStopped) {
-  if (Singer(room) == player.usersn) End(room, !isStopped);
+  if (Singer(room) == player.usersn) EndSong(room, !isStopped);
 }
 
 }  // namespace Server

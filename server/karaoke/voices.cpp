@@ -50,7 +50,7 @@ std::string NextBlock(Performance& act) {
   return packet.Encode();
 }
 
-void SingOn(Session& me, const std::shared_ptr<Performance>& act) {
+void ContinueSinging(Session& me, const std::shared_ptr<Performance>& act) {
   Room* room = Rooms::Of(me);
   if (!room || Karaoke::Serial(*room) != act->serial) return;
   const double now = Time::Real() - act->began;
@@ -63,7 +63,7 @@ void SingOn(Session& me, const std::shared_ptr<Performance>& act) {
       ask.echo = std::make_shared<PacketInGameEcho>();
       ask.echo->panding = {PANJUNG::PERFECT};
     });
-  me.After(SecondsOf(kReading), [act](Session& me) { SingOn(me, act); });
+  me.After(SecondsOf(kReading), [act](Session& me) { ContinueSinging(me, act); });
 }
 
 void Sing(Session& me, const CS_PacketGameStartRes&) {
@@ -79,20 +79,20 @@ void Sing(Session& me, const CS_PacketGameStartRes&) {
     act->samples = SoundReader({std::istreambuf_iterator<char>(track), {}}).ReadAll();
     for (double end = 0; lines >> end;) act->lineEnds.push_back(end);
   };
-  me.Aside(learn, [act](Session& me) {
+  me.RunInBackground(learn, [act](Session& me) {
     act->began = Time::Real() + kListenersLoad;
-    SingOn(me, act);
+    ContinueSinging(me, act);
   });
 }
 
 // Anchors may speak between songs too.
-void GiveTheWord(Session& speaker, const WantsToSpeak& wish) {
+void AllowSingers(Session& speaker, const WantsToSpeak& wish) {
   Room* room = Rooms::Of(speaker);
   if (room && (Karaoke::Singer(*room) == speaker.usersn || Anchors::Of(*room) == speaker.usersn))
     wish.hasTheWord = true;
 }
 
-const Handlers kVoices{Hears(Sing), When(GiveTheWord)};
+const Handlers kVoices{Hears(Sing), When(AllowSingers)};
 
 }  // namespace
 

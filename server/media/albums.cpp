@@ -17,7 +17,7 @@ void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGet
   answer.type = request.type;
   answer.mode = request.mode;
   answer.pageNo = request.pageNo;
-  if (request.type > MEDIA_TYPE::MEDIA_PHOTO) return Recordings::Fill(player, request, answer);
+  if (request.type > MEDIA_TYPE::MEDIA_PHOTO) return Recordings::FillPage(player, request, answer);
   if (request.type != MEDIA_TYPE::MEDIA_PHOTO || !Players::Exists(player.server, request.usersn)) return;
   const auto photos = Albums::PhotosOf(player.server, request.usersn);
   const auto older = std::ssize(photos) - player.server.catalogue.Value("ALBUM_PHOTOS_MAX");
@@ -25,15 +25,15 @@ void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGet
     answer.info.push_back(Opinions::Entry(player, id));
 }
 
-void Recount(Session& player) {
+void UpdatePhotoCount(Session& player) {
   if (Players::Exists(player.server, player.usersn))
     Players::Base(player.server, player.usersn).photos =
         static_cast<int>(Albums::PhotosOf(player.server, player.usersn).size());
 }
-void CountNew(Session& player, const Uploaded&) { Recount(player); }
-void CountLess(Session& player, const UploadDeleted&) { Recount(player); }
+void CountNew(Session& player, const Uploaded&) { UpdatePhotoCount(player); }
+void CountDeleted(Session& player, const UploadDeleted&) { UpdatePhotoCount(player); }
 
-const Handlers kAlbums{Answer(List), When(CountNew), When(CountLess)};
+const Handlers kAlbums{Answer(List), When(CountNew), When(CountDeleted)};
 
 }  // namespace
 

@@ -21,29 +21,29 @@ void TellFriends(Session& owner, const Uploaded& shared) {
   const bool isPhoto = Uploads::IsPhoto(upload);
   if (!isPhoto && !Uploads::IsRecording(upload)) return;
   ForEachFriend(owner, [&](int usersn) {
-    News::WriteOf(owner.server, usersn, isPhoto ? MessageType_Friend_photo : MessageType_Friend_video,
-                  owner.usersn, shared.id);
+    News::WriteAbout(owner.server, usersn, isPhoto ? MessageType_Friend_photo : MessageType_Friend_video,
+                     owner.usersn, shared.id);
   });
 }
 
-bool IsOfFriend(const Kept::Occasion& news) {
+bool IsSharedMedia(const Kept::Occasion& news) {
   return news.type == MessageType_Friend_photo || news.type == MessageType_Friend_video;
 }
 
-void TakeItBack(Session& owner, const UploadDeleted& deleted) {
+void WithdrawNews(Session& owner, const UploadDeleted& deleted) {
   ForEachFriend(owner, [&](int usersn) {
-    News::TakeBack(owner.server, usersn,
-                   [&](auto& news) { return IsOfFriend(news) && news.about == deleted.id; });
+    News::Withdraw(owner.server, usersn,
+                   [&](auto& news) { return IsSharedMedia(news) && news.about == deleted.id; });
   });
 }
 
-void Part(GameServer& server, int one, int other) {
+void WithdrawFromBoth(GameServer& server, int one, int other) {
   for (auto [usersn, from] : {std::pair(one, other), {other, one}})
-    News::TakeBack(server, usersn, [&](auto& news) { return IsOfFriend(news) && news.from == from; });
+    News::Withdraw(server, usersn, [&](auto& news) { return IsSharedMedia(news) && news.from == from; });
 }
 
-const Handlers kAnnouncements{When(TellFriends), When(TakeItBack)};
-const RelationListener kPartings{{.parted = Part}};
+const Handlers kAnnouncements{When(TellFriends), When(WithdrawNews)};
+const RelationListener kPartings{{.parted = WithdrawFromBoth}};
 
 }  // namespace
 

@@ -10,14 +10,14 @@ using namespace Qm;
 namespace {
 
 // Keeps the previous icon for downloads under way.
-void Wear(Session& player, const Uploaded& news) {
+void SetHeadIcon(Session& player, const Uploaded& news) {
   constexpr std::size_t kKept = 2;
   auto isHead = [&](int id) {
     return player.server.store.Get<Kept::Upload>(id).type == static_cast<int>(MEDIA_TYPE::MEDIA_HEADICON);
   };
   if (!isHead(news.id) || !Players::Exists(player.server, player.usersn)) return;
   auto& base = Players::Base(player.server, player.usersn);
-  base.headurl = Uploads::AddressForOthers(player.server, news.id);
+  base.headurl = Uploads::PublicUrl(player.server, news.id);
   base.headmd5 = player.server.store.Get<Kept::Upload>(news.id).md5;
   Raise(player, LooksChanged{});
   std::vector<int> heads;
@@ -26,11 +26,11 @@ void Wear(Session& player, const Uploaded& news) {
 }
 
 // Clears the icon with its upload.
-void TakeOff(Session& player, const UploadDeleted& news) {
+void ClearHeadIcon(Session& player, const UploadDeleted& news) {
   if (!Players::Exists(player.server, player.usersn)) return;
   auto& base = Players::Base(player.server, player.usersn);
   auto fileOf = [](const std::string& url) { return url.substr(url.rfind('/') + 1); };
-  if (fileOf(base.headurl) != fileOf(Uploads::Address(player, news.id))) return;
+  if (fileOf(base.headurl) != fileOf(Uploads::UrlFor(player, news.id))) return;
   base.headurl = base.headmd5 = "";
   Raise(player, LooksChanged{});
 }
@@ -38,7 +38,7 @@ void TakeOff(Session& player, const UploadDeleted& news) {
 // Wear handles the upload.
 void NoteChange(Session&, const CS_PacketUpdateHeader&) {}
 
-const Handlers kHeadPictures{When(Wear), When(TakeOff), On<CS_PacketUpdateHeader>(NoteChange)};
+const Handlers kHeadPictures{When(SetHeadIcon), When(ClearHeadIcon), On<CS_PacketUpdateHeader>(NoteChange)};
 
 }  // namespace
 

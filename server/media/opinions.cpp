@@ -30,7 +30,7 @@ Kept::Opinions& Of(GameServer& server, std::uint64_t id) {
 }
 
 // Call after each change.
-void Sum(GameServer& server, std::uint64_t id) {
+void UpdateSums(GameServer& server, std::uint64_t id) {
   using enum MEDIA_RECORD_TYPE;
   const auto& opinions = Of(server, id);
   Kept::Reception sum;
@@ -46,11 +46,11 @@ void Sum(GameServer& server, std::uint64_t id) {
 }
 
 // Sums up records of earlier versions.
-void SumOld(GameServer& server) {
+void SumOldRecords(GameServer& server) {
   const auto summed = server.store.Numbers<Kept::Reception>();
   for (int id : server.store.Numbers<Kept::Opinions>())
     if (!std::ranges::binary_search(summed, id))  // one job each: damaged ones stop no other
-      server.After(0, [&server, id] { Sum(server, static_cast<std::uint64_t>(id)); });
+      server.After(0, [&server, id] { UpdateSums(server, static_cast<std::uint64_t>(id)); });
 }
 
 bool IsComment(const std::shared_ptr<MediaComment>& one) {
@@ -58,7 +58,7 @@ bool IsComment(const std::shared_ptr<MediaComment>& one) {
 }
 
 // When there are too many comments, drops the oldest by the player who wrote most: nobody crowds out others.
-void MakeRoom(Kept::Opinions& opinions) {
+void DropExcessComment(Kept::Opinions& opinions) {
   if (std::ranges::count_if(opinions.records, IsComment) <= kMostComments) return;
   std::map<int, int> said;
   for (auto& one : opinions.records | std::views::filter(IsComment)) ++said[one->usersn];
@@ -67,7 +67,7 @@ void MakeRoom(Kept::Opinions& opinions) {
       opinions.records, [&](auto& one) { return IsComment(one) && one->usersn == loudest; }));
 }
 
-void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said) {
+void AddRecord(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said) {
   auto& opinions = Of(author.server, id);
   auto& record = *opinions.records.emplace_back(std::make_shared<MediaComment>());
   record.type = type;
@@ -77,7 +77,7 @@ void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluat
   record.content = said.content;
   record.id = std::int64_t{id} << kNumberBits | ++opinions.last;
   record.time = said.time;
-  MakeRoom(opinions);
+  DropExcessComment(opinions);
 }
 
 // Refuses uploads that were deleted meanwhile.
@@ -92,7 +92,7 @@ void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEva
   Require(std::ranges::none_of(Of(author.server, id).records,
                                [&](auto& one) { return one->type == type && one->usersn == author.usersn; }),
           again);
-  Add(author, id, type, said);
+  AddRecord(author, id, type, said);
 }
 
 constexpr std::array kNewsOfUploads{MessageType::MessageType_Zan, MessageType::MessageType_Flower,
@@ -142,30 +142,30 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
       Require(isOwn || !Of(player.server, id).closed, ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
       Require(player.Allows("media comment", kCommentsAMinute, 60), kTooFast);
       if (Uploads::IsRecording(player.server.store.Get<Kept::Upload>(id))) {
-        const auto [pen, words] = Pens::Read(player, request.content);
+        const auto [pen, words] = Pens::SplitComment(player, request.content);
         Require(!Trim(words).empty(), kTextNotAllowed);
-        answer.content = Pens::Write(pen, words);
+        answer.content = Pens::JoinComment(pen, words);
       }
-      Add(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT, answer);
+      AddRecord(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT, answer);
       break;
     default:
       Require(false, ERROR_OPERATE_FAILED);
   }
-  Sum(player.server, request.mediaid);
+  UpdateSums(player.server, request.mediaid);
   const auto news = NewsOf(request.type, player.server.store.Get<Kept::Upload>(id));
-  if (news && !isOwn) News::WriteOf(player.server, owner, *news, player.usersn, id);
+  if (news && !isOwn) News::WriteAbout(player.server, owner, *news, player.usersn, id);
   Raise(player, Evaluated{id, request.type});
 }
 
 // Gifts are flowers and eggs.
-bool Belongs(const MediaComment& record, MEDIA_RECORD_TYPE list) {
+bool IsInList(const MediaComment& record, MEDIA_RECORD_TYPE list) {
   using enum MEDIA_RECORD_TYPE;
   return record.type == list || (list == MEDIA_RECORD_GIFT &&
                                  (record.type == MEDIA_RECORD_FLOWER || record.type == MEDIA_RECORD_EGG));
 }
 
 // Hides comments by players whom the reader has blocked, except on the reader's own uploads.
-bool IsFor(Session& reader, const MediaComment& record, std::uint64_t upload) {
+bool IsVisibleTo(Session& reader, const MediaComment& record, std::uint64_t upload) {
   return record.type != MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT || Talk::Reaches(record.usersn, reader) ||
          reader.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner == reader.usersn;
 }
@@ -173,11 +173,11 @@ bool IsFor(Session& reader, const MediaComment& record, std::uint64_t upload) {
 // The number of comments that this reader sees; counted only if the reader has blocked players.
 int CommentsFor(Session& reader, int id) {
   int count = reader.server.store.Get<Kept::Reception>(id).comments;
-  IfReadable(reader.server, [&] {
+  SkipIfDamaged(reader.server, [&] {
     if (count == 0 || reader.My<Kept::Friends>().blocked.empty()) return;
     const auto upload = static_cast<std::uint64_t>(id);
     count = static_cast<int>(std::ranges::count_if(Of(reader.server, upload).records, [&](auto& one) {
-      return IsComment(one) && IsFor(reader, *one, upload);
+      return IsComment(one) && IsVisibleTo(reader, *one, upload);
     }));
   });
   return count;
@@ -192,7 +192,8 @@ void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMedi
   const std::size_t most = request.pageno ? kOnAPage : kWithoutPages;
   std::size_t before = static_cast<std::size_t>(std::max(request.pageno, 1) - 1) * kOnAPage;
   for (auto& record : std::views::reverse(Of(player.server, request.media_id).records)) {
-    if (!Belongs(*record, request.type) || !IsFor(player, *record, request.media_id) || (before && before--))
+    if (!IsInList(*record, request.type) || !IsVisibleTo(player, *record, request.media_id) ||
+        (before && before--))
       continue;
     answer.info.push_back(Renewed(player.server, record->usersn, *record));
     if (answer.info.size() == most) return;
@@ -200,7 +201,8 @@ void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMedi
 }
 
 // Owners may delete all comments on their uploads, others only their own.
-void Delete(Session& player, const CS_PacketMediaRecordDelReq& request, CS_PacketMediaRecordDelRes& answer) {
+void DeleteComment(Session& player, const CS_PacketMediaRecordDelReq& request,
+                   CS_PacketMediaRecordDelRes& answer) {
   answer.id = request.id;
   const auto upload = static_cast<std::uint64_t>(request.id >> kNumberBits);
   RequireShared(player.server, upload);
@@ -213,36 +215,36 @@ void Delete(Session& player, const CS_PacketMediaRecordDelReq& request, CS_Packe
           kCommentGone);
   const int author = (*found)->usersn;
   records.erase(found);
-  Sum(player.server, upload);
+  UpdateSums(player.server, upload);
   const bool hasSaidMore =
       std::ranges::any_of(records, [&](auto& one) { return IsComment(one) && one->usersn == author; });
   if (hasSaidMore) return;
-  News::TakeBack(player.server, owner, [&](auto& news) {
+  News::Withdraw(player.server, owner, [&](auto& news) {
     return news.type == NewsOf(EVALUATE_TYPE::EVALUATE_COMMENT, kept) && news.from == author &&
            std::cmp_equal(news.about, upload);
   });
 }
 
-void Close(Session& player, const CS_PacketMediaCommentCloseReq& request,
-           CS_PacketMediaCommentCloseRes& answer) {
+void CloseComments(Session& player, const CS_PacketMediaCommentCloseReq& request,
+                   CS_PacketMediaCommentCloseRes& answer) {
   answer.id = request.id;
   RequireShared(player.server, request.id);
   Require(player.server.store.Get<Kept::Upload>(static_cast<int>(request.id)).owner == player.usersn,
           ERROR_OPERATE_FAILED);
   Of(player.server, request.id).closed = request.closed;
-  Sum(player.server, request.id);
+  UpdateSums(player.server, request.id);
 }
 
-void Forget(Session& player, const UploadDeleted& news) {
+void DeleteOpinions(Session& player, const UploadDeleted& news) {
   Of(player.server, news.id) = {};
-  Sum(player.server, news.id);
-  News::TakeBack(player.server, player.usersn, [&](auto& line) {
+  UpdateSums(player.server, news.id);
+  News::Withdraw(player.server, player.usersn, [&](auto& line) {
     return line.about == news.id && std::ranges::count(kNewsOfUploads, line.type);
   });
 }
 
-const Handlers kOpinions{Answer(Evaluate), Answer(List), Answer(Delete),
-                         Answer(Close),    When(Forget), Starts(SumOld)};
+const Handlers kOpinions{Answer(Evaluate),      Answer(List),         Answer(DeleteComment),
+                         Answer(CloseComments), When(DeleteOpinions), Starts(SumOldRecords)};
 
 }  // namespace
 
@@ -263,7 +265,7 @@ std::shared_ptr<MEDIA_INFO> Opinions::Entry(Session& reader, int id) {
   info->type = static_cast<MEDIA_TYPE>(upload.type);
   info->mediaid = id;
   info->md5 = upload.md5;
-  info->url = Uploads::Address(reader, id);
+  info->url = Uploads::UrlFor(reader, id);
   info->name = upload.name;
   info->date = std::to_string(upload.date);
   info->praise = static_cast<int>(reception.admirers.size());

@@ -35,7 +35,7 @@ void Say(Session& me, int photo, EVALUATE_TYPE type, const std::string& words = 
   });
 }
 
-void Hang(GameServer& server) {
+void HangPhotos(GameServer& server) {
   for (auto& photo : kPhotos) {
     Session& owner = Inhabitants::Named(server, photo.who);
     auto isThis = [&](int id) { return server.store.Get<Kept::Upload>(id).shipped == photo.file; };
@@ -57,7 +57,7 @@ void Hang(GameServer& server) {
   }
 }
 
-const Handlers kPhotographers{Starts(Hang)};
+const Handlers kPhotographers{Starts(HangPhotos)};
 
 }  // namespace
 

@@ -32,15 +32,15 @@ struct Recording {
 };
 
 // Cache: the store reads records again in each job. These values never change, and there may be thousands.
-struct Known {
+struct Cache {
   std::map<int, Recording> recordings;
   std::map<std::string, std::size_t> homes;
 };
-const Recording& Read(GameServer& server, int id) {
-  auto& [recordings, homes] = server.notes.Of<Known>();
+const Recording& FindRecording(GameServer& server, int id) {
+  auto& [recordings, homes] = server.notes.Of<Cache>();
   if (const auto found = recordings.find(id); found != recordings.end()) return found->second;
   const auto& upload = server.store.Get<Kept::Upload>(id);
-  const auto home = homes.emplace(server.accounts.HomeOf(upload.owner), homes.size()).first->second;
+  const auto home = homes.emplace(server.accounts.LastAddressOf(upload.owner), homes.size()).first->second;
   return recordings.emplace(id, Recording{id, upload, home}).first->second;
 }
 
@@ -48,14 +48,14 @@ bool IsOfFriends(const Shelf& shelf) {
   return shelf.mode == MEDIA_INFO_MODE::MEDIA_FRIEND || shelf.mode == MEDIA_INFO_MODE::MEDIA_LASTFRIEND;
 }
 
-bool IsOn(const Shelf& shelf, Session& reader, const Kept::Upload& upload) {
+bool IsOnShelf(const Shelf& shelf, Session& reader, const Kept::Upload& upload) {
   return Uploads::IsRecording(upload) && !Uploads::IsShare(upload) &&
          (shelf.type == MEDIA_TYPE::MEDIA_VIDEO || upload.type == static_cast<int>(shelf.type)) &&
          (!IsOfFriends(shelf) || Relations::Follows(reader.server, reader.usersn, upload.owner));
 }
 
 // Limits each address to half of each page while there are others. Does nothing for up to three pages.
-std::vector<const Recording*> Mixed(const std::vector<const Recording*>& all, std::size_t homes) {
+std::vector<const Recording*> MixAddresses(const std::vector<const Recording*>& all, std::size_t homes) {
   constexpr std::size_t kFewPages = 3;
   if (all.size() <= kFewPages * kOnAPage) return all;
   std::vector<std::size_t> seen(homes);
@@ -74,19 +74,20 @@ std::vector<const Recording*> Mixed(const std::vector<const Recording*>& all, st
 }
 
 // The newest first, or the best first.
-std::vector<const Recording*> Take(Session& reader, const Shelf& shelf) {
+std::vector<const Recording*> ListShelf(Session& reader, const Shelf& shelf) {
   auto& store = reader.server.store;
   const bool isOwn = shelf.mode == MEDIA_INFO_MODE::MEDIA_ME;
   const auto& all = isOwn ? store.Get<Kept::Uploads>(shelf.owner).ids : store.Get<Kept::Library>().ids;
   std::vector<const Recording*> found;
   for (auto id = all.rbegin(); id != all.rend(); ++id)
-    IfReadable(reader.server, [&] {
-      if (auto& one = Read(reader.server, *id); IsOn(shelf, reader, one.upload)) found.push_back(&one);
+    SkipIfDamaged(reader.server, [&] {
+      if (auto& one = FindRecording(reader.server, *id); IsOnShelf(shelf, reader, one.upload))
+        found.push_back(&one);
     });
   if (shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTEST && shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTFRIEND)
     std::ranges::stable_sort(found, std::greater(), [](auto* one) { return one->upload.goals; });
   if (isOwn || IsOfFriends(shelf)) return found;
-  return Mixed(found, reader.server.notes.Of<Known>().homes.size());
+  return MixAddresses(found, reader.server.notes.Of<Cache>().homes.size());
 }
 
 void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSearchMediaRes& answer) {
@@ -96,7 +97,7 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   Require(IsPlainText(Trim(request.content), kLongestSearch), kTextNotAllowed);
   Require(player.Allows("media search", kSearchesAMinute, 60), kTooFast);
   const std::string words = SmallLetters(Trim(request.content));
-  for (auto* one : Take(player, {request.type, request.mode, player.usersn})) {
+  for (auto* one : ListShelf(player, {request.type, request.mode, player.usersn})) {
     const auto& upload = one->upload;
     if (SmallLetters(upload.name).find(words) == std::string::npos &&
         SmallLetters(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
@@ -110,10 +111,11 @@ void ListOfPlayer(Session& player, const CS_PacketMediaListReq& request, CS_Pack
   answer.usersn = request.usersn;
   Require(Players::Exists(player.server, request.usersn), ERROR_OPERATE_FAILED);
   const Shelf shelf{.mode = MEDIA_INFO_MODE::MEDIA_ME, .owner = request.usersn};
-  for (auto* one : Take(player, shelf)) answer.info.push_back(Opinions::Entry(player, one->id));
+  for (auto* one : ListShelf(player, shelf)) answer.info.push_back(Opinions::Entry(player, one->id));
 }
 
-void TakeOut(Session& player, const CS_PacketMediaTakeOutReq& request, CS_PacketMediaTakeOutRes& answer) {
+void WithdrawRecording(Session& player, const CS_PacketMediaTakeOutReq& request,
+                       CS_PacketMediaTakeOutRes& answer) {
   answer.mediaid = request.mediaid;
   const auto& mine = player.My<Kept::Uploads>().ids;
   const auto found = std::ranges::find(mine, request.mediaid);
@@ -122,33 +124,33 @@ void TakeOut(Session& player, const CS_PacketMediaTakeOutReq& request, CS_Packet
   Uploads::Delete(player, *found);
 }
 
-void GiveOne(Session& player, const CS_PacketMediaGetByIDReq& request, CS_PacketMediaGetByIDRes& answer) {
+void SendEntry(Session& player, const CS_PacketMediaGetByIDReq& request, CS_PacketMediaGetByIDRes& answer) {
   answer.mediaid = request.mediaid;
   if (request.mediaid > 0 && Opinions::IsShared(player.server, static_cast<std::uint64_t>(request.mediaid)))
     answer.info = Opinions::Entry(player, static_cast<int>(request.mediaid));
 }
 
-void Recount(Session& owner, int change) {
+void ChangeCount(Session& owner, int change) {
   if (!Players::Exists(owner.server, owner.usersn)) return;
   auto& count = Players::Base(owner.server, owner.usersn).medias;
   count = std::max(count + change, 0);
 }
 
-void PutUp(Session& owner, const Uploaded& news) {
+void AddToLibrary(Session& owner, const Uploaded& news) {
   if (!Uploads::IsRecording(owner.server.store.Get<Kept::Upload>(news.id))) return;
   owner.server.store.Get<Kept::Library>().ids.push_back(news.id);
-  Recount(owner, 1);
+  ChangeCount(owner, 1);
 }
 
-void TakeDown(Session& owner, const UploadDeleted& news) {
-  owner.server.notes.Of<Known>().recordings.erase(news.id);
-  if (std::erase(owner.server.store.Get<Kept::Library>().ids, news.id)) Recount(owner, -1);
+void RemoveFromLibrary(Session& owner, const UploadDeleted& news) {
+  owner.server.notes.Of<Cache>().recordings.erase(news.id);
+  if (std::erase(owner.server.store.Get<Kept::Library>().ids, news.id)) ChangeCount(owner, -1);
 }
 
 // Sends one recording to an open library, as page 0.
 void TellReader(GameServer& server, int usersn, int id, MEDIA_INFO_MODE mode) {
   Session* reader = server.FindPlayer(usersn);
-  if (!reader || !reader->notes.Of<Reading<Kept::Library>>().GoesOn()) return;
+  if (!reader || !reader->notes.Of<OpenList<Kept::Library>>().MayBeOpen()) return;
   auto news = Message::New<CS_PacketGetMediaInfoRes>();
   news->info = {Opinions::Entry(*reader, id)};
   news->type = news->info[0]->type;
@@ -166,25 +168,26 @@ void TellOwner(Session& player, const Evaluated& news) {
 void TellFriends(Session& owner, const Uploaded& news) {
   if (!Uploads::IsRecording(owner.server.store.Get<Kept::Upload>(news.id))) return;
   for (Session* player : owner.server.Players())
-    IfReadable(owner.server, [&] {
+    SkipIfDamaged(owner.server, [&] {
       if (Relations::Follows(owner.server, player->usersn, owner.usersn))
         TellReader(owner.server, player->usersn, news.id, MEDIA_INFO_MODE::MEDIA_FRIEND);
     });
 }
 
-const Handlers kRecordings{Answer(Search), Answer(ListOfPlayer), Answer(TakeOut), Answer(GiveOne),
-                           When(PutUp),    When(TakeDown),       When(TellOwner), When(TellFriends)};
+const Handlers kRecordings{Answer(Search),    Answer(ListOfPlayer), Answer(WithdrawRecording),
+                           Answer(SendEntry), When(AddToLibrary),   When(RemoveFromLibrary),
+                           When(TellOwner),   When(TellFriends)};
 
 }  // namespace
 
-void Recordings::Fill(Session& reader, const CS_PacketGetMediaInfoReq& request,
-                      CS_PacketGetMediaInfoRes& answer) {
-  reader.notes.Of<Reading<Kept::Library>>().Begins();
-  const auto found = Take(reader, {request.type, request.mode, request.usersn});
+void Recordings::FillPage(Session& reader, const CS_PacketGetMediaInfoReq& request,
+                          CS_PacketGetMediaInfoRes& answer) {
+  reader.notes.Of<OpenList<Kept::Library>>().NoteRequest();
+  const auto found = ListShelf(reader, {request.type, request.mode, request.usersn});
   const std::size_t size = request.mode == MEDIA_INFO_MODE::MEDIA_ME ? kOwnOnAPage : kOnAPage;
   const std::size_t from = static_cast<std::size_t>(std::max(request.pageNo, 1) - 1) * size;
   for (std::size_t i = from; i < std::min(from + size, found.size()); ++i)
-    IfReadable(reader.server, [&] { answer.info.push_back(Opinions::Entry(reader, found[i]->id)); });
+    SkipIfDamaged(reader.server, [&] { answer.info.push_back(Opinions::Entry(reader, found[i]->id)); });
 }
 
 }  // namespace Server

@@ -6,6 +6,7 @@
 namespace Server::Recordings {
 
 // Fills a page; empty past the end.
-void Fill(Session& reader, const Qm::CS_PacketGetMediaInfoReq& request, Qm::CS_PacketGetMediaInfoRes& answer);
+void FillPage(Session& reader, const Qm::CS_PacketGetMediaInfoReq& request,
+              Qm::CS_PacketGetMediaInfoRes& answer);
 
 }  // namespace Server::Recordings

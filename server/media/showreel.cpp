@@ -19,7 +19,7 @@ namespace {
 constexpr int kPlainPen = 10001;
 constexpr int kVisitors = 3;  // per player's recording
 
-struct Shared {
+struct SharedRecording {
   std::string file, md5;
   int usersn = 0, song = 0, mode = 0, goals = 0;
 };
@@ -34,15 +34,15 @@ const Remark kRemarks[] = {
     {"server_remark_hum", 27},   {"server_remark_teach", 44}, {"server_remark_end", 58},
 };
 
-std::vector<Shared> ReadList(GameServer& server) {
+std::vector<SharedRecording> ReadList(GameServer& server) {
   std::ifstream lines(Format("{0}/{1}/list.txt", server.options.content, Uploads::kShippedFolder));
-  std::vector<Shared> all;
-  for (Shared one; lines >> one.file >> one.md5 >> one.usersn >> one.song >> one.mode >> one.goals;)
+  std::vector<SharedRecording> all;
+  for (SharedRecording one; lines >> one.file >> one.md5 >> one.usersn >> one.song >> one.mode >> one.goals;)
     all.push_back(one);
   return all;
 }
 
-std::string SongOf(GameServer& server, const Shared& one) {
+std::string SongOf(GameServer& server, const SharedRecording& one) {
   if (one.mode == static_cast<int>(GAMEMODE::SINGLE_GAMEMODE_KSONG)) {
     auto* song = Karaoke::Song(server, one.song);
     return song ? song->name : "";
@@ -75,7 +75,7 @@ void Watch(Session& me, int id, std::size_t turn) {
   Say(me, id, turn % kEggOneIn ? EVALUATE_TYPE::EVALUATE_FLOWER : EVALUATE_TYPE::EVALUATE_EGG, [](auto&) {});
 }
 
-Session& Somebody(Session& owner, std::size_t turn, std::size_t which) {
+Session& PickVisitor(Session& owner, std::size_t turn, std::size_t which) {
   auto& people = Inhabitants::All(owner.server);
   Session* one = people[(turn * 7 + which) % people.size()];
   return one == &owner ? *people[(turn * 7 + which + people.size() / 2) % people.size()] : *one;
@@ -85,17 +85,17 @@ constexpr std::size_t kRemarksEach = 4;
 
 void Discuss(Session& owner, int id, std::size_t turn) {
   for (std::size_t i = 0; i < kRemarksEach; ++i)
-    Comment(Somebody(owner, turn, i), id, kRemarks[(turn * kRemarksEach + i) % std::size(kRemarks)]);
+    Comment(PickVisitor(owner, turn, i), id, kRemarks[(turn * kRemarksEach + i) % std::size(kRemarks)]);
 }
 
 // Lets some inhabitants watch and rate.
-void Applaud(Session& owner, int id, std::size_t turn) {
+void LetFansRate(Session& owner, int id, std::size_t turn) {
   constexpr std::size_t kFewestFans = 3, kFansLess = 2;
   const std::size_t fans = kFewestFans + kFansLess * (turn % kRemarksEach);
-  for (std::size_t i = 0; i < fans; ++i) Watch(Somebody(owner, turn, i), id, turn + i);
+  for (std::size_t i = 0; i < fans; ++i) Watch(PickVisitor(owner, turn, i), id, turn + i);
 }
 
-void PutUp(GameServer& server) {
+void ShareRecordings(GameServer& server) {
   Inhabitants::All(server);
   for (std::size_t turn = 0; auto& one : ReadList(server)) {
     ++turn;
@@ -117,7 +117,7 @@ void PutUp(GameServer& server) {
     const bool isNew = known == ids.end();
     const int id = isNew ? Uploads::AddShipped(*owner, upload) : *known;
     if (isNew) Discuss(*owner, id, turn);
-    if (!server.store.Get<Kept::Reception>(id).flowers) Applaud(*owner, id, turn);
+    if (!server.store.Get<Kept::Reception>(id).flowers) LetFansRate(*owner, id, turn);
     auto& kept = server.store.Get<Kept::Upload>(id);  // the file may have changed
     kept.md5 = upload.md5;
     kept.goals = upload.goals;
@@ -132,7 +132,7 @@ bool HasVisited(GameServer& server, int id, int usersn) {
 }
 
 // Lets inhabitants watch a player's recording.
-void Visit(GameServer& server, int id) {
+void SendVisitors(GameServer& server, int id) {
   constexpr double kFirst = 8, kApart = 7;
   const auto& people = Inhabitants::All(server);
   for (int i = 0; i < kVisitors; ++i) {
@@ -152,22 +152,23 @@ bool IsOfAPlayer(GameServer& server, const Kept::Upload& upload) {
          !std::ranges::count(Inhabitants::All(server), upload.owner, &Session::usersn);
 }
 
-void HearOfOne(Session& owner, const Uploaded& news) {
-  if (IsOfAPlayer(owner.server, owner.server.store.Get<Kept::Upload>(news.id))) Visit(owner.server, news.id);
+void VisitNewRecording(Session& owner, const Uploaded& news) {
+  if (IsOfAPlayer(owner.server, owner.server.store.Get<Kept::Upload>(news.id)))
+    SendVisitors(owner.server, news.id);
 }
 
 // Makes up for visits lost in a shutdown.
-void VisitAgain(GameServer& server) {
+void ResumeVisits(GameServer& server) {
   for (int id : server.store.Get<Kept::Library>().ids)
     server.After(0, [&server, id] {
       const auto& reception = server.store.Get<Kept::Reception>(id);
       if (reception.flowers + reception.eggs < kVisitors &&
           IsOfAPlayer(server, server.store.Get<Kept::Upload>(id)))
-        Visit(server, id);
+        SendVisitors(server, id);
     });
 }
 
-const Handlers kShowreel{Starts(PutUp), When(HearOfOne), Starts(VisitAgain)};
+const Handlers kShowreel{Starts(ShareRecordings), When(VisitNewRecording), Starts(ResumeVisits)};
 
 }  // namespace
 

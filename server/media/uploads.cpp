@@ -23,19 +23,19 @@ constexpr std::size_t kFilesOfAPlayer = 500, kVoicesOfAPlayer = 100;  // the old
 constexpr int kUploadsAMinute = 20;
 constexpr const char* kArriving = ".arriving";
 
-struct Today {  // bytes uploaded per address
+struct UploadedToday {  // bytes uploaded per address
   int day = 0;
   std::map<std::string, std::uintmax_t> from;
 };
 
-std::string Secret() {
+std::string MakeSecret() {
   constexpr int kDigits = 32;
   std::string secret;
   for (unsigned char byte : RandomBytes(kDigits)) secret += "0123456789abcdef"[byte % 16];
   return secret;
 }
 
-std::size_t LargestOf(const Kept::Upload& upload) {
+std::size_t SizeLimitOf(const Kept::Upload& upload) {
   if (Uploads::IsVoice(upload)) return kLargestVoice;
   if (Uploads::IsShare(upload)) return kLargestRecording;
   return upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) ? kLargestPicture : kLargestRecording;
@@ -46,7 +46,7 @@ std::string FileName(GameServer& server, int id) {
   return Format("{0}-{1}", id, server.store.Get<Kept::Upload>(id).md5);
 }
 
-std::string FileOf(GameServer& server, int id) {
+std::string FilePath(GameServer& server, int id) {
   return Files::Join(server.notes.Of<MediaPlace>().folder, FileName(server, id));
 }
 
@@ -54,7 +54,7 @@ std::string HostFor(Session& player) {
   return player.ServerAddress().empty() ? player.server.options.address : player.ServerAddress();
 }
 
-std::string AddressAt(const std::string& host, GameServer& server, int id) {
+std::string UrlAt(const std::string& host, GameServer& server, int id) {
   const auto& shipped = server.store.Get<Kept::Upload>(id).shipped;
   return Format("http://{0}:{1}/{2}{3}", host, server.notes.Of<MediaPlace>().port,
                 shipped.empty() ? Uploads::kFilesPath : Uploads::kShippedPath,
@@ -80,7 +80,7 @@ void CheckShelf(Session& owner, const Kept::Upload& upload) {
 }
 
 // Checks the player's quota. Returns the voice message to delete for this upload, or 0.
-int FindRoom(Session& owner, const Kept::Upload& upload) {
+int CheckQuota(Session& owner, const Kept::Upload& upload) {
   const auto& ids = owner.My<Kept::Uploads>().ids;
   std::int64_t taken = upload.bytes;
   std::vector<int> voices;
@@ -110,26 +110,26 @@ int FindSamePhoto(Session& owner, const Kept::Upload& upload) {
 }
 
 // Moves the file first: without it there is no upload.
-int Enter(Session& owner, const Kept::Upload& upload, Arrival* file = nullptr) {
+int StoreUpload(Session& owner, const Kept::Upload& upload, TemporaryFile* file = nullptr) {
   auto& store = owner.server.store;
   const int id = ++store.Get<Kept::UploadCount>().last;
   auto& kept = store.Get<Kept::Upload>(id);
   kept = upload;
-  if (file) file->MoveTo(FileOf(owner.server, id));
+  if (file) file->MoveTo(FilePath(owner.server, id));
   kept.owner = owner.usersn;
   owner.My<Kept::Uploads>().ids.push_back(id);
   if (!Uploads::IsShare(upload)) Raise(owner, Uploaded{id});
   return id;
 }
 
-void TellAddress(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
-                 CS_PacketGetPhpSvrInfoRes& answer) {
+void SendServiceUrl(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
+                    CS_PacketGetPhpSvrInfoRes& answer) {
   answer.mode = request.mode;
   answer.port = player.server.notes.Of<MediaPlace>().port;
   if (!answer.port) return;
   auto& tickets = player.server.notes.Of<Tickets>();
   auto& ticket = tickets.ofPlayer[player.usersn];
-  if (ticket.empty()) ticket = Secret();
+  if (ticket.empty()) ticket = MakeSecret();
   tickets.holders[ticket] = player.usersn;
   answer.ip = HostFor(player);
   answer.phpname =
@@ -139,12 +139,12 @@ void TellAddress(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
 // Nothing to do: the upload service runs in this process.
 void NoteChange(Session&, const CS_PacketPhotosMediasUpdateReq&) {}
 
-const Handlers kUploads{Answer(TellAddress), On<CS_PacketPhotosMediasUpdateReq>(NoteChange)};
+const Handlers kUploads{Answer(SendServiceUrl), On<CS_PacketPhotosMediasUpdateReq>(NoteChange)};
 
 }  // namespace
 
-Arrival::Arrival(const std::string& folder, std::string_view bytes)
-    : path(Files::Join(folder, Secret() + kArriving)) {
+TemporaryFile::TemporaryFile(const std::string& folder, std::string_view bytes)
+    : path(Files::Join(folder, MakeSecret() + kArriving)) {
   try {
     Files::Write(path, bytes);
   } catch (const std::exception& error) {
@@ -152,15 +152,15 @@ Arrival::Arrival(const std::string& folder, std::string_view bytes)
     throw Uploads::Refused("server_media_crowded");
   }
 }
-Arrival::~Arrival() { Drop(); }
-void Arrival::Drop() {
+TemporaryFile::~TemporaryFile() { Drop(); }
+void TemporaryFile::Drop() {
   if (!path.empty()) Files::Delete(std::exchange(path, {}));
 }
-void Arrival::ForgetAll(const std::string& folder) {
+void TemporaryFile::DeleteAll(const std::string& folder) {
   for (auto& name : Files::List(folder))  // includes unfinished files
     if (name.find(kArriving) != name.npos) Files::Delete(Files::Join(folder, name));
 }
-void Arrival::MoveTo(const std::string& place) {
+void TemporaryFile::MoveTo(const std::string& place) {
   std::filesystem::rename(path, place);
   path = place;
 }
@@ -181,12 +181,12 @@ bool Uploads::IsTicket(GameServer& server, const std::string& ticket) {
   return isTicket;
 }
 
-bool Uploads::HasRoom(GameServer& server, const std::string& address, std::size_t bytes) {
+bool Uploads::ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes) {
   const auto& place = server.notes.Of<MediaPlace>();
-  auto& today = server.notes.Of<Today>();
+  auto& today = server.notes.Of<UploadedToday>();
   if (TurnToToday(today.day)) today.from.clear();
-  std::error_code isNew;  // the folder does not exist yet: no limit
-  const auto free = std::filesystem::space(place.folder, isNew).available;
+  std::error_code noFolder;  // the folder does not exist yet: no limit
+  const auto free = std::filesystem::space(place.folder, noFolder).available;
   const bool isFull = free < bytes || free - bytes < place.leftFree;
   if (isFull && server.notes.Of<RateLimits>().Take("news of a full disk", 1, kDay))
     LogWarning(Format("No uploads are taken: {0} has {1} MB left.", place.folder, free >> 20));
@@ -200,37 +200,35 @@ void Uploads::Admit(Session& owner, const std::string& address, const Kept::Uplo
   Check(upload.type >= 0 && upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_GUILDMATCH) &&
             upload.bytes > 0 && IsPlainText(upload.name, kLongestName),
         "server_media_form");
-  Check(std::cmp_less_equal(upload.bytes, LargestOf(upload)), "server_media_large");
+  Check(std::cmp_less_equal(upload.bytes, SizeLimitOf(upload)), "server_media_large");
   Check(owner.Allows("upload", kUploadsAMinute, 60), "server_media_fast");
-  FindRoom(owner, upload);
-  Check(HasRoom(owner.server, address, static_cast<std::size_t>(upload.bytes)), "server_media_crowded");
+  CheckQuota(owner, upload);
+  Check(ReserveSpace(owner.server, address, static_cast<std::size_t>(upload.bytes)), "server_media_crowded");
 }
 
-int Uploads::Add(Session& owner, Kept::Upload upload, Arrival& file) {
+int Uploads::Add(Session& owner, Kept::Upload upload, TemporaryFile& file) {
   if (const int same = FindSamePhoto(owner, upload)) return file.Drop(), same;
-  const int oldest = FindRoom(owner, upload);  // again: more may have arrived meanwhile
+  const int oldest = CheckQuota(owner, upload);  // again: more may have arrived meanwhile
   upload.date = Now();
-  const int id = Enter(owner, upload, &file);
+  const int id = StoreUpload(owner, upload, &file);
   if (oldest) Delete(owner, oldest);
   return id;
 }
 
-int Uploads::AddShipped(Session& owner, const Kept::Upload& upload) { return Enter(owner, upload); }
+int Uploads::AddShipped(Session& owner, const Kept::Upload& upload) { return StoreUpload(owner, upload); }
 
 void Uploads::Delete(Session& owner, int id) {
   Check(std::erase(owner.My<Kept::Uploads>().ids, id) > 0, "server_media_unknown");
   if (!IsShare(owner.server.store.Get<Kept::Upload>(id))) Raise(owner, UploadDeleted{id});
-  owner.server.After(0, [file = FileOf(owner.server, id)] { Files::Delete(file); });  // unless rolled back
+  owner.server.After(0, [file = FilePath(owner.server, id)] { Files::Delete(file); });  // unless rolled back
   auto& upload = owner.server.store.Get<Kept::Upload>(id);
   upload.type = std::exchange(upload, {}).type;  // the type tells later viewers what is gone
 }
 
-std::string Uploads::Address(Session& reader, int id) {
-  return AddressAt(HostFor(reader), reader.server, id);
-}
+std::string Uploads::UrlFor(Session& reader, int id) { return UrlAt(HostFor(reader), reader.server, id); }
 
-std::string Uploads::AddressForOthers(GameServer& server, int id) {
-  return AddressAt(server.options.address, server, id);
+std::string Uploads::PublicUrl(GameServer& server, int id) {
+  return UrlAt(server.options.address, server, id);
 }
 
 }  // namespace Server

@@ -15,12 +15,12 @@ struct UploadDeleted {  // the record still exists
 };
 
 // The temporary file of an upload. Written on the HTTP thread, so that the game does not wait.
-class Arrival {
+class TemporaryFile {
  public:
-  Arrival(const std::string& folder, std::string_view bytes);
-  ~Arrival();  // deletes it, unless kept
-  Arrival(const Arrival&) = delete;
-  static void ForgetAll(const std::string& folder);  // left by a killed server
+  TemporaryFile(const std::string& folder, std::string_view bytes);
+  ~TemporaryFile();  // deletes it, unless kept
+  TemporaryFile(const TemporaryFile&) = delete;
+  static void DeleteAll(const std::string& folder);  // left by a killed server
   void MoveTo(const std::string& place);
   void Drop();
   void Keep() { path.clear(); }
@@ -56,7 +56,7 @@ struct Refused : std::runtime_error {  // `what` is the key of the text shown
 // The forms do not prove who sends them, so each player gets URLs that end in a secret ticket.
 int HolderOf(GameServer& server, const std::string& ticket);   // even if offline; 0: unknown
 bool IsTicket(GameServer& server, const std::string& ticket);  // not on the server's thread
-bool HasRoom(GameServer& server, const std::string& address, std::size_t bytes);  // counts `bytes`
+bool ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes);  // counts `bytes`
 
 // Shared outside the game: `type` is no MEDIA_TYPE, and no event is raised.
 inline bool IsShare(const Kept::Upload& upload) { return upload.name == "share"; }
@@ -72,11 +72,11 @@ inline bool IsRecording(const Kept::Upload& upload) {
 
 // All three throw Refused. Call Admit before writing the file, and Add after.
 void Admit(Session& owner, const std::string& address, const Kept::Upload& upload);
-int Add(Session& owner, Kept::Upload upload, Arrival& file);
+int Add(Session& owner, Kept::Upload upload, TemporaryFile& file);
 void Delete(Session& owner, int id);
 int AddShipped(Session& owner, const Kept::Upload& upload);  // file in the server's content
-std::string Address(Session& reader, int id);
-std::string AddressForOthers(GameServer& server, int id);  // uses options.address
+std::string UrlFor(Session& reader, int id);
+std::string PublicUrl(GameServer& server, int id);  // uses options.address
 
 }  // namespace Uploads
 }  // namespace Server

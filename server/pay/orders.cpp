@@ -26,7 +26,7 @@ void Place(Session& player, const CS_PacketCPOrderIDReq& request, CS_PacketCPOrd
   answer.pid = request.pid;
   auto* product = Product(server, request.pid);
   const char* refusal = !product || product->rmb != request.amount ? "server_no_product"
-                        : !server.KnowsPrices(player) || !Players::Exists(server, player.usersn) ||
+                        : !server.HasSeenPrices(player) || !Players::Exists(server, player.usersn) ||
                                 !player.Allows("orders", kMostInAMinute, 60)
                             ? "server_no_order_now"
                             : nullptr;

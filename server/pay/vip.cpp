@@ -35,7 +35,7 @@ void SendCardDiamonds(Session& player) {
     card->paidUpTo += days;
     auto& catalogue = player.server.catalogue;
     PacketNoteInfoLite head;
-    Mail::Attach(head, Mail::CodeOf(MONEYTYPE::MCASH),
+    Mail::Attach(head, Mail::ItemCodeOf(MONEYTYPE::MCASH),
                  days * catalogue.Value(IsSecondCard(card->product) ? "MONTH2_PER_DAY_DIAMOND"
                                                                     : "MONTH1_PER_DAY_DIAMOND"));
     Mail::Send(player.server, player.usersn, head, catalogue.Text("server_month_card"));

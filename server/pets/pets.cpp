@@ -67,8 +67,8 @@ void TellPets(Session& player) {
 // At the stage's highest level, points only fill the bar.
 void Learn(GameServer& server, PetInfo& pet, int points) {
   auto& sizes = server.Rows<int>("petlevellist");
-  Climb(pet.level, pet.exp, points, HighestLevel(server, pet),
-        [&](int level) { return sizes.at(static_cast<std::size_t>(level - 1)); });
+  AddPoints(pet.level, pet.exp, points, HighestLevel(server, pet),
+            [&](int level) { return sizes.at(static_cast<std::size_t>(level - 1)); });
 }
 
 void List(Session& player, const CS_PacketPetInfoReq&) { TellPets(player); }
@@ -102,7 +102,7 @@ void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvo
   auto& costs = player.server.Rows<PetStarUp>("petstarup");
   auto cost = std::ranges::find(costs, pet.maxevol, &PetStarUp::evol);
   Require(cost != costs.end(), ERROR_OPERATE_FAILED);
-  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);  // the cost may be items only
+  Require(player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);  // the cost may be items only
   Require(pet.level >= HighestLevel(player.server, pet), ERROR_PET_EVOL_NOLEVEL);
   Require(pet.feed > 0, ERROR_PET_HUNGRY);
   for (auto [code, count] :
@@ -128,7 +128,7 @@ void Rename(Session& player, const CS_PacketPetRenameReq& request, CS_PacketPetR
   answer.petuid = request.petuid;
   auto& pet = Own(player, static_cast<std::uint32_t>(request.petuid));
   const std::string name(Trim(request.name));
-  Require(IsCallable(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
+  Require(IsAllowedName(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
   answer.name = pet.name = name;
   Publish(player.server, player.usersn);
 }

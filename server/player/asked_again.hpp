@@ -8,7 +8,7 @@
 namespace Server {
 
 // Server state: the latest request of each kind, per recipient.
-class AskedAgain {
+class RequestsToResend {
  public:
   template <class Push>
   void Note(int usersn, int from, std::shared_ptr<Push> push) {

@@ -23,13 +23,13 @@ constexpr int kPocket = 100008;               // adds bag slots, takes none
 
 BIGTYPE TypeOf(const CatalogueItem& thing) { return static_cast<BIGTYPE>(thing.type); }
 
-const CatalogueItem& Known(GameServer& server, int code) {
+const CatalogueItem& RequireItem(GameServer& server, int code) {
   const auto thing = server.catalogue.Item(code);
   Require(thing, ERROR_OPERATE_FAILED);
   return *thing;
 }
 
-void TellOfChange(GameServer& server, int usersn) {
+void TellBagChanged(GameServer& server, int usersn) {
   if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*Message::New<CS_PacketUpdateBagRes>());
 }
 
@@ -64,8 +64,8 @@ bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int
 }
 
 // Pays the price of an item already owned forever. False if the shop has none.
-bool GiveItsWorth(GameServer& server, int usersn, const CatalogueItem& thing, int days) {
-  const auto offer = Prices::ForDays(server, thing.id, days);
+bool PayItsWorth(GameServer& server, int usersn, const CatalogueItem& thing, int days) {
+  const auto offer = Prices::OfferForDays(server, thing.id, days);
   if (!offer) return false;
   constexpr int kInDiamonds = 1;
   const bool inDiamonds = offer->costType == kInDiamonds, isPart = days > 0 && days < offer->times;
@@ -77,21 +77,22 @@ bool GiveItsWorth(GameServer& server, int usersn, const CatalogueItem& thing, in
   return true;
 }
 
-int Pockets(GameServer& server, int usersn) {
+int CountPockets(GameServer& server, int usersn) {
   auto* pockets = Bag::Find(server, usersn, kPocket);
   return pockets ? pockets->itemcnt : 0;
 }
 
 // Each kind of item takes one slot. Fragments take none, nor do items withdrawn from the catalogue.
 // Inhabitants get items for years, and always have room.
-bool HasRoomFor(GameServer& server, int usersn, int code) {
+bool HasSlotFor(GameServer& server, int usersn, int code) {
   if (const Session* player = server.FindPlayer(usersn); player && player->isInhabitant) return true;
   auto takesAPlace = [&](int code) {
     const auto thing = server.catalogue.Item(code);
     return code != kPocket && thing && TypeOf(*thing) != BIGTYPE_FRAG;
   };
   int places = server.catalogue.Value("BAG_LIMIT");
-  if (const int pockets = Pockets(server, usersn)) places += pockets * server.catalogue.Value("BAG_POCKET");
+  if (const int pockets = CountPockets(server, usersn))
+    places += pockets * server.catalogue.Value("BAG_POCKET");
   return !takesAPlace(code) || Bag::Find(server, usersn, code) ||
          std::ranges::count_if(Bag::Items(server, usersn),
                                [&](auto& item) { return takesAPlace(item->itemcode); }) < places;
@@ -108,13 +109,13 @@ void Prolong(PacketItemInfo& item, int days) {
 }
 
 // False when the bag is full.
-bool Put(GameServer& server, int usersn, int code, int count) {
-  auto& thing = Known(server, code);
+bool AddToBag(GameServer& server, int usersn, int code, int count) {
+  auto& thing = RequireItem(server, code);
   Require(Players::Exists(server, usersn) && (count > 0 || count == Bag::kForEver), ERROR_OPERATE_FAILED);
   if (GiveAsValue(server, usersn, thing, count)) return true;
-  if (!HasRoomFor(server, usersn, code)) return false;
+  if (!HasSlotFor(server, usersn, code)) return false;
   auto* item = Bag::Find(server, usersn, code);
-  if (item && item->expireddate == kNever && GiveItsWorth(server, usersn, thing, count)) return true;
+  if (item && item->expireddate == kNever && PayItsWorth(server, usersn, thing, count)) return true;
   if (!item) item = Bag::Items(server, usersn).emplace_back(std::make_shared<PacketItemInfo>()).get();
   item->itemcode = code;
   if (thing.isTimed) {
@@ -127,20 +128,20 @@ bool Put(GameServer& server, int usersn, int code, int count) {
     if (pieces > INT32_MAX - item->itemcnt) return false;
     item->itemcnt += pieces;
   }
-  TellOfChange(server, usersn);
+  TellBagChanged(server, usersn);
   return true;
 }
 
 // An outfit also covers coat and trousers.
-bool Covers(int site, int other) {
+bool CoversSlot(int site, int other) {
   constexpr int kOutfit = 0, kCoat = 2, kTrousers = 3;
   return site == other || (site == kOutfit && (other == kCoat || other == kTrousers));
 }
 
-bool ShareAPlace(const CatalogueItem& one, const CatalogueItem& other) {
+bool ShareASlot(const CatalogueItem& one, const CatalogueItem& other) {
   if (one.type != other.type) return false;
   if (TypeOf(one) != BIGTYPE_AVATAR) return one.subType == other.subType;
-  return Covers(one.site, other.site) || Covers(other.site, one.site);
+  return CoversSlot(one.site, other.site) || CoversSlot(other.site, one.site);
 }
 
 void Equip(Session& player, const CS_PacketItemEquipReq& request, CS_PacketItemEquipRes& answer) {
@@ -151,22 +152,23 @@ void Equip(Session& player, const CS_PacketItemEquipReq& request, CS_PacketItemE
   Require(item, ERROR_ITEM_EQUIP_NOITEM);
   if (request.inuse)
     for (auto& worn : Bag::Worn(server, player.usersn))
-      if (ShareAPlace(Known(server, worn->itemcode), Known(server, item->itemcode))) worn->inuse = false;
+      if (ShareASlot(RequireItem(server, worn->itemcode), RequireItem(server, item->itemcode)))
+        worn->inuse = false;
   item->inuse = request.inuse;
-  Looks::Change(player);
+  Looks::Update(player);
 }
 
-void BuyRoom(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBagRes&) {
+void BuySlots(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBagRes&) {
   auto& server = player.server;
-  Require(Pockets(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
+  Require(CountPockets(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
           ERROR_ITEM_BUY_BAG_LIMIT);
   Bag::Give(server, player.usersn, kPocket, 1, ERROR_ITEM_BUY_BAG_FAILED);
-  server.catalogue.readings.Note("BAG_POCKET");  // pocket size
+  server.catalogue.readings.NoteRead("BAG_POCKET");  // pocket size
   Spending::Buy(player, MONEYTYPE::GCASH, server.catalogue.Value("BAG_POCKET_PRICE"),
                 ERROR_ITEM_BUY_BAG_NO_MONEY);
 }
 
-const Handlers kBag{Answer(Equip), Answer(BuyRoom)};
+const Handlers kBag{Answer(Equip), Answer(BuySlots)};
 
 }  // namespace
 
@@ -201,11 +203,11 @@ PacketItemInfo* Bag::Find(GameServer& server, int usersn, int code) {
 }
 
 void Bag::Give(GameServer& server, int usersn, int code, int count, ret_error_code full) {
-  Require(Put(server, usersn, code, count), full);
+  Require(AddToBag(server, usersn, code, count), full);
 }
 
 void Bag::Reward(GameServer& server, int usersn, int code, int count) {
-  if (!count || Put(server, usersn, code, count)) return;
+  if (!count || AddToBag(server, usersn, code, count)) return;
   PacketNoteInfoLite head;
   Mail::Attach(head, code, count);
   Mail::Send(server, usersn, head, server.catalogue.Text("server_bag_was_full"));
@@ -217,8 +219,8 @@ void Bag::Take(Session& player, int code, int count, ret_error_code tooFew) {
   item->itemcnt -= count;
   const bool wasWorn = item->inuse && !item->itemcnt;
   std::erase_if(Items(player.server, player.usersn), [](auto& each) { return each->itemcnt == 0; });
-  TellOfChange(player.server, player.usersn);
-  if (wasWorn) Looks::Change(player);
+  TellBagChanged(player.server, player.usersn);
+  if (wasWorn) Looks::Update(player);
 }
 
 }  // namespace Server

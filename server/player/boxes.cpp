@@ -2,10 +2,10 @@
 
 namespace Server {
 
-std::vector<Boxes::Line> Boxes::Unpacked(GameServer& server, int code, int count) {
+std::vector<Boxes::Part> Boxes::Unpacked(GameServer& server, int code, int count) {
   const auto box = server.catalogue.Item(code);
   if (!box || box->type != static_cast<int>(Qm::BIGTYPE::BIGTYPE_BOX)) return {{code, count}};
-  std::vector<Line> lines;
+  std::vector<Part> lines;
   for (std::size_t i = 0; i < std::min(box->subItems.size(), box->subItemNums.size()); ++i) {
     const int each = box->subItemNums[i];
     lines.push_back({box->subItems[i], each == Bag::kForEver ? each : each * std::max(count, 1)});

@@ -30,7 +30,7 @@ int PlayersIn(GameServer& server, int gameServer, int channel) {
 }
 
 // Inhabitants outside rooms appear in every channel.
-int PeopleOfTheTown(GameServer& server) {
+int CountFreeInhabitants(GameServer& server) {
   auto players = server.Players();
   return static_cast<int>(
       std::ranges::count_if(players, [](Session* one) { return one->isInhabitant && !one->channel; }));
@@ -61,7 +61,7 @@ std::map<int, Company> CompanyBy(Session& player, const std::function<int(Sessio
     if (other->isInhabitant || isHimself) continue;
     auto& there = company[place(*other)];
     ++there.all;
-    IfReadable(server, [&] {
+    SkipIfDamaged(server, [&] {
       there.friends += Relations::Follows(server, player.usersn, other->usersn) &&
                        !Relations::HasBlocked(server, other->usersn, player.usersn);
     });
@@ -81,7 +81,7 @@ const Handlers kChannels{
           auto channel = std::make_shared<PacketChannelInfo>();
           channel->channelno = number;
           channel->curuser = PlayersIn(player.server, player.gameServer, number);
-          if (number == player.channel) channel->curuser += PeopleOfTheTown(player.server);
+          if (number == player.channel) channel->curuser += CountFreeInhabitants(player.server);
           channel->maxuser = kMostPlayers;
           answer.channelinfo.push_back(channel);
         }
@@ -99,7 +99,7 @@ const Handlers kChannels{
     }),
 
     On<CS_PacketSystemNoticeReq>([](Session& player, const auto&) {  // town is visible
-      Bag::TellWhatRanOut(player);
+      Bag::ReportExpired(player);
       player.Send<CS_PacketSystemNoticeRes>(
           [&](auto& answer) { answer.notice = player.server.catalogue.Text("server_notice"); });
     }),
@@ -107,15 +107,15 @@ const Handlers kChannels{
 
 }  // namespace
 
-bool Channels::HasRoom(GameServer& server, int gameServer, int channel) {
+bool Channels::HasFreePlace(GameServer& server, int gameServer, int channel) {
   return PlayersIn(server, gameServer, channel) < kMostPlayers;
 }
 
 bool Channels::IsForBeginners(int channel) { return channel <= kPlanets[0].last; }
 
-int Channels::WithRoom(GameServer& server, int gameServer) {
+int Channels::FindFreeChannel(GameServer& server, int gameServer) {
   for (int channel = 1; channel <= kLastChannel; ++channel)
-    if (HasRoom(server, gameServer, channel)) return channel;
+    if (HasFreePlace(server, gameServer, channel)) return channel;
   return 0;
 }
 
@@ -135,7 +135,7 @@ int Channels::EntranceFor(Session& player, int gameServer) {
   const auto draws = [&](int channel) { return std::pair(company[channel], channel == alone); };
   int best = 0;
   for (int channel = 1; channel <= kLastChannel; ++channel)
-    if (HasRoom(player.server, gameServer, channel) && (!best || draws(channel) > draws(best)))
+    if (HasFreePlace(player.server, gameServer, channel) && (!best || draws(channel) > draws(best)))
       best = channel;
   return best;
 }
@@ -144,7 +144,7 @@ void Channels::Enter(Session& player, int channel) {
   auto answer = Message::New<CS_PacketChannelenterRes>();
   if (channel < 1 || channel > kLastChannel) {
     answer->res = ret_error_code::ERROR_OPERATE_FAILED;
-  } else if (channel != player.channel && !HasRoom(player.server, player.gameServer, channel)) {
+  } else if (channel != player.channel && !HasFreePlace(player.server, player.gameServer, channel)) {
     answer->res = kChannelFull;
   } else if (channel != player.channel) {
     LeaveChannel(player);

@@ -7,12 +7,12 @@ class GameServer;
 class Session;
 
 struct LeavesChannel {};  // raised before the player leaves
-struct IsBack {};  // raised once per connection, when the client asks for messages missed while offline
+struct FetchesMissed {};  // raised once per connection: the client asks for missed messages
 
 namespace Channels {
-bool HasRoom(GameServer& server, int gameServer, int channel);
+bool HasFreePlace(GameServer& server, int gameServer, int channel);
 bool IsForBeginners(int channel);
-int WithRoom(GameServer& server, int gameServer);  // the first that is not full; 0 if all are
+int FindFreeChannel(GameServer& server, int gameServer);  // the first that is not full; 0 if all are
 // The game server to offer: with most followed players, else the last one, and for newcomers the fullest.
 int GameServerFor(Session& player, int last);
 // The channel to start in: with most followed players, else the fullest. 0 if all are full.

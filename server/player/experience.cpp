@@ -12,11 +12,11 @@ namespace {
 
 int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* table,
                int PacketBaseInfo::* level, int PacketBaseInfo::* points, int more) {
-  const Readings::Aside aside(server.catalogue.readings);
+  const Readings::Pause aside(server.catalogue.readings);
   auto& base = Players::Base(server, usersn);
-  Climb(base.*level, base.*points, more, server.Rows<int>(table));
+  AddPoints(base.*level, base.*points, more, server.Rows<int>(table));
   PlayerListener::Call(&PlayerHooks::gathers, server, ranking, usersn,
-                       AllPoints(server.Rows<int>(table), base.*level, base.*points));
+                       TotalPoints(server.Rows<int>(table), base.*level, base.*points));
   Players::TellValues(server, usersn);
   return base.*level;
 }
@@ -29,9 +29,9 @@ int Experience::Give(GameServer& server, int usersn, int points) {
   std::vector<int> sizes;
   for (auto& level : levels) sizes.push_back(level.exp);
   const int before = base.level;
-  Climb(base.level, base.exp, points, sizes);
+  AddPoints(base.level, base.exp, points, sizes);
   PlayerListener::Call(&PlayerHooks::gathers, server, RANK_TYPE::RANK_TYPE_LEVEL, usersn,
-                       AllPoints(sizes, base.level, base.exp));
+                       TotalPoints(sizes, base.level, base.exp));
   for (int filled = before, reached = base.level; filled < reached; ++filled) {
     auto& rewards = levels.at(static_cast<std::size_t>(filled - 1));
     Hearts::Give(server, usersn, rewards.heart);

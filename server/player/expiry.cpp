@@ -13,7 +13,7 @@ struct Watched {
 };
 }  // namespace
 
-void Bag::TellWhatRanOut(Session& player) {
+void Bag::ReportExpired(Session& player) {
   constexpr std::size_t kNamed = 2;  // the news line fits only two
   auto& server = player.server;
   Items(server, player.usersn);  // updates `ranOut`
@@ -41,9 +41,9 @@ void Bag::WatchExpiry(Session& player) {
   if (std::exchange(watched, next) == next) return;
   player.After(static_cast<double>(next - Now() + 1), [](Session& player) {
     player.notes.Of<Watched>() = {};
-    TellWhatRanOut(player);
+    ReportExpired(player);
     player.Send<Qm::CS_PacketUpdateBagRes>();  // the client asks for its record, which restarts the watch
-    Looks::Change(player);
+    Looks::Update(player);
   });
 }
 

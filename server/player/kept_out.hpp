@@ -7,7 +7,7 @@ namespace Server {
 //
 //   Peggy    2027-01-31  Too loud at night.
 //   [#Anna]  2027-01-31  A name that would be a comment stands in brackets.
-struct KeptOut {
+struct Bans {
   struct Ban {
     std::int64_t until = 0;
     std::string reason;  // shown to the player

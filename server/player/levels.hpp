@@ -9,7 +9,7 @@ namespace Server {
 // `sizeOf` returns the points that fill a level; `points` count within the level. The highest level fills and
 // stays. Players above it, since an operator removed levels, keep theirs.
 template <class SizeOf>
-void Climb(int& level, int& points, int more, int highest, SizeOf sizeOf) {
+void AddPoints(int& level, int& points, int more, int highest, SizeOf sizeOf) {
   Require(more >= 0, Qm::ret_error_code::ERROR_OPERATE_FAILED);
   if (level > highest || highest < 1) return;
   std::int64_t all = std::int64_t{points} + more;
@@ -18,13 +18,13 @@ void Climb(int& level, int& points, int more, int highest, SizeOf sizeOf) {
 }
 
 // With the sizes of all levels, in order.
-inline void Climb(int& level, int& points, int more, const std::vector<int>& sizes) {
-  Climb(level, points, more, static_cast<int>(sizes.size()),
-        [&](int each) { return sizes.at(static_cast<std::size_t>(each - 1)); });
+inline void AddPoints(int& level, int& points, int more, const std::vector<int>& sizes) {
+  AddPoints(level, points, more, static_cast<int>(sizes.size()),
+            [&](int each) { return sizes.at(static_cast<std::size_t>(each - 1)); });
 }
 
 // Returns the points of all levels below `level`, and those within it.
-inline int AllPoints(const std::vector<int>& sizes, int level, int points) {
+inline int TotalPoints(const std::vector<int>& sizes, int level, int points) {
   const auto filled = std::clamp<std::ptrdiff_t>(level - 1, 0, std::ssize(sizes));
   return std::accumulate(sizes.begin(), sizes.begin() + filled, points);
 }

@@ -24,24 +24,24 @@ constexpr std::size_t kShortestDevice = 16;
 class Guesses {
  public:
   bool AreSpent(Session& session, int usersn) const {
-    const std::string address = session.Address(), here = Here(usersn, address);
-    if (session.server.accounts.IsAtHome(usersn, address)) return counts.IsSpent(here, kInARow);
+    const std::string address = session.Address(), here = KeyFor(usersn, address);
+    if (session.server.accounts.IsKnownAddress(usersn, address)) return counts.IsSpent(here, kInARow);
     const bool areMany = counts.IsSpent(std::to_string(usersn), kAtAccount);
     return counts.IsSpent(address, kFromAddress) || (usersn && counts.IsSpent(here, areMany ? 1 : kInARow));
   }
   void Add(Session& session, int usersn) {
     const std::string address = session.Address();
-    const bool isAtHome = session.server.accounts.IsAtHome(usersn, address);
-    counts.Take(Here(usersn, address), kInARow, isAtHome ? kSoonForgotten : kRemembered);
+    const bool isAtHome = session.server.accounts.IsKnownAddress(usersn, address);
+    counts.Take(KeyFor(usersn, address), kInARow, isAtHome ? kSoonForgotten : kRemembered);
     counts.Take(std::to_string(usersn), kAtAccount, kRemembered);
     counts.Take(address, kFromAddress, kRemembered);
   }
-  void Succeeded(Session& session, int usersn) { counts.Return(Here(usersn, session.Address())); }
+  void Succeeded(Session& session, int usersn) { counts.Reset(KeyFor(usersn, session.Address())); }
 
  private:
   static constexpr int kInARow = 5, kAtAccount = 25, kFromAddress = 40;
   static constexpr double kRemembered = 60, kSoonForgotten = 10;  // seconds
-  static std::string Here(int usersn, const std::string& address) {
+  static std::string KeyFor(int usersn, const std::string& address) {
     return Format("{0} {1}", usersn, address);
   }
   RateLimits counts;
@@ -52,7 +52,7 @@ void Refuse(Session& session, ret_error_code why) {
   session.Send<Reply>([&](auto& answer) { answer.res = why; });
 }
 
-void Welcome(Session& session, const std::string& name, const std::string& password) {
+void SendAccount(Session& session, const std::string& name, const std::string& password) {
   session.Send<CS_PacketLoginRegisterRes>(
       [&](auto& answer) { answer.username = name, answer.passwd = password; });
 }
@@ -70,13 +70,14 @@ void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
   if (session.server.accounts.Find(name)) return refuse(session, kNameTaken);
   if (!MayAddAccount(session)) return refuse(session, kTooManyAccounts);
   auto digest = std::make_shared<std::string>();
-  session.Aside([=] { *digest = Accounts::Digest(password); },
-                [=](Session& session) {
-                  const int usersn = session.server.accounts.Add(name, *digest);
-                  if (!usersn) return refuse(session, kNameTaken);
-                  session.server.accounts.RememberHome(usersn, session.Address());  // eases limits here
-                  Welcome(session, name, password);
-                });
+  session.RunInBackground([=] { *digest = Accounts::Digest(password); },
+                          [=](Session& session) {
+                            const int usersn = session.server.accounts.Add(name, *digest);
+                            if (!usersn) return refuse(session, kNameTaken);
+                            session.server.accounts.RememberAddress(usersn,
+                                                                    session.Address());  // eases limits here
+                            SendAccount(session, name, password);
+                          });
 }
 
 // Registers a guest by device; the client signs in with the answer.
@@ -85,17 +86,17 @@ void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& reques
     return Refuse<CS_PacketLoginRegisterRes>(session, kNameNotAllowed);
   std::string password;
   const int latest = session.server.store.Highest<Kept::Login>();
-  const int usersn = session.server.accounts.Guest(request.mac, password);
+  const int usersn = session.server.accounts.SignUpGuest(request.mac, password);
   if (usersn > latest && !MayAddAccount(session)) {
-    session.TakeBack();
+    session.RollBack();
     return Refuse<CS_PacketLoginRegisterRes>(session, kTooManyAccounts);
   }
-  Welcome(session, session.server.store.Get<Kept::Login>(usersn).name, password);
+  SendAccount(session, session.server.store.Get<Kept::Login>(usersn).name, password);
 }
 
 void LetIn(Session& session, int usersn) {
   auto& login = session.server.store.Get<Kept::Login>(usersn);
-  if (const auto& ban = session.server.notes.Of<KeptOut>().players[usersn]; ban.until > Now())
+  if (const auto& ban = session.server.notes.Of<Bans>().players[usersn]; ban.until > Now())
     return session.Send<CS_PacketLoginLoginRes>([&](auto& answer) {
       answer.res = ERROR_LOGIN_BANID;
       answer.reason = ban.reason;
@@ -104,7 +105,7 @@ void LetIn(Session& session, int usersn) {
   for (Session* other : session.server.Sessions())  // only one session
     if (other != &session && other->usersn == usersn) session.server.Kick(*other);
   session.usersn = usersn;
-  session.server.accounts.RememberHome(usersn, session.Address());
+  session.server.accounts.RememberAddress(usersn, session.Address());
   session.Send<CS_PacketLoginLoginRes>([&](auto& answer) {
     answer.username = login.name;
     answer.gslist = login.servers;
@@ -125,7 +126,7 @@ void RefuseMoreTries(Session& session) {
 }
 
 // Counts only tries known to be wrong; once too many are, results of pending tries are withheld.
-bool IsRight(Session& session, int usersn, bool matches) {
+bool CheckPassword(Session& session, int usersn, bool matches) {
   auto& guesses = session.server.notes.Of<Guesses>();
   if (guesses.AreSpent(session, usersn)) {
     RefuseMoreTries(session);
@@ -137,7 +138,7 @@ bool IsRight(Session& session, int usersn, bool matches) {
   return false;
 }
 
-void Succeed(Session& session, int usersn) {
+void FinishSignIn(Session& session, int usersn) {
   session.server.notes.Of<Guesses>().Succeeded(session, usersn);
   LetIn(session, usersn);
 }
@@ -147,26 +148,26 @@ void Succeed(Session& session, int usersn) {
 void SignInByPlatform(Session& session, const std::string& name, const std::string& secret) {
   constexpr auto refuse = Refuse<CS_PacketLoginLoginRes>;
   if (!Accounts::IsName(name) || !Accounts::IsPassword(secret)) return refuse(session, kWrongPassword);
-  const int known = session.server.store.Named<Kept::PlatformAccount>(name);
+  const int known = session.server.store.FindByName<Kept::PlatformAccount>(name);
   if (!known && !MayAddAccount(session)) return refuse(session, kTooManyAccounts);
   auto digest = std::make_shared<std::string>(session.server.store.Get<Kept::PlatformAccount>(known).secret);
   auto matches = std::make_shared<bool>();
-  session.Aside(
+  session.RunInBackground(
       [=] {
         if (!known) *digest = Accounts::Digest(secret);
         *matches = !known || Accounts::Matches(secret, *digest);
       },
       [=](Session& session) {
         auto& store = session.server.store;
-        const bool isSame = store.Named<Kept::PlatformAccount>(name) == known;
+        const bool isSame = store.FindByName<Kept::PlatformAccount>(name) == known;
         if (!known && !isSame) return refuse(session, kWrongPassword);  // created by another session
-        if (known && !IsRight(session, known, *matches && isSame)) return;
+        if (known && !CheckPassword(session, known, *matches && isSame)) return;
         int usersn = known;
         for (int number = store.Highest<Kept::Login>() + 1; !usersn; ++number)
           usersn = session.server.accounts.Add("Player" + std::to_string(number));
         store.Get<Kept::PlatformAccount>(usersn).secret = *digest;
-        store.Name<Kept::PlatformAccount>(name, usersn);
-        Succeed(session, usersn);
+        store.SetName<Kept::PlatformAccount>(name, usersn);
+        FinishSignIn(session, usersn);
       });
 }
 
@@ -174,7 +175,7 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
   if (session.gameServer) return Refuse<CS_PacketLoginLoginRes>(session, ERROR_LOGIN_ALREADY_LOGIN);
   if (IsHost(request.host)) session.host = request.host;
   const bool byPlatform = !request.json.empty();
-  const int usersn = byPlatform ? session.server.store.Named<Kept::PlatformAccount>(request.username)
+  const int usersn = byPlatform ? session.server.store.FindByName<Kept::PlatformAccount>(request.username)
                                 : session.server.accounts.Find(request.username);
   const std::string digest = session.server.store.Get<Kept::Login>(usersn).password;
   if (!byPlatform && Accounts::IsGuestDigest(digest))  // quick, so on this thread
@@ -185,10 +186,10 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
   if (!isNew && session.server.notes.Of<Guesses>().AreSpent(session, usersn)) return RefuseMoreTries(session);
   if (byPlatform) return SignInByPlatform(session, request.username, request.passwd);
   auto matches = std::make_shared<bool>();
-  session.Aside([=, password = request.passwd] { *matches = Accounts::Matches(password, digest); },
-                [=](Session& session) {
-                  if (IsRight(session, usersn, *matches)) Succeed(session, usersn);
-                });
+  session.RunInBackground([=, password = request.passwd] { *matches = Accounts::Matches(password, digest); },
+                          [=](Session& session) {
+                            if (CheckPassword(session, usersn, *matches)) FinishSignIn(session, usersn);
+                          });
 }
 
 // The platform keeps the number; this server only confirms.

@@ -24,7 +24,7 @@ void Looks::RenewPortrait(GameServer& server, int usersn) {
     base.icon = base.gender == Qm::GENDER::GENDER_MALE ? kBoy : kGirl;
 }
 
-void Looks::Change(Session& player) {
+void Looks::Update(Session& player) {
   RenewPortrait(player.server, player.usersn);
   Raise(player, LooksChanged{});
 }
@@ -34,7 +34,7 @@ namespace {
 // Hair also expires while its owner is away, and others see the portrait.
 const Handlers kPortraits{Starts([](GameServer& server) {
   Every(server, kHour, [](GameServer& server) {
-    ForEach<Kept::Character>(server, [](GameServer& server, int usersn) {
+    ForEachRecord<Kept::Character>(server, [](GameServer& server, int usersn) {
       if (Players::Exists(server, usersn)) Looks::RenewPortrait(server, usersn);  // only with a character
     });
   });

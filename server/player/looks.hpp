@@ -5,6 +5,6 @@
 namespace Server::Looks {
 
 void RenewPortrait(GameServer& server, int usersn);
-void Change(Session& player);  // after changing worn items: also raises LooksChanged
+void Update(Session& player);  // after changing worn items: also raises LooksChanged
 
 }  // namespace Server::Looks

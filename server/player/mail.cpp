@@ -14,14 +14,14 @@ constexpr std::size_t kLongestTitle = 60;
 
 // Limits bills and plain letters separately, so that each displaces only its own kind. Letters with
 // attachments stay, and displace nothing.
-void MakeRoom(GameServer& server, int usersn, std::vector<std::shared_ptr<Kept::Letter>>& letters) {
+void DropExcessLetters(GameServer& server, int usersn, std::vector<std::shared_ptr<Kept::Letter>>& letters) {
   auto keep = [&](std::size_t most, bool (*isOne)(const PacketNoteInfoLite&)) {
     std::vector<std::shared_ptr<Kept::Letter>> ones;
     std::ranges::copy_if(letters, std::back_inserter(ones),
                          [&](auto& letter) { return isOne(*letter->head); });
     if (ones.size() > most)
       std::erase(letters,
-                 *Relations::FirstToGo(server, usersn, ones, [](auto& one) { return one.head->sendersn; }));
+                 *Relations::PickToDrop(server, usersn, ones, [](auto& one) { return one.head->sendersn; }));
   };
   keep(Mail::kMostBills, Mail::IsBill);
   keep(Mail::kMostLetters, [](auto& head) { return head.pid.empty(); });
@@ -29,7 +29,7 @@ void MakeRoom(GameServer& server, int usersn, std::vector<std::shared_ptr<Kept::
 
 }  // namespace
 
-PacketNoteInfoLite Mail::From(GameServer& server, int usersn, NOTE_TYPE type) {
+PacketNoteInfoLite Mail::HeadFrom(GameServer& server, int usersn, NOTE_TYPE type) {
   PacketNoteInfoLite head;
   head.type = type;
   Portray(head, Players::Base(server, usersn));
@@ -42,7 +42,7 @@ void Mail::Attach(PacketNoteInfoLite& head, int code, int count) {
   head.isitem.push_back(true);
 }
 
-int Mail::CodeOf(MONEYTYPE money) {
+int Mail::ItemCodeOf(MONEYTYPE money) {
   constexpr int kDiamonds = 700000, kGold = 700001;
   return money == MONEYTYPE::MCASH ? kDiamonds : money == MONEYTYPE::GCASH ? kGold : 0;
 }
@@ -57,10 +57,10 @@ bool Mail::Send(GameServer& server, int usersn, PacketNoteInfoLite head, const s
   const auto letter = box.letters.emplace_back(std::make_shared<Kept::Letter>());
   letter->head = std::make_shared<PacketNoteInfoLite>(std::move(head));
   letter->text = text;
-  MakeRoom(server, usersn, box.letters);
+  DropExcessLetters(server, usersn, box.letters);
   if (!std::ranges::count(box.letters, letter)) return false;
   // Delivered even if the dot fails: a caller that refunds by mail would send it again.
-  IfReadable(server, [&] { Dots::Light(server, usersn, REDPOINT::REDPOINT_NOTE); });
+  SkipIfDamaged(server, [&] { Dots::Light(server, usersn, REDPOINT::REDPOINT_NOTE); });
   return true;
 }
 

@@ -11,8 +11,8 @@ inline bool IsBill(const Qm::PacketNoteInfoLite& head) {  // a payment request, 
 }
 
 // The head of a letter from a player. Clients write the title: a player's text there would look official.
-Qm::PacketNoteInfoLite From(GameServer& server, int usersn, Qm::NOTE_TYPE type);
+Qm::PacketNoteInfoLite HeadFrom(GameServer& server, int usersn, Qm::NOTE_TYPE type);
 void Attach(Qm::PacketNoteInfoLite& head, int code, int count);
-int CodeOf(Qm::MONEYTYPE money);  // item code to attach; 0: letters cannot carry it
+int ItemCodeOf(Qm::MONEYTYPE money);  // item code to attach; 0: letters cannot carry it
 
 }  // namespace Server::Mail

@@ -29,13 +29,13 @@ MessageBoxInfo& Add(GameServer& server, int usersn, MessageType type, int at = N
   return entry;
 }
 
-bool ReadsNone(GameServer& server, int usersn) {
+bool IgnoresNews(GameServer& server, int usersn) {
   const Session* player = server.FindPlayer(usersn);
   return player && player->isInhabitant;
 }
 
 // Drops an earlier equal entry, and from a full box the oldest, preferably a stranger's.
-void MakeRoom(GameServer& server, int usersn, const MessageBoxInfo& entry) {
+void DropExcessEntry(GameServer& server, int usersn, const MessageBoxInfo& entry) {
   auto& entries = server.store.Get<Kept::News>(usersn).entries;
   std::erase_if(entries, [&](auto& one) {
     return one.get() != &entry && one->type == entry.type && one->usersn == entry.usersn &&
@@ -47,37 +47,37 @@ void MakeRoom(GameServer& server, int usersn, const MessageBoxInfo& entry) {
   std::vector<int> senders;  // oldest first
   for (auto& one : others) senders.push_back(one->usersn);
   auto isKnown = [&](int sender) { return !sender || Relations::Follows(server, usersn, sender); };
-  const auto first =
-      *std::next(others.begin(), static_cast<std::ptrdiff_t>(Relations::FirstToGo(server, senders, isKnown)));
+  const auto first = *std::next(others.begin(),
+                                static_cast<std::ptrdiff_t>(Relations::PickToDrop(server, senders, isKnown)));
   std::erase(entries, first);
 }
 
-bool IsOfOneLine(const std::shared_ptr<Kept::Occasion>& one, const std::shared_ptr<Kept::Occasion>& other) {
+bool ShareAnEntry(const std::shared_ptr<Kept::Occasion>& one, const std::shared_ptr<Kept::Occasion>& other) {
   return one->type == other->type && one->from == other->from;
 }
 
 // Drops the oldest, but keeps one per entry: with none it could never be withdrawn.
-void MakeRoom(std::vector<std::shared_ptr<Kept::Occasion>>& occasions) {
+void DropExcessOccasions(std::vector<std::shared_ptr<Kept::Occasion>>& occasions) {
   constexpr std::size_t kMost = 500;
   while (occasions.size() > kMost)
     occasions.erase(std::ranges::find_if(occasions, [&](auto& one) {
-      return std::ranges::count_if(occasions, [&](auto& other) { return IsOfOneLine(one, other); }) > 1;
+      return std::ranges::count_if(occasions, [&](auto& other) { return ShareAnEntry(one, other); }) > 1;
     }));
 }
 
-auto LineOf(Kept::News& news, const Kept::Occasion& occasion) {
+auto EntryOf(Kept::News& news, const Kept::Occasion& occasion) {
   return std::ranges::find_if(news.entries, [&](auto& entry) {
     return entry->type == occasion.type && entry->usersn == occasion.from;
   });
 }
 
-void Show(GameServer& server, int usersn) {
+void SendBox(GameServer& server, int usersn) {
   auto push = Message::New<CS_PacketMessageBoxRes>();
   push->messagebox = Renewed(server, server.store.Get<Kept::News>(usersn).entries);
   if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*push);
 }
 
-void IsNew(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {
+void TellDot(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {
   answer.point = request.point;
   answer.bNew = std::ranges::count(player.My<Kept::News>().dots, static_cast<int>(request.point));
 }
@@ -91,63 +91,64 @@ void List(Session& player, const CS_PacketMessageBoxReq&, CS_PacketMessageBoxRes
   answer.messagebox = Renewed(player.server, entries);
 }
 
-void Read(Session& player, const CS_PacketMessageBoxReadReq& request, CS_PacketMessageBoxReadRes& answer) {
+void MarkRead(Session& player, const CS_PacketMessageBoxReadReq& request,
+              CS_PacketMessageBoxReadRes& answer) {
   answer.messagetype = request.messagetype;
   answer.id = request.id;
   for (auto& entry : player.My<Kept::News>().entries)
     if (entry->type == request.messagetype && entry->id <= request.id) entry->readflag = true;
 }
 
-const Handlers kNews{Answer(IsNew), Answer(List), Answer(Read)};
+const Handlers kNews{Answer(TellDot), Answer(List), Answer(MarkRead)};
 
 }  // namespace
 
 void News::Write(GameServer& server, int usersn, MessageType type, int from, int item, int at) {
-  if (ReadsNone(server, usersn)) return;
+  if (IgnoresNews(server, usersn)) return;
   auto& entry = Add(server, usersn, type, at);
   if (from) Portray(entry, Players::Base(server, from));
   entry.itemcode = item;
-  MakeRoom(server, usersn, entry);
+  DropExcessEntry(server, usersn, entry);
 }
 
 void News::Tell(GameServer& server, int usersn, int item, int count, const std::string& words, int at) {
-  if (ReadsNone(server, usersn)) return;
+  if (IgnoresNews(server, usersn)) return;
   auto& entry = Add(server, usersn, MessageType::MessageType_System, at);
   entry.itemcode = item;
   entry.itemcnt = count;
   entry.content = words;
-  MakeRoom(server, usersn, entry);
-  Show(server, usersn);
+  DropExcessEntry(server, usersn, entry);
+  SendBox(server, usersn);
 }
 
 // Occasions of an entry that was read no longer count.
-void News::WriteOf(GameServer& server, int usersn, MessageType type, int from, int about) {
-  if (ReadsNone(server, usersn)) return;
+void News::WriteAbout(GameServer& server, int usersn, MessageType type, int from, int about) {
+  if (IgnoresNews(server, usersn)) return;
   auto& news = server.store.Get<Kept::News>(usersn);
   Kept::Occasion occasion;
   occasion.type = type;
   occasion.from = from;
   occasion.about = about;
-  const auto before = LineOf(news, occasion);
+  const auto before = EntryOf(news, occasion);
   const bool isUnread = before != news.entries.end() && !(*before)->readflag;
   std::erase_if(news.occasions, [&](auto& one) {
     return one->type == type && one->from == from && (!isUnread || one->about == about);
   });
   Write(server, usersn, type, from);
-  std::erase_if(news.occasions, [&](auto& one) { return LineOf(news, *one) == news.entries.end(); });
+  std::erase_if(news.occasions, [&](auto& one) { return EntryOf(news, *one) == news.entries.end(); });
   news.occasions.push_back(std::make_shared<Kept::Occasion>(occasion));
-  MakeRoom(news.occasions);
+  DropExcessOccasions(news.occasions);
 }
 
-void News::TakeBack(GameServer& server, int usersn,
+void News::Withdraw(GameServer& server, int usersn,
                     const std::function<bool(const Kept::Occasion&)>& isOver) {
   auto& news = server.store.Get<Kept::News>(usersn);
   const auto before = news.occasions;
   if (!std::erase_if(news.occasions, [&](auto& one) { return isOver(*one); })) return;
   for (auto& one : before)
-    if (std::ranges::none_of(news.occasions, [&](auto& other) { return IsOfOneLine(one, other); }))
-      if (const auto line = LineOf(news, *one); line != news.entries.end()) news.entries.erase(line);
-  Show(server, usersn);
+    if (std::ranges::none_of(news.occasions, [&](auto& other) { return ShareAnEntry(one, other); }))
+      if (const auto line = EntryOf(news, *one); line != news.entries.end()) news.entries.erase(line);
+  SendBox(server, usersn);
 }
 
 void Dots::Light(GameServer& server, int usersn, REDPOINT point) {

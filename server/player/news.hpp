@@ -13,8 +13,8 @@ namespace News {
 // without a sender, `item` is the subject; `at` is the time, if it was earlier.
 void Write(GameServer& server, int usersn, Qm::MessageType type, int from, int item = 0, int at = Now());
 // The same for news that can be withdrawn, as of a photo.
-void WriteOf(GameServer& server, int usersn, Qm::MessageType type, int from, int about);
-void TakeBack(GameServer& server, int usersn, const std::function<bool(const Kept::Occasion&)>& isOver);
+void WriteAbout(GameServer& server, int usersn, Qm::MessageType type, int from, int about);
+void Withdraw(GameServer& server, int usersn, const std::function<bool(const Kept::Occasion&)>& isOver);
 // A message from the server about an item. Shown at once to players online.
 void Tell(GameServer& server, int usersn, int item, int count, const std::string& words, int at = Now());
 }  // namespace News

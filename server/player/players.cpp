@@ -19,22 +19,22 @@ constexpr int kStartGold = 2000, kStartDiamonds = 100;
 constexpr int kStartBag[] = {20420, 20446, 20700, 20764, 20846, 20880, 21125, 20003};
 constexpr int kLent[] = {23001, 21026}, kLentSeconds = 7 * kDay;
 
-struct Partings {  // by player
+struct LeavingTimes {  // by player
   std::map<int, int> at;
 };
-void RememberParting(Session& player) { player.server.notes.Of<Partings>().at[player.usersn] = Now(); }
+void NoteLeaving(Session& player) { player.server.notes.Of<LeavingTimes>().at[player.usersn] = Now(); }
 
-const Handlers kPlayers{Leaves(RememberParting), Starts(Names::GiveLooks<Kept::Character>)};
+const Handlers kPlayers{Leaves(NoteLeaving), Starts(Names::ReserveLooks<Kept::Character>)};
 
 }  // namespace
 
 bool Players::HasJustLeft(GameServer& server, int usersn) {
   constexpr int kAwaited = 120;  // seconds
-  auto& at = server.notes.Of<Partings>().at;
+  auto& at = server.notes.Of<LeavingTimes>().at;
   return at.contains(usersn) && Now() - at[usersn] < kAwaited;
 }
 
-PacketBaseInfo& Players::Make(Session& player, const std::string& nick) {
+PacketBaseInfo& Players::Create(Session& player, const std::string& nick) {
   auto& base = *(player.My<Kept::Character>().base = std::make_shared<PacketBaseInfo>());
   base.usersn = player.usersn;
   base.nick = nick;
@@ -55,7 +55,7 @@ PacketBaseInfo& Players::Make(Session& player, const std::string& nick) {
     lent.in_intime = true;
     lent.expireddate = static_cast<std::uint32_t>(Now() + kLentSeconds);
   }
-  Names::Give<Kept::Character>(player.server.store, nick, player.usersn);
+  Names::Reserve<Kept::Character>(player.server.store, nick, player.usersn);
   return base;
 }
 
@@ -64,7 +64,7 @@ bool Players::Exists(GameServer& server, int usersn) {
 }
 
 int Players::Find(GameServer& server, const std::string& nick) {
-  return Names::Owner<Kept::Character>(server.store, nick);
+  return Names::FindOwner<Kept::Character>(server.store, nick);
 }
 
 PacketBaseInfo& Players::Base(GameServer& server, int usersn) {
@@ -78,7 +78,7 @@ std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
   // Money is private.
   info->baseinfo->gcash = info->baseinfo->mcash = info->baseinfo->lottery = 0;
   for (auto& item : Bag::Worn(server, usersn)) info->iteminfo.push_back(Message::Copy(*item));
-  const Readings::Aside aside(server.catalogue.readings);
+  const Readings::Pause aside(server.catalogue.readings);
   PlayerListener::Call(&PlayerHooks::isShown, server, usersn, *info);
   return info;
 }
@@ -92,7 +92,7 @@ void Players::CountRound(GameServer& server, int usersn) {
 void Players::TellValues(GameServer& server, int usersn) {
   Session* player = server.FindPlayer(usersn);
   if (!player) return;
-  const Readings::Aside aside(server.catalogue.readings);
+  const Readings::Pause aside(server.catalogue.readings);
   auto& base = Base(server, usersn);
   auto& character = player->My<Kept::Character>();
   auto push = Message::New<CS_PacketUpdateInfoRes>();

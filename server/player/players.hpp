@@ -18,7 +18,7 @@ void Tell(GameServer& server, int usersn, std::function<void(Push&)> fill = null
 struct LooksChanged {};  // raised when a player has changed clothes
 
 namespace Players {
-Qm::PacketBaseInfo& Make(Session& player, const std::string& nick);  // adds starting money and items
+Qm::PacketBaseInfo& Create(Session& player, const std::string& nick);  // adds starting money and items
 bool Exists(GameServer& server, int usersn);
 int Find(GameServer& server, const std::string& nick);     // 0: none
 Qm::PacketBaseInfo& Base(GameServer& server, int usersn);  // refuses if there is no such player
@@ -30,7 +30,7 @@ void TellValues(GameServer& server, int usersn);   // after changing another mem
 
 namespace Wallet {
 void Give(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);  // excess by mail
-bool HasRoomFor(GameServer& server, int usersn, Qm::MONEYTYPE money, int amount);
+bool HasSpaceFor(GameServer& server, int usersn, Qm::MONEYTYPE money, int amount);
 void Pay(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_error_code tooLittle);
 }  // namespace Wallet
 

@@ -40,7 +40,7 @@ void Portray(Record& record, const Qm::PacketBaseInfo& base) {
 template <class Record>
 std::shared_ptr<Record> Renewed(GameServer& server, int usersn, const Record& kept) {
   auto shown = std::make_shared<Record>(kept);
-  IfReadable(server, [&] {
+  SkipIfDamaged(server, [&] {
     if (Players::Exists(server, usersn)) Portray(*shown, Players::Base(server, usersn));
   });
   return shown;

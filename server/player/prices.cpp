@@ -4,7 +4,7 @@
 
 namespace Server {
 
-Maybe<const Qm::CatalogueOffer> Prices::ForDays(GameServer& server, int code, int days) {
+Maybe<const Qm::CatalogueOffer> Prices::OfferForDays(GameServer& server, int code, int days) {
   auto offer = server.catalogue.OfferOf(code);
   while (offer && offer->item == code && offer->times != Bag::kForEver &&
          (days == Bag::kForEver || offer->times < days))

@@ -5,7 +5,7 @@
 namespace Server::Prices {
 
 // The shop's shortest lease of at least `days`, or Bag::kForEver. None if the shop has none.
-Maybe<const Qm::CatalogueOffer> ForDays(GameServer& server, int code, int days);
+Maybe<const Qm::CatalogueOffer> OfferForDays(GameServer& server, int code, int days);
 
 // Refuses if the price changed since the player saw it. A negative `shown` accepts any price.
 inline void RequireShown(int shown, std::int64_t cost) {

@@ -25,19 +25,20 @@ constexpr std::size_t kLongestNick = 12, kLongestPlace = 40, kLongestSignature =
 constexpr int kStarSigns = 12, kSkin = 330, kNameCard = 100030;
 
 // An invite code is a letter and the friend's number.
-std::string CodeOf(int usersn) { return Format("T{0}", usersn); }
+std::string InviteCodeOf(int usersn) { return Format("T{0}", usersn); }
 
-int Inviter(Session& player, std::string_view code) {
+int FindInviter(Session& player, std::string_view code) {
   code = Trim(code);
   const int usersn = code.empty() ? 0 : ToNumber<int>(code.substr(1)).value_or(0);
-  Require(SameText(code, CodeOf(usersn)) && usersn != player.usersn && Players::Exists(player.server, usersn),
+  Require(SameText(code, InviteCodeOf(usersn)) && usersn != player.usersn &&
+              Players::Exists(player.server, usersn),
           ERROR_INVITE_MASK_NOTEXIST);
   return usersn;
 }
 
 // Shared by creating a character and editing its profile.
 template <class Request>
-void Describe(const Catalogue& catalogue, PacketBaseInfo& base, const Request& request) {
+void SetProfile(const Catalogue& catalogue, PacketBaseInfo& base, const Request& request) {
   // 0 is none. A day's slack is for time zones; a year beyond 2038 arrives as one before 1970.
   Require(request.birthday >= -kDay && request.birthday - kDay <= Now(), kNoBirthday);
   Require(request.constellation >= 0 && request.constellation <= kStarSigns, kNoBirthday);
@@ -67,14 +68,14 @@ void ChooseLooks(const Catalogue& catalogue, PacketBaseInfo& base, const CS_Pack
 void Create(Session& player, const CS_PacketCreateCharReq& request, CS_PacketCreateCharRes& answer) {
   answer.usersn = player.usersn;
   const std::string nick(Trim(request.nick));
-  Require(IsCallable(nick, kLongestNick), ERROR_ITEM_CHANGE_NICK_INVALID);
+  Require(IsAllowedName(nick, kLongestNick), ERROR_ITEM_CHANGE_NICK_INVALID);
   Require(!Players::Exists(player.server, player.usersn), ERROR_OPERATE_FAILED);
   Require(!Players::Find(player.server, nick), ERROR_ITEM_CHANGE_NICK_ALREADY);
-  auto& base = Players::Make(player, nick);
+  auto& base = Players::Create(player, nick);
   ChooseLooks(player.server.catalogue, base, request);
-  Describe(player.server.catalogue, base, request);
+  SetProfile(player.server.catalogue, base, request);
   if (Trim(request.invitemask).empty()) return;
-  const int inviter = player.My<Kept::Character>().invitedBy = Inviter(player, request.invitemask);
+  const int inviter = player.My<Kept::Character>().invitedBy = FindInviter(player, request.invitemask);
   PlayerListener::Call(&PlayerHooks::brings, player.server, inviter, player.usersn);
 }
 
@@ -82,7 +83,7 @@ void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_Packe
   auto& base = Players::Base(player.server, player.usersn);
   answer.newnick = base.nick;
   const std::string nick(Trim(request.newnick));
-  Require(IsCallable(nick, kLongestNick), ERROR_ITEM_CHANGE_NICK_INVALID);
+  Require(IsAllowedName(nick, kLongestNick), ERROR_ITEM_CHANGE_NICK_INVALID);
   const int owner = Players::Find(player.server, nick);
   Require(nick != base.nick && (!owner || owner == player.usersn), ERROR_ITEM_CHANGE_NICK_ALREADY);
   Bag::Take(player, kNameCard, 1, ERROR_ITEM_CHANGE_NICK_NOMONEY);
@@ -92,8 +93,8 @@ void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_Packe
 }
 
 void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketModifyUserRes&) {
-  Describe(player.server.catalogue, Players::Base(player.server, player.usersn), request);
-  Looks::Change(player);  // shows others the new profile
+  SetProfile(player.server.catalogue, Players::Base(player.server, player.usersn), request);
+  Looks::Update(player);  // shows others the new profile
 }
 
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
@@ -112,13 +113,13 @@ void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
 }
 
 void TellCode(Session& player, const CS_PacketInviteMaskReq&, CS_PacketInviteMaskRes& answer) {
-  answer.mask = CodeOf(player.usersn);
+  answer.mask = InviteCodeOf(player.usersn);
 }
 
 void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request,
                CS_PacketInviteMaskCheckRes& answer) {
   answer.mask = Cut(request.mask, 0, kLongestPlace);
-  Inviter(player, request.mask);
+  FindInviter(player, request.mask);
 }
 
 // Players may refuse payment requests and love letters.

@@ -6,12 +6,12 @@
 
 namespace Server {
 
-// Session state, one per list: `reader.notes.Of<Reading<Friends>>().Begins()`.
+// Session state, one per list: `reader.notes.Of<OpenList<Friends>>().NoteRequest()`.
 template <class List>
-class Reading {
+class OpenList {
  public:
-  void Begins() { until = Time::Real() + kHour; }
-  bool GoesOn() const { return Time::Real() < until; }
+  void NoteRequest() { until = Time::Real() + kHour; }
+  bool MayBeOpen() const { return Time::Real() < until; }
 
  private:
   double until = 0;

@@ -11,21 +11,21 @@ namespace {
 
 Kept::Friends& Of(GameServer& server, int usersn) { return server.store.Get<Kept::Friends>(usersn); }
 
-void Count(GameServer& server, int usersn) {
+void UpdateCounts(GameServer& server, int usersn) {
   auto& base = Players::Base(server, usersn);
   base.myfan_cnt = static_cast<int>(Of(server, usersn).fans.size());
   base.ifan_cnt = static_cast<int>(Of(server, usersn).follows.size());
 }
 
 void TellOfParting(GameServer& server, int one, int other) {
-  RelationListener::CallEach("who hears that two have parted", &RelationHooks::parted, server, one, other);
+  RelationListener::CallGuarded("who hears that two have parted", &RelationHooks::parted, server, one, other);
 }
 
 bool Unlink(GameServer& server, int fan, int usersn) {
   if (!std::erase(Of(server, fan).follows, usersn)) return false;
   std::erase(Of(server, usersn).fans, fan);
-  Count(server, fan);
-  Count(server, usersn);
+  UpdateCounts(server, fan);
+  UpdateCounts(server, usersn);
   return true;
 }
 
@@ -43,12 +43,12 @@ const std::vector<int>& Relations::Followed(GameServer& server, int usersn) {
   return Of(server, usersn).follows;
 }
 
-void Relations::Link(GameServer& server, int fan, int usersn) {
+void Relations::AddFollower(GameServer& server, int fan, int usersn) {
   Of(server, fan).follows.push_back(usersn);
   auto& fans = Of(server, usersn).fans;
   fans.insert(fans.begin(), fan);
-  Count(server, fan);
-  Count(server, usersn);
+  UpdateCounts(server, fan);
+  UpdateCounts(server, usersn);
 }
 
 bool Relations::Unfollow(GameServer& server, int fan, int usersn) {
@@ -57,7 +57,7 @@ bool Relations::Unfollow(GameServer& server, int fan, int usersn) {
   return true;
 }
 
-void Relations::Part(GameServer& server, int one, int other) {
+void Relations::UnfollowBoth(GameServer& server, int one, int other) {
   const bool followed = Unlink(server, one, other), wasFollowed = Unlink(server, other, one);
   if (followed || wasFollowed) TellOfParting(server, one, other);
 }
@@ -67,15 +67,16 @@ bool Relations::MayInterrupt(GameServer& server, int usersn, int sender, const s
   const Session* player = server.FindPlayer(usersn);
   return (player && player->isInhabitant) || Follows(server, usersn, sender) ||
          server.notes.Of<RateLimits>().Take(
-             Format("{0} from {1} to {2}", with, server.accounts.HomeOf(sender), usersn), kTimes, kMinute);
+             Format("{0} from {1} to {2}", with, server.accounts.LastAddressOf(sender), usersn), kTimes,
+             kMinute);
 }
 
-std::size_t Relations::FirstToGo(GameServer& server, const std::vector<int>& senders,
-                                 const std::function<bool(int)>& isKnown) {
+std::size_t Relations::PickToDrop(GameServer& server, const std::vector<int>& senders,
+                                  const std::function<bool(int)>& isKnown) {
   std::vector<std::string> homes;
   std::map<std::string, int> crowds;
   for (int sender : senders) {
-    homes.push_back(isKnown(sender) ? "" : server.accounts.HomeOf(sender));
+    homes.push_back(isKnown(sender) ? "" : server.accounts.LastAddressOf(sender));
     if (!homes.back().empty()) ++crowds[homes.back()];
   }
   const auto isFirst = [&](auto& home) {

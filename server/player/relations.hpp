@@ -18,9 +18,9 @@ namespace Relations {
 bool Follows(GameServer& server, int usersn, int other);
 bool HasBlocked(GameServer& server, int usersn, int other);
 const std::vector<int>& Followed(GameServer& server, int usersn);
-void Link(GameServer& server, int fan, int usersn);      // no checks, no notification
-bool Unfollow(GameServer& server, int fan, int usersn);  // false if not following
-void Part(GameServer& server, int one, int other);       // neither follows the other any more
+void AddFollower(GameServer& server, int fan, int usersn);  // no checks, no notification
+bool Unfollow(GameServer& server, int fan, int usersn);     // false if not following
+void UnfollowBoth(GameServer& server, int one, int other);  // neither follows the other any more
 
 // True if a popup of kind `with` from `sender` may interrupt the player. Strangers may be a crowd, so those
 // of one address are counted together.
@@ -28,16 +28,16 @@ bool MayInterrupt(GameServer& server, int usersn, int sender, const std::string&
 
 // Which waiting item to drop for a new one, by sender: the oldest from strangers, from the address with most
 // items, so a crowd of accounts only displaces its own. Items from known players go last.
-std::size_t FirstToGo(GameServer& server, const std::vector<int>& senders,
-                      const std::function<bool(int sender)>& isKnown);
+std::size_t PickToDrop(GameServer& server, const std::vector<int>& senders,
+                       const std::function<bool(int sender)>& isKnown);
 
 // The same for a player's `waiting` items. Followed players are known.
 template <class List, class SenderOf>
-auto FirstToGo(GameServer& server, int usersn, List& waiting, SenderOf senderOf) {
+auto PickToDrop(GameServer& server, int usersn, List& waiting, SenderOf senderOf) {
   std::vector<int> senders;
   for (auto& one : waiting) senders.push_back(std::invoke(senderOf, *one));
   auto isKnown = [&](int sender) { return Follows(server, usersn, sender); };
-  return waiting.begin() + static_cast<std::ptrdiff_t>(FirstToGo(server, senders, isKnown));
+  return waiting.begin() + static_cast<std::ptrdiff_t>(PickToDrop(server, senders, isKnown));
 }
 }  // namespace Relations
 

@@ -10,13 +10,13 @@ struct Told {
   std::vector<std::function<void()>> writes;
 };
 
-void Forget(Session& player, const Pings&) { player.notes.Of<Told>().writes.clear(); }
+void DropWrites(Session& player, const Pings&) { player.notes.Of<Told>().writes.clear(); }
 
-void Write(Session& player) {
+void RunWrites(Session& player) {
   for (auto& write : std::exchange(player.notes.Of<Told>().writes, {})) write();
 }
 
-const Handlers kUnheard{When(Forget), Leaves(Write)};
+const Handlers kUnheard{When(DropWrites), Leaves(RunWrites)};
 
 }  // namespace
 

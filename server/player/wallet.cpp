@@ -43,7 +43,7 @@ int& GrownHearts(GameServer& server, int usersn) {
   auto& base = Players::Base(server, usersn);
   const int most = server.catalogue.Value("MAX_HEART"), seconds = server.catalogue.Value("HEART_GROWUP_SEC");
   if (!base.nexttili) base.nexttili = Now() + seconds;
-  Shorten(base.nexttili, seconds);
+  LimitDeadline(base.nexttili, seconds);
   for (; base.tili < most && base.nexttili <= Now(); base.nexttili += seconds) ++base.tili;
   if (base.tili >= most) base.nexttili = 0;
   return base.tili;
@@ -52,11 +52,11 @@ int& GrownHearts(GameServer& server, int usersn) {
 }  // namespace
 
 void Wallet::Give(GameServer& server, int usersn, MONEYTYPE money, std::int64_t amount) {
-  Add(server, usersn, Purse(server, usersn, money), amount, Mail::CodeOf(money));
+  Add(server, usersn, Purse(server, usersn, money), amount, Mail::ItemCodeOf(money));
   Players::TellValues(server, usersn);
 }
 
-bool Wallet::HasRoomFor(GameServer& server, int usersn, MONEYTYPE money, int amount) {
+bool Wallet::HasSpaceFor(GameServer& server, int usersn, MONEYTYPE money, int amount) {
   return amount <= INT32_MAX - Purse(server, usersn, money);
 }
 
@@ -66,8 +66,8 @@ void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_erro
 }
 
 void Spending::Hold(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
-  if (amount && money == MONEYTYPE::MCASH) player.server.catalogue.readings.Note(kWealthForADiamond);
-  Require(!amount || player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  if (amount && money == MONEYTYPE::MCASH) player.server.catalogue.readings.NoteRead(kWealthForADiamond);
+  Require(!amount || player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
   Players::TellValues(player.server, player.usersn);
 }
@@ -77,7 +77,7 @@ void Spending::Count(GameServer& server, int usersn, MONEYTYPE money, std::int64
   const bool isTheTowns = player && player->isInhabitant;  // never counted
   if (money != MONEYTYPE::MCASH || amount <= 0 || isTheTowns) return;
   const std::int64_t points = amount * server.catalogue.Value(kWealthForADiamond);
-  IfReadable(server, [&] {
+  SkipIfDamaged(server, [&] {
     Experience::GiveSpending(server, usersn, static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
     PlayerListener::Call(&PlayerHooks::spends, server, usersn, static_cast<int>(amount));
   });
@@ -89,7 +89,7 @@ void Spending::Buy(Session& player, MONEYTYPE money, std::int64_t price, ret_err
 }
 
 void Spending::CountPurchase(GameServer& server, int usersn) {
-  IfReadable(server, [&] { PlayerListener::Call(&PlayerHooks::buys, server, usersn); });
+  SkipIfDamaged(server, [&] { PlayerListener::Call(&PlayerHooks::buys, server, usersn); });
 }
 
 int Hearts::Count(GameServer& server, int usersn) { return GrownHearts(server, usersn); }

@@ -31,7 +31,7 @@ constexpr World kWorlds[] = {
 };
 
 // The client strips all spaces from the list; these stay.
-std::string WithFirmBlanks(const std::string& text) { return Replace(text, " ", "\u00a0"); }
+std::string WithNoBreakSpaces(const std::string& text) { return Replace(text, " ", "\u00a0"); }
 
 const World* FindWorld(int id) {
   auto found =
@@ -43,10 +43,10 @@ void List(Session& session, const CS_PacketGsListReq&, CS_PacketGsListRes& answe
   Json::Array list;
   for (auto& world : kWorlds) {
     if (world.status != Repairs) answer.gsid.push_back(world.id);
-    const Status status = Channels::WithRoom(session.server, world.id) ? world.status : Full;
+    const Status status = Channels::FindFreeChannel(session.server, world.id) ? world.status : Full;
     list.push_back(Json::Object({{"serverid", world.id},
-                                 {"servername", WithFirmBlanks(session.server.catalogue.Text(world.name))},
-                                 {"tips", WithFirmBlanks(session.server.catalogue.Text(world.tips))},
+                                 {"servername", WithNoBreakSpaces(session.server.catalogue.Text(world.name))},
+                                 {"tips", WithNoBreakSpaces(session.server.catalogue.Text(world.tips))},
                                  {"serverstatus", static_cast<int>(status)},
                                  {"isnew", world.isNew}}));
   }

@@ -19,7 +19,7 @@ constexpr int kOpponentsSlot = 1;  // where clients show the room's `npc`
 
 bool IsChallenge(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_CHALLENGE; }
 
-std::shared_ptr<NpcInfo> Opponent(const PacketSlotUserInfo& slot) {
+std::shared_ptr<NpcInfo> DescribeOpponent(const PacketSlotUserInfo& slot) {
   auto npc = std::make_shared<NpcInfo>();
   Portray(*npc, *slot.baseinfo);
   npc->defaultavatar = slot.baseinfo->defaultavatar;
@@ -27,9 +27,9 @@ std::shared_ptr<NpcInfo> Opponent(const PacketSlotUserInfo& slot) {
   return npc;
 }
 
-void Choose(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
-  Require(Rivals::HaveTime(player), kNoRivals);
-  Choices::Dance(player, request, settings);
+void ChooseSettings(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
+  Require(Rivals::AreFree(player), kNoRivals);
+  Choices::FillDanceSettings(player, request, settings);
 }
 
 void CallOpponent(Room& room, Session& player) {
@@ -41,7 +41,7 @@ void CallOpponent(Room& room, Session& player) {
   opponent.channel = room.place.channel;
   Rooms::Seat(room, opponent, kOpponentsSlot);
   room.slots[kOpponentsSlot]->ready = true;
-  room.info.npc = Opponent(*room.slots[kOpponentsSlot]);
+  room.info.npc = DescribeOpponent(*room.slots[kOpponentsSlot]);
 }
 
 void SendOpponentHome(Room& room, int usersn) {
@@ -58,7 +58,8 @@ void OfferReturnMatch(Session& me, const CS_PacketGameEndRes&) {
     me.Ask<CS_PacketRoomReadyReq>(0, [](auto& request) { request.ready = true; });
 }
 
-const RoomKind kDuels{{ROOMKIND::ROOMKIND_CHALLENGE}, {.choose = Choose, .isPrivate = true, .isDuel = true}};
+const RoomKind kDuels{{ROOMKIND::ROOMKIND_CHALLENGE},
+                      {.choose = ChooseSettings, .isPrivate = true, .isDuel = true}};
 const RoomListener kOpponents{{.entered = CallOpponent, .left = SendOpponentHome}};
 const Handlers kChallenges{Hears(OfferReturnMatch)};
 

@@ -31,11 +31,11 @@ struct Chosen {
 bool HasCharts(GameServer& server, const DanceSongInfo& song, int mode) {
   if (("#" + song.model + "#").find(Format("#{0}#", mode)) == std::string::npos) return false;
   for (int diff = Choices::kEasy; diff <= Choices::kHard; ++diff)
-    if (!Rounds::ChartOf(server, song.id, mode, diff)) return false;
+    if (!Rounds::FindChart(server, song.id, mode, diff)) return false;
   return true;
 }
 
-bool IsLent(Session& player, int stage) {
+bool IsStageGranted(Session& player, int stage) {
   bool may = false;
   Raise(player, Choices::WantsStage{stage, may});
   return may;
@@ -45,18 +45,18 @@ bool MayUse(Session& player, const auto& scene) {
   if (scene.jurisdiction < kMarkedOnly)
     return scene.jurisdiction <= Players::Base(player.server, player.usersn).vip || player.isInhabitant;
   return scene.jurisdiction < kFirstForCouples ||
-         (scene.jurisdiction < kNobodyChooses && IsLent(player, scene.id));
+         (scene.jurisdiction < kNobodyChooses && IsStageGranted(player, scene.id));
 }
 
-bool IsFor(GameServer& server, ROOMKIND kind, int stage) {
+bool FitsKind(GameServer& server, ROOMKIND kind, int stage) {
   return RoomKind::Of(kind).singersSeats || stage != server.catalogue.Value("KARAOKE_STAGE");
 }
 
 // Returns the wanted scene if the player may use it. For "any", or a scene that is gone, returns the first
 // that is open to all, or 0 without one, which clients show as the harbour.
 template <class Scene>
-int Choose(Session& player, const std::vector<Scene>& scenes, int wanted, bool isAny,
-           const std::function<bool(int)>& fits) {
+int PickScene(Session& player, const std::vector<Scene>& scenes, int wanted, bool isAny,
+              const std::function<bool(int)>& fits) {
   const auto asked = std::ranges::find(scenes, wanted, &Scene::id);
   if (asked != scenes.end() && fits(wanted) && MayUse(player, *asked)) return wanted;
   Require(isAny || asked == scenes.end(), ERROR_OPERATE_FAILED);
@@ -84,7 +84,7 @@ void LearnSongs(GameServer& server) {
 }
 
 const Handlers kSongs{Starts(LearnSongs)};
-const RoomKind kForDancing{{ROOMKIND::ROOMKIND_NORMAL}, {.choose = Choices::Dance}};
+const RoomKind kForDancing{{ROOMKIND::ROOMKIND_NORMAL}, {.choose = Choices::FillDanceSettings}};
 
 }  // namespace
 
@@ -102,13 +102,13 @@ bool Choices::IsDanceMode(GAMEMODE mode) {
 bool Choices::MayUseStage(Session& player, ROOMKIND kind, int stage) {
   auto& scenes = player.server.Rows<SceneInfo>("scene");
   const auto scene = std::ranges::find(scenes, stage, &SceneInfo::id);
-  return scene != scenes.end() && IsFor(player.server, kind, stage) && MayUse(player, *scene);
+  return scene != scenes.end() && FitsKind(player.server, kind, stage) && MayUse(player, *scene);
 }
 
-int Choices::Stage(Session& player, const CS_PacketRoomCreateReq& request) {
-  return Choose(player, player.server.Rows<SceneInfo>("scene"), request.stage,
-                request.randstage || !request.stage,
-                [&](int stage) { return IsFor(player.server, request.roomkind, stage); });
+int Choices::StageFor(Session& player, const CS_PacketRoomCreateReq& request) {
+  return PickScene(player, player.server.Rows<SceneInfo>("scene"), request.stage,
+                   request.randstage || !request.stage,
+                   [&](int stage) { return FitsKind(player.server, request.roomkind, stage); });
 }
 
 int Choices::SocialStage(GameServer& server) {
@@ -161,7 +161,8 @@ int Choices::DancedSong(Room& room) {
   return isFirst ? room.server.catalogue.Value(kFirstSongs[mode - kClassic]) : room.info.musicid;
 }
 
-void Choices::Dance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
+void Choices::FillDanceSettings(Session& player, const CS_PacketRoomCreateReq& request,
+                                PacketRoomInfo& settings) {
   int mode = static_cast<int>(request.gamemode) % kModesInFamily;
   Require(request.teammode >= kNoTeams && request.teammode <= kCouples, ERROR_OPERATE_FAILED);
   settings.teammode = request.teammode;
@@ -172,8 +173,8 @@ void Choices::Dance(Session& player, const CS_PacketRoomCreateReq& request, Pack
   settings.randmusic = request.randmusic;
   settings.diff = std::clamp(request.musicdiff, kEasy, kHard);
   settings.wutai =
-      Choose(player, player.server.Rows<SceneWaiting>("SceneWaiting"),
-             request.wutai ? request.wutai : settings.stageid, !request.wutai, [](int) { return true; });
+      PickScene(player, player.server.Rows<SceneWaiting>("SceneWaiting"),
+                request.wutai ? request.wutai : settings.stageid, !request.wutai, [](int) { return true; });
 }
 
 }  // namespace Server

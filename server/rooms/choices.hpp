@@ -15,7 +15,7 @@ bool IsName(const std::string& name);
 bool IsPassword(const std::string& password);
 bool IsDanceMode(Qm::GAMEMODE mode);  // solo, teams or couples
 bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
-int Stage(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // a new room's
+int StageFor(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // a new room's
 // Raised for a restricted stage. A feature grants it by setting `may`.
 struct WantsStage {
   int stage;
@@ -33,6 +33,7 @@ int DancedSong(Room& room);
 void TellSong(Room& room);
 void ReplaceLostSong(Room& room);  // if it was withdrawn, or has no charts for the room's mode
 // Fills in the settings of a new dance room.
-void Dance(Session& player, const Qm::CS_PacketRoomCreateReq& request, Qm::PacketRoomInfo& settings);
+void FillDanceSettings(Session& player, const Qm::CS_PacketRoomCreateReq& request,
+                       Qm::PacketRoomInfo& settings);
 
 }  // namespace Server::Choices

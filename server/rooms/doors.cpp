@@ -31,12 +31,13 @@ struct Absences {
 bool IsPrivate(const Room& room) { return RoomKind::Of(room).isPrivate; }
 
 // The lobby sorts rooms by number. When one address opens many, the later ones get high numbers.
-int NumberFrom(Session& player) {
+int FirstNumberFor(Session& player) {
   constexpr int kRoomsInFront = 20, kBehind = 900;
   auto& accounts = player.server.accounts;
-  const std::string home = accounts.HomeOf(player.usersn);
-  const auto rooms = std::ranges::count_if(
-      Rooms::All(player.server), [&](Room* room) { return accounts.HomeOf(room->info.mastersn) == home; });
+  const std::string home = accounts.LastAddressOf(player.usersn);
+  const auto rooms = std::ranges::count_if(Rooms::All(player.server), [&](Room* room) {
+    return accounts.LastAddressOf(room->info.mastersn) == home;
+  });
   return rooms < kRoomsInFront ? 1 : kBehind;
 }
 
@@ -44,7 +45,7 @@ void Rejoin(Room& room, Session& player) {
   room.sessions[room.SlotOf(player.usersn)] = &player;
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
-  player.After(0, Rounds::CatchUp);  // after the answer
+  player.After(0, Rounds::SendMissed);  // after the answer
 }
 
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {
@@ -57,11 +58,11 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
   Require(Choices::IsName(request.roomname) && Choices::IsPassword(request.passwd), kTextNotAllowed);
   PacketRoomInfo settings;
-  settings.roomno = NumberFrom(player);
+  settings.roomno = FirstNumberFor(player);
   settings.roomname = request.roomname;
   settings.roomkind = request.roomkind;
   settings.randstage = request.randstage;
-  settings.stageid = Choices::Stage(player, request);
+  settings.stageid = Choices::StageFor(player, request);
   Require(isVip || !request.bigktv, ERROR_BUYPEN_VIP);
   Require(rules.choose, ERROR_OPERATE_FAILED);
   rules.choose(player, request, settings);
@@ -80,7 +81,7 @@ void LimitGuesses(Session& player, bool isRight) {
   constexpr double kRemembered = 60, kFirstOneRemembered = 600;  // seconds
   auto& counts = player.server.notes.Of<RateLimits>();
   const std::string own = Format("{0} guesses", player.usersn), first = own + " at all",
-                    address = "guesses from " + player.server.accounts.HomeOf(player.usersn);
+                    address = "guesses from " + player.server.accounts.LastAddressOf(player.usersn);
   const bool isLate = counts.IsSpent(address, kFromAddress) && counts.IsSpent(first, 1);
   Require(!isLate && !counts.IsSpent(own, kOwn), kTooManyTries);
   if (isRight) return;
@@ -103,7 +104,7 @@ void Join(Room& room, Session& player, const std::string& password) {
   if (isGuess && !isInvited) LimitGuesses(player, hasKey);
   Require(isInvited || hasKey, room.isFirstShow ? kFirstShow : ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
-  Rooms::LetIn(room, [&] {
+  Rooms::KeepOpenWhile(room, [&] {
     RoomListener::Call(&RoomHooks::wantsSeat, room, player);
     const auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
     Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
@@ -123,7 +124,7 @@ void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomE
 
 // Succeeds even outside any room.
 void Leave(Session& player, const CS_PacketRoomLeaveReq&, CS_PacketRoomLeaveRes&) {
-  if (Room* room = Rooms::Holding(player.server, player.usersn))
+  if (Room* room = Rooms::FindByPlayer(player.server, player.usersn))
     Rooms::Unseat(*room, room->SlotOf(player.usersn));
 }
 
@@ -146,7 +147,7 @@ void ListSlots(Session& player, const CS_PacketRoomSlotlistReq&, CS_PacketRoomSl
   Room* room = Rooms::Of(player);
   if (!room) return;
   player.notes.Of<InRooms::Arrival>().isThere = true;
-  player.server.notes.Of<AskedAgain>().Forget<CS_PacketInviteRes>(player.usersn);
+  player.server.notes.Of<RequestsToResend>().Forget<CS_PacketInviteRes>(player.usersn);
   for (auto& slot : room->slots)
     if (slot->baseinfo) Rooms::Describe(player.server, slot->baseinfo->usersn, *slot);
   answer.userinfo = room->slots;
@@ -199,13 +200,13 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     question->channelno = room->place.channel;
     question->roominfo = Rooms::Info(*room);
     guest->Send(*question);
-    player.server.notes.Of<AskedAgain>().Note(usersn, player.usersn, question);
+    player.server.notes.Of<RequestsToResend>().Note(usersn, player.usersn, question);
   }
 }
 
-void InviteAgain(Session& player, const IsBack&) {
+void ResendInvitation(Session& player, const FetchesMissed&) {
   const auto question =
-      player.server.notes.Of<AskedAgain>().Latest<CS_PacketInviteRes>(player.usersn, kInvitationHolds);
+      player.server.notes.Of<RequestsToResend>().Latest<CS_PacketInviteRes>(player.usersn, kInvitationHolds);
   Room* room = question ? Rooms::Find(player.server, question->roominfo->roomno) : nullptr;
   if (room && Lobby::Expects(*room, player.usersn)) player.Send(*question);
 }
@@ -225,7 +226,7 @@ const Handlers kDoors{Answer(Create),
                       Answer(ListSlots),
                       Answer(TellOwnSlot),
                       On<CS_PacketInviteReq>(Invite),
-                      When(InviteAgain),
+                      When(ResendInvitation),
                       On<CS_PacketHoutaiReq>(TellBackground)};
 
 }  // namespace

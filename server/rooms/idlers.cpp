@@ -11,11 +11,11 @@ using namespace Qm;
 namespace {
 
 // Seconds until an unready dancer becomes a watcher, and again after a return.
-struct Limits {
+struct IdleLimits {
   double patience, secondChance;
   bool areFriends;  // dancers who touch the screen are not idle, unless others wait
 };
-constexpr Limits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
+constexpr IdleLimits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
 
 // Seconds with a silent master while all others are ready. Clients prompt the master only in a full room.
 constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // friends may still be on their way
@@ -28,7 +28,7 @@ struct Wait {
   bool hasChangedSides = false;  // then not counted as ready
   bool hasBeenTold = false;
 };
-struct Floor {
+struct DanceFloor {
   std::map<int, Wait> waits;      // by player
   std::map<int, double> touches;  // time of the latest one that is known, by player
   double changed = 0;             // time of the latest start or end of a round
@@ -36,20 +36,20 @@ struct Floor {
   int host = 0;
   double hostKeepsWaiting = 0;  // seconds
 };
-Floor& FloorOf(Room& room) { return room.notes.Of<Floor>(); }
+DanceFloor& FloorOf(Room& room) { return room.notes.Of<DanceFloor>(); }
 
 void NoteTouch(Room& room, int usersn) { FloorOf(room).touches[usersn] = Time::Real(); }
 
-const Limits& LimitsOf(Room& room) {
+const IdleLimits& LimitsOf(Room& room) {
   return Inhabitants::Has(room.server, room.info.mastersn) ? kInhabitantHosts : kPlayerHosts;
 }
 
-std::vector<int> Idle(Room& room, bool areOthersReady) {
-  const Limits& limits = LimitsOf(room);
+std::vector<int> FindIdle(Room& room, bool areOthersReady) {
+  const IdleLimits& limits = LimitsOf(room);
   std::vector<int> idle;
   for (auto& [usersn, wait] : FloorOf(room).waits) {
     const bool mayBeBusy = limits.areFriends && !areOthersReady;
-    const double silence = mayBeBusy ? std::min(wait.idle, Idlers::Silence(room, usersn)) : wait.idle;
+    const double silence = mayBeBusy ? std::min(wait.idle, Idlers::SecondsSilent(room, usersn)) : wait.idle;
     if (room.Dances(usersn) && !wait.isReady && silence >= limits.patience) idle.push_back(usersn);
   }
   return idle;
@@ -58,11 +58,11 @@ std::vector<int> Idle(Room& room, bool areOthersReady) {
 // True if the host has touched the screen since the dancer became idle; else nobody may be there.
 bool DoesHostWaitFor(Room& room, int usersn) {
   constexpr double kMeanwhile = 10;  // seconds; arriving does not count
-  return Idlers::Silence(room, room.info.mastersn) < FloorOf(room).waits[usersn].idle - kMeanwhile;
+  return Idlers::SecondsSilent(room, room.info.mastersn) < FloorOf(room).waits[usersn].idle - kMeanwhile;
 }
 
 // Returns false if the player had to leave the room, since all places of watchers are taken.
-bool StepAside(Room& room, int usersn) {
+bool MoveOrKick(Room& room, int usersn) {
   const int slot = room.SlotOf(usersn);
   const auto place = room.FreeWatcherSlot();
   if (place)
@@ -73,9 +73,9 @@ bool StepAside(Room& room, int usersn) {
 }
 
 void MoveToWatchers(Room& room, int usersn) {
-  if (!StepAside(room, usersn)) return;
+  if (!MoveOrKick(room, usersn)) return;
   Wait& wait = FloorOf(room).waits[usersn];
-  const Limits& limits = LimitsOf(room);
+  const IdleLimits& limits = LimitsOf(room);
   if (limits.areFriends) {
     wait.idle = limits.patience - limits.secondChance;
     return;  // never speak for a real player
@@ -89,7 +89,7 @@ void MoveToWatchers(Room& room, int usersn) {
 }
 
 void RelieveHost(Room& room, double seconds) {
-  Floor& floor = FloorOf(room);
+  DanceFloor& floor = FloorOf(room);
   const int host = room.info.mastersn;
   if (std::exchange(floor.host, host) != host) NoteTouch(room, host);
   const auto dancers = room.Dancers();
@@ -101,37 +101,37 @@ void RelieveHost(Room& room, double seconds) {
   const double patience = std::ssize(dancers) == kDancerSlots ? kFull
                           : floor.hasDanced                   ? kAmongFew
                                                               : kBeforeFirstRound;
-  if (std::min(floor.hostKeepsWaiting, Idlers::Silence(room, host)) >= patience) StepAside(room, host);
+  if (std::min(floor.hostKeepsWaiting, Idlers::SecondsSilent(room, host)) >= patience) MoveOrKick(room, host);
 }
 
-void Reset(Room& room) {
-  Floor& floor = FloorOf(room);
+void ResetWaits(Room& room) {
+  DanceFloor& floor = FloorOf(room);
   floor.waits.clear();
   floor.changed = Time::Real();
   floor.hasDanced |= !room.Waits();
 }
 
-void Arrive(Room& room, Session& player) { NoteTouch(room, player.usersn); }
+void NoteArrival(Room& room, Session& player) { NoteTouch(room, player.usersn); }
 
-void Hear(Session& player, const Pings& ping) {
+void NotePing(Session& player, const Pings& ping) {
   if (Room* room = Rooms::Of(player); room && ping.hasTouched) NoteTouch(*room, player.usersn);
 }
 
-const Handlers kPresence{When(Hear)};
-const RoomListener kIdlers{{.entered = Arrive, .changesState = Reset}};
+const Handlers kPresence{When(NotePing)};
+const RoomListener kIdlers{{.entered = NoteArrival, .changesState = ResetWaits}};
 
 }  // namespace
 
-double Idlers::Silence(Room& room, int usersn) {
-  Floor& floor = FloorOf(room);
+double Idlers::SecondsSilent(Room& room, int usersn) {
+  DanceFloor& floor = FloorOf(room);
   return Time::Real() - std::max(floor.changed, floor.touches[usersn]);
 }
 
-void Idlers::ChangesSides(Room& room, int usersn) { FloorOf(room).waits[usersn].hasChangedSides = true; }
+void Idlers::NoteTeamChange(Room& room, int usersn) { FloorOf(room).waits[usersn].hasChangedSides = true; }
 
-bool Idlers::LookAt(Room& room, double seconds) {
+bool Idlers::MoveIdleDancers(Room& room, double seconds) {
   RelieveHost(room, seconds);
-  const Limits& limits = LimitsOf(room);
+  const IdleLimits& limits = LimitsOf(room);
   bool isWaitedFor = false;  // a ready dancer waits
   for (int slot : room.Dancers()) {
     if (Inhabitants::Has(room.server, room.PlayerIn(slot))) continue;
@@ -145,15 +145,15 @@ bool Idlers::LookAt(Room& room, double seconds) {
     (wait.isReady ? wait.ready : wait.idle) += seconds;
     isWaitedFor |= wait.isReady && wait.ready >= limits.patience;
   }
-  auto idle = isWaitedFor || limits.areFriends ? Idle(room, isWaitedFor) : std::vector<int>();
+  auto idle = isWaitedFor || limits.areFriends ? FindIdle(room, isWaitedFor) : std::vector<int>();
   if (!isWaitedFor) std::erase_if(idle, [&](int usersn) { return !DoesHostWaitFor(room, usersn); });
   for (int usersn : idle) MoveToWatchers(room, usersn);
   return !idle.empty();
 }
 
-void Idlers::MakeWay(Room& room, Session& player) {
+void Idlers::FreeSeatFor(Room& room, Session& player) {
   const GENDER gender = Players::Base(room.server, player.usersn).gender;
-  for (int usersn : Idle(room, false))
+  for (int usersn : FindIdle(room, false))
     if (room.MayDance(player.usersn) || Players::Base(room.server, usersn).gender == gender)
       return MoveToWatchers(room, usersn);
 }

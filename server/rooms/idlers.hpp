@@ -7,10 +7,10 @@ namespace Server::Idlers {
 
 // Call regularly while the room waits for a round, with the seconds since the last call. True when a dancer
 // has made way, so that the others can start.
-bool LookAt(Room& room, double seconds);
+bool MoveIdleDancers(Room& room, double seconds);
 
-double Silence(Room& room, int usersn);  // seconds since the player came in or last touched the screen
-void ChangesSides(Room& room, int usersn);
-void MakeWay(Room& room, Session& player);  // moves an idle dancer, if any, so that `player` can dance
+double SecondsSilent(Room& room, int usersn);  // since the player came in or last touched the screen
+void NoteTeamChange(Room& room, int usersn);
+void FreeSeatFor(Room& room, Session& player);  // moves an idle dancer, if any, so that `player` can dance
 
 }  // namespace Server::Idlers

@@ -68,7 +68,7 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
 void HideUnreachable(Session& player, UserStatusInfo& to) {
   using enum USER_STATUS;
   if (!to.channelno || to.channelno == player.channel) return;
-  const bool isFull = !Channels::HasRoom(player.server, player.gameServer, to.channelno);
+  const bool isFull = !Channels::HasFreePlace(player.server, player.gameServer, to.channelno);
   if (to.status == USER_STATUS_ONLINE && isFull) to.channelno = 0;
   if (to.status != USER_STATUS_INROOM) return;
   Room* room = Rooms::Find(player.server, to.roomno);
@@ -120,7 +120,7 @@ void Lobby::TellChanged(Room& room) {
     onlooker->Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
-void Lobby::AskAnew(GameServer& server, const Message& request) {
+void Lobby::RepeatRequest(GameServer& server, const Message& request) {
   for (Session* player : Onlookers(server)) player->Ask(0, request);
 }
 
@@ -128,7 +128,7 @@ void Lobby::TellGone(Room& room) {
   for (Session* onlooker : OnlookersOf(room)) RemoveFromList(room, *onlooker);
 }
 
-void Lobby::Change(Room& room, const std::function<void()>& change) {
+void Lobby::ChangeVisibility(Room& room, const std::function<void()>& change) {
   const auto saw = OnlookersOf(room);
   change();
   for (Session* onlooker : saw)

@@ -29,10 +29,10 @@ bool MayEnter(Room& room, int usersn);  // if invited to a private room, or not 
 void TellChanged(Room& room);
 void TellGone(Room& room);
 // Runs `change`, then removes the room from lists that may no longer show it.
-void Change(Room& room, const std::function<void()>& change);
+void ChangeVisibility(Room& room, const std::function<void()>& change);
 void TellLocation(GameServer& server, Place place, int usersn, int room);  // 0: in none
 // Runs a request for all in the lobby: some kinds of rooms have their own list.
-void AskAnew(GameServer& server, const Message& request);
+void RepeatRequest(GameServer& server, const Message& request);
 std::shared_ptr<Qm::UserStatusInfo> StatusOf(Session& asker, int usersn);
 
 }  // namespace Server::Lobby

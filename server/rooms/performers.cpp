@@ -16,7 +16,7 @@ namespace {
 constexpr int kSecond = 1000;  // a chart counts in milliseconds
 
 // Seconds from the start signal to the music, filled by the opening and the countdown.
-double Opening(const Room& room) {
+double SecondsToMusic(const Room& room) {
   constexpr double kCountDown = 5, kTeamOpening = 7, kClassicOpening = 1;  // classic counts down in the music
   const bool teams = room.info.teammode == kTeams || room.info.teammode == kCouples;
   const double opening = teams ? kTeamOpening : 0;
@@ -33,7 +33,7 @@ class Performance {
             kForEachDifficulty * (chart.diff - Choices::kEasy);
   }
 
-  std::vector<Performers::Report> Plan() {
+  std::vector<Performers::TimedReport> Plan() {
     enum Kind { Note, Hold, Show };
     std::multimap<int, Kind> events;
     for (int time : chart.notes) events.emplace(time, Note);
@@ -41,21 +41,21 @@ class Performance {
     for (int time : chart.shows) events.emplace(time, Show);
     for (auto [time, kind] : events) {
       if (time >= reportsAt) Report(reportsAt, false);
-      if (kind == Note) Judge(time, Aim());
+      if (kind == Note) Judge(time, DrawJudgement());
       if (kind == Hold && combo) Judge(time, PERFECT);
       if (kind == Show) ShowOff(time);
     }
     const int end = events.empty() ? 0 : events.rbegin()->first + kSecond;
     Report(end, false);
-    At<CS_PacketGameEndReq>(end + kSecond, [](auto& request) { request.score = 100; });
-    std::ranges::stable_sort(reports, {}, &Performers::Report::first);
+    AddReport<CS_PacketGameEndReq>(end + kSecond, [](auto& request) { request.score = 100; });
+    std::ranges::stable_sort(reports, {}, &Performers::TimedReport::first);
     return std::move(reports);
   }
 
  private:
   bool Chance(int percent) { return Random(0, 100) < percent; }
 
-  PANJUNG Aim() {
+  PANJUNG DrawJudgement() {
     const int slips = chart.mode == kClassic ? 2 : 4;  // a row of keys goes wrong more easily than a note
     if (Chance((100 - skill) / slips)) return MISS;
     if (Chance(skill * skill / 120)) return PERFECT;
@@ -75,12 +75,12 @@ class Performance {
     if (stumbles) stumbledAt = time;
     if (isStep || stumbles) Report(time, missed);
     if (isStep ? combo >= kPerfectsToShow : combo && combo % comboToShow == 0)
-      At<CS_PacketSendComboReq>(time, [&](auto& request) { request.num = combo; });
+      AddReport<CS_PacketSendComboReq>(time, [&](auto& request) { request.num = combo; });
   }
 
   void Report(int time, bool missed) {
     if (pending.empty()) return;
-    At<CS_PacketGameInGameReq>(time, [&](auto& request) {
+    AddReport<CS_PacketGameInGameReq>(time, [&](auto& request) {
       request.echo = std::make_shared<PacketInGameEcho>();
       request.echo->panding = std::exchange(pending, {});
       request.echo->ismiss = missed;
@@ -90,44 +90,44 @@ class Performance {
   void ShowOff(int time) {
     constexpr int kFaceChance = 40, kFaces = 4;
     const bool passed = chart.mode == kClassic ? !lastMissed : Chance(skill + 10);
-    At<CS_PacketSendShowtimeReq>(time, [&](auto& request) {
+    AddReport<CS_PacketSendShowtimeReq>(time, [&](auto& request) {
       request.order = ++shows;
       request.isok = passed;
       request.isfinal = shows == std::ssize(chart.shows);
     });
     if (Chance(kFaceChance))
-      At<CS_PacketSendFaceReq>(time + 3 * kSecond,
-                               [&](auto& request) { request.faceid = Random(1, kFaces + 1); });
+      AddReport<CS_PacketSendFaceReq>(time + 3 * kSecond,
+                                      [&](auto& request) { request.faceid = Random(1, kFaces + 1); });
   }
 
   template <class Request>
-  void At(int time, std::function<void(Request&)> fill) {
+  void AddReport(int time, std::function<void(Request&)> fill) {
     auto request = Message::New<Request>();
     fill(*request);
     reports.emplace_back(time, request);
   }
 
   const ChartOutline& chart;
-  std::vector<Performers::Report> reports;
+  std::vector<Performers::TimedReport> reports;
   int skill = 0;  // percent
   std::vector<PANJUNG> pending;
   int reportsAt = 0, stumbledAt = 0, combo = 0, shows = 0;
   bool lastMissed = false;
 };
 
-void Load(Session& me, const CS_PacketGameStartRes& push) {
+void ReportLoaded(Session& me, const CS_PacketGameStartRes& push) {
   if (push.res == ret_error_code::ERROR_NONE) me.Ask<CS_PacketGameSyncReq>(0);
 }
 
 // Schedules only the next report, and none before the music, since many rounds end before they begin.
-struct Plan {
-  std::vector<Performers::Report> reports;
+struct Schedule {
+  std::vector<Performers::TimedReport> reports;
   double begins;
   int round;
   std::size_t next = 0;
 };
 
-void ScheduleNext(Session& me, std::shared_ptr<Plan> plan) {
+void ScheduleNext(Session& me, std::shared_ptr<Schedule> plan) {
   if (plan->next == plan->reports.size()) return;
   const auto& [time, report] = plan->reports[plan->next++];
   me.After(plan->begins + static_cast<double>(time) / kSecond - Time::Real(), [plan, &report](Session& me) {
@@ -140,20 +140,21 @@ void ScheduleNext(Session& me, std::shared_ptr<Plan> plan) {
 
 void Perform(Session& me, const CS_PacketGameSyncRes&) {
   Room* room = Rooms::Of(me);
-  if (!room || !Rounds::Runs(*room) || !room->Dances(me.usersn)) return;
-  const double opening = Opening(*room);
+  if (!room || !Rounds::IsRunning(*room) || !room->Dances(me.usersn)) return;
+  const double opening = SecondsToMusic(*room);
   me.After(opening, [begins = Time::Real() + opening, round = Rounds::Serial(*room)](Session& me) {
     Room* room = Rooms::Of(me);
     if (room && Rounds::Serial(*room) == round)
-      ScheduleNext(me, std::make_shared<Plan>(Performers::Dance(me, Rounds::Chart(*room)), begins, round));
+      ScheduleNext(
+          me, std::make_shared<Schedule>(Performers::PlanReports(me, Rounds::Chart(*room)), begins, round));
   });
 }
 
-const Handlers kPerformers{Hears(Load), Hears(Perform)};
+const Handlers kPerformers{Hears(ReportLoaded), Hears(Perform)};
 
 }  // namespace
 
-std::vector<Performers::Report> Performers::Dance(Session& inhabitant, const ChartOutline& chart) {
+std::vector<Performers::TimedReport> Performers::PlanReports(Session& inhabitant, const ChartOutline& chart) {
   return Performance(inhabitant, chart).Plan();
 }
 

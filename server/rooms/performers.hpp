@@ -5,9 +5,9 @@
 
 namespace Server::Performers {
 
-using Report = std::pair<int, std::shared_ptr<Message>>;  // time in the music (ms), and the message
+using TimedReport = std::pair<int, std::shared_ptr<Message>>;  // time in the music (ms), and the message
 
 // All reports of a round with this chart, sorted by time.
-std::vector<Report> Dance(Session& inhabitant, const Qm::ChartOutline& chart);
+std::vector<TimedReport> PlanReports(Session& inhabitant, const Qm::ChartOutline& chart);
 
 }  // namespace Server::Performers

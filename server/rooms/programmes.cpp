@@ -3,7 +3,7 @@
 namespace Server {
 
 namespace {
-auto& Added() {  // sorted, since features start in any order
+auto& AddedProgrammes() {  // sorted, since features start in any order
   static std::map<std::pair<int, Qm::ROOMKIND>, Programme> added;
   return added;
 }
@@ -12,10 +12,10 @@ auto& Added() {  // sorted, since features start in any order
 Programmes::Programmes(std::initializer_list<Programme> programmes) {
   for (auto& programme : programmes) {
     int place = 0;
-    while (!Added().emplace(std::pair(place, programme.kind), programme).second) ++place;
+    while (!AddedProgrammes().emplace(std::pair(place, programme.kind), programme).second) ++place;
   }
 }
 
-const std::map<std::pair<int, Qm::ROOMKIND>, Programme>& Programmes::All() { return Added(); }
+const std::map<std::pair<int, Qm::ROOMKIND>, Programme>& Programmes::All() { return AddedProgrammes(); }
 
 }  // namespace Server

@@ -44,20 +44,20 @@ struct Errand {  // what a busy inhabitant does
   int room = 0;
   double since = 0;
 };
-struct Away {
+struct RegularsState {
   std::map<Session*, Errand> errands;
   std::size_t offered = 0;  // programmes per channel with players
 };
-auto& Errands(GameServer& server) { return server.notes.Of<Away>().errands; }
-auto Offered(GameServer& server) {
-  return Programmes::All() | std::views::take(server.notes.Of<Away>().offered);
+auto& Errands(GameServer& server) { return server.notes.Of<RegularsState>().errands; }
+auto OfferedProgrammes(GameServer& server) {
+  return Programmes::All() | std::views::take(server.notes.Of<RegularsState>().offered);
 }
 
 struct Mood {  // per room; times
   double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kAvoidsAfterKick, notReady = 0, choseSides = 0;
   bool hasResults = false, wasFirstShow = false;
 };
-double Since(double time) { return Time::Real() - time; }
+double SecondsSince(double time) { return Time::Real() - time; }
 
 // The occupants of a room.
 struct Company {
@@ -82,12 +82,12 @@ struct Company {
 
 GENDER GenderOf(Session& player) { return Players::Base(player.server, player.usersn).gender; }
 GENDER GenderIn(Room& room, int slot) { return room.slots[slot]->baseinfo->gender; }
-int DancersOf(Room& room, GENDER gender) {
+int CountDancers(Room& room, GENDER gender) {
   return static_cast<int>(
       std::ranges::count(room.Dancers(), gender, [&](int slot) { return GenderIn(room, slot); }));
 }
 
-void Send(Session& me, Place place, Errand errand) {
+void SendTo(Session& me, Place place, Errand errand) {
   me.gameServer = place.gameServer;
   me.channel = place.channel;
   errand.since = Time::Real();
@@ -95,7 +95,7 @@ void Send(Session& me, Place place, Errand errand) {
 }
 
 void Visit(Session& me, Room& room, double seconds) {
-  Send(me, room.place, {.room = room.Number()});
+  SendTo(me, room.place, {.room = room.Number()});
   me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
 }
 
@@ -104,7 +104,7 @@ void Visit(Session& me, Room& room, double seconds) {
 bool IsFull(Room& room) { return room.FreeSeat() ? !room.IsOpen() : !Company(room).people.empty(); }
 
 // Opens a room for the programme when there is none, or when all of them are full.
-void Host(GameServer& server, Place place, const Programme& programme) {
+void OpenRoomFor(GameServer& server, Place place, const Programme& programme) {
   bool areFull = false;
   for (auto& [host, errand] : Errands(server)) {
     if (errand.hosts != &programme || Place::Of(*host) != place) continue;
@@ -121,7 +121,7 @@ void Host(GameServer& server, Place place, const Programme& programme) {
     });
   };
   for (Session* me : Inhabitants::Take(server, 1, fits)) {
-    Send(*me, place, {.hosts = &programme});
+    SendTo(*me, place, {.hosts = &programme});
     me->Ask<CS_PacketRoomCreateReq>(0, [&](auto& request) {
       request.roomname = server.catalogue.Text(programme.name);
       request.roomkind = programme.kind;
@@ -149,21 +149,21 @@ void CallOneMore(Room& room) {
   auto fits = [&](Session& me) {
     return !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn) &&
            (room.info.teammode != kCouples ||
-            2 * DancersOf(room, GenderOf(me)) <= std::ssize(room.Dancers()));  // the rarer gender
+            2 * CountDancers(room, GenderOf(me)) <= std::ssize(room.Dancers()));  // the rarer gender
   };
   for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
 }
 
 // Keeps the last free inhabitants for addresses that have none yet. Rooms hosted by inhabitants run out
 // earlier.
-bool HaveTimeFor(Room& room) {
+bool CanSpareInhabitants(Room& room) {
   GameServer& server = room.server;
   if (Company(room).programme && room.TeamsAreFair()) return CountCompanions(server) > 0;
   if (Inhabitants::CountFree(server) > kLastOnes) return true;
-  const std::string home = server.accounts.HomeOf(room.info.mastersn);
+  const std::string home = server.accounts.LastAddressOf(room.info.mastersn);
   return std::ranges::none_of(Rooms::All(server), [&](Room* other) {
     return other != &room && !Company(*other).guests.empty() &&
-           server.accounts.HomeOf(other->info.mastersn) == home;
+           server.accounts.LastAddressOf(other->info.mastersn) == home;
   });
 }
 
@@ -191,7 +191,7 @@ bool IsInTheWay(Room& room, const Company& company, int slot) {
 }
 
 // The inhabitant of that gender who leaves first; invited ones leave last.
-std::optional<int> FirstToGo(Room& room, const Company& company, GENDER gender) {
+std::optional<int> FirstToLeave(Room& room, const Company& company, GENDER gender) {
   std::optional<int> invited;
   for (int slot : company.guests) {
     if (slot >= room.Seats() || GenderIn(room, slot) != gender) continue;
@@ -213,11 +213,11 @@ std::optional<int> NextMaster(Room& room, const Company& company) {
 bool EvenOutCouples(Room& room, const Company& company, std::optional<GENDER> joins = {}) {
   if (room.info.teammode != kCouples) return false;
   for (GENDER gender : {GENDER::GENDER_MALE, GENDER::GENDER_FEMALE}) {
-    if (DancersOf(room, gender) + (joins == gender) <= kOfEachGender) continue;
-    const auto slot = FirstToGo(room, company, gender);
+    if (CountDancers(room, gender) + (joins == gender) <= kOfEachGender) continue;
+    const auto slot = FirstToLeave(room, company, gender);
     if (!slot || (room.sessions[*slot] == company.master && !NextMaster(room, company) && room.FreeSeat()))
       continue;
-    Regulars::ComeAway(*room.sessions[*slot]);
+    Regulars::LeaveRoom(*room.sessions[*slot]);
     return true;
   }
   return false;
@@ -229,7 +229,7 @@ void EvenOutTeams(Room& room, const Company& company, Mood& mood) {
   const bool isFair = room.TeamsAreFair();
   if (isFair || !room.AllAreReady()) mood.choseSides = Time::Real();
   if (isFair) return;
-  const bool isStuck = Since(mood.choseSides) >= kChoosesSides;
+  const bool isStuck = SecondsSince(mood.choseSides) >= kChoosesSides;
   const auto dancers = room.Dancers();
   // Couples mode was chosen with three of a gender dancing.
   if (const auto place = room.FreeWatcherSlot(); isStuck && place && room.password.empty())
@@ -269,13 +269,14 @@ void ActAsMaster(Room& room, const Company& company, Mood& mood) {
     });
   }
   if (!room.AllAreReady() || !room.TeamsAreFair()) mood.notReady = Time::Real();
-  const bool isTime = personDances || (!room.FreeSeat() && Since(mood.danced) >= kBetweenOwnRounds);
-  if (isTime && Since(mood.notReady) >= kConsiders) me.Ask<CS_PacketGameStartReq>(0);
+  const bool isTime = personDances || (!room.FreeSeat() && SecondsSince(mood.danced) >= kBetweenOwnRounds);
+  if (isTime && SecondsSince(mood.notReady) >= kConsiders) me.Ask<CS_PacketGameStartReq>(0);
 }
 
 // A room opened while another was full, or while fewer channels had players.
 bool IsSpare(Room& room, const Programme* programme) {
-  if (std::ranges::none_of(Offered(room.server), [&](auto& each) { return &each.second == programme; }))
+  if (std::ranges::none_of(OfferedProgrammes(room.server),
+                           [&](auto& each) { return &each.second == programme; }))
     return true;
   return std::ranges::any_of(Errands(room.server), [&](auto& each) {
     Room* other = each.second.hosts == programme ? Rooms::Of(*each.first) : nullptr;
@@ -283,7 +284,7 @@ bool IsSpare(Room& room, const Programme* programme) {
   });
 }
 
-void LookAt(Room& room, bool peopleAreNear) {
+void UpdateRoom(Room& room, bool peopleAreNear) {
   auto& rules = RoomKind::Of(room);
   if (rules.isPrivate) return;
   const Company company(room);
@@ -292,7 +293,7 @@ void LookAt(Room& room, bool peopleAreNear) {
       (company.programme && peopleAreNear && !IsSpare(room, company.programme))) {
     mood.sawPeople = Time::Real();
   } else {
-    if (Since(mood.sawPeople) < kWaitsForReturn) return;
+    if (SecondsSince(mood.sawPeople) < kWaitsForReturn) return;
     for (Session* me : room.sessions)
       if (me) me->Ask<CS_PacketRoomLeaveReq>(0);
     return;
@@ -302,14 +303,15 @@ void LookAt(Room& room, bool peopleAreNear) {
     mood.hasResults = true;
     mood.wasFirstShow = false;
   }
-  if (Since(mood.danced) < kReadsResults) return;
+  if (SecondsSince(mood.danced) < kReadsResults) return;
 
-  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kAvoidsAfterKick && !rules.isArranged &&
-                      (!mood.wasFirstShow || Since(mood.danced) >= kFetchesPresent || !room.TeamsAreFair());
+  const bool isOpen =
+      room.password.empty() && SecondsSince(mood.kicked) >= kAvoidsAfterKick && !rules.isArranged &&
+      (!mood.wasFirstShow || SecondsSince(mood.danced) >= kFetchesPresent || !room.TeamsAreFair());
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company) &&
-      HaveTimeFor(room))
+      CanSpareInhabitants(room))
     CallOneMore(room);
-  if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::LookAt(room, kUpdatesEvery))
+  if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::MoveIdleDancers(room, kUpdatesEvery))
     mood.notReady = Time::Real() - kConsiders;  // before idlers return
   if (EvenOutCouples(room, company)) return;
   EvenOutTeams(room, company, mood);
@@ -317,10 +319,10 @@ void LookAt(Room& room, bool peopleAreNear) {
   if (company.master) ActAsMaster(room, company, mood);
 }
 
-void SendHome(GameServer& server) {
+void ReleaseIdle(GameServer& server) {
   std::erase_if(Errands(server), [](auto& each) {
     auto& [me, errand] = each;
-    if (me->room || Since(errand.since) < kOnTheWay) return false;
+    if (me->room || SecondsSince(errand.since) < kOnTheWay) return false;
     Inhabitants::Release(*me);
     return true;
   });
@@ -331,16 +333,17 @@ void UpdateAll(GameServer& server) {
   std::set<Place> lively;
   for (Session* player : server.Players())
     if (!player->isInhabitant && player->channel) lively.insert(Place::Of(*player));
-  SendHome(server);
-  if (!lively.empty()) server.notes.Of<Away>().offered = std::max(kHosts / lively.size(), std::size_t{1});
-  for (Room* room : Rooms::All(server)) LookAt(*room, lively.contains(room->place));
+  ReleaseIdle(server);
+  if (!lively.empty())
+    server.notes.Of<RegularsState>().offered = std::max(kHosts / lively.size(), std::size_t{1});
+  for (Room* room : Rooms::All(server)) UpdateRoom(*room, lively.contains(room->place));
   for (Place place : lively)
-    for (auto& [order, programme] : Offered(server)) Host(server, place, programme);
+    for (auto& [order, programme] : OfferedProgrammes(server)) OpenRoomFor(server, place, programme);
 }
 
 // Frees a seat for a player, or for an invited inhabitant. At a wedding, guests without a part leave first;
 // an idle dancer moves to the watchers. Nobody moves during a song.
-void MakeWay(Room& room, Session& player) {
+void FreeASeat(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isFull = rules.isArranged ? !rules.slotFor(room, player.usersn) : !room.FreeSeat();
   if (!isFull || !room.Waits() || (player.isInhabitant && !room.invited.contains(player.usersn))) return;
@@ -355,7 +358,7 @@ void MakeWay(Room& room, Session& player) {
     guests.clear();  // others would not help
   }
   if (guests.empty()) {
-    if (!player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL) Idlers::MakeWay(room, player);
+    if (!player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL) Idlers::FreeSeatFor(room, player);
     return;
   }
   auto goesFirst = std::ranges::find_if(guests, [&](int slot) {
@@ -365,7 +368,7 @@ void MakeWay(Room& room, Session& player) {
   Rooms::Unseat(room, goesFirst != guests.end() ? *goesFirst : guests.back());
 }
 
-void Accept(Session& me, const CS_PacketInviteRes& push) {
+void AcceptInvitation(Session& me, const CS_PacketInviteRes& push) {
   Room* room = Rooms::Find(me.server, push.roominfo->roomno);
   if (room && Inhabitants::Take(me)) Visit(me, *room, kConsiders);
 }
@@ -390,12 +393,12 @@ void RepeatReady(Session& me, const Choice&) {
 }
 
 const Handlers kRegulars{Starts([](GameServer& server) { Every(server, kUpdatesEvery, UpdateAll); }),
-                         Hears(Accept),
+                         Hears(AcceptInvitation),
                          Hears(NoteKick),
                          Hears(RepeatReady<CS_PacketChangeMusicRes>),
                          Hears(RepeatReady<CS_PacketChangeStageRes>),
                          Hears(RepeatReady<CS_PacketChangeGamemodeRes>)};
-const RoomListener kMakingWay{{.wantsSeat = MakeWay}};
+const RoomListener kMakingWay{{.wantsSeat = FreeASeat}};
 
 }  // namespace
 
@@ -410,7 +413,7 @@ bool Regulars::IsOnTheWay(Session& me, int room) {
   return errand != Errands(me.server).end() && errand->second.room == room && !me.room;
 }
 
-void Regulars::ComeAway(Session& me) {
+void Regulars::LeaveRoom(Session& me) {
   Room* room = Rooms::Of(me);
   if (!room || !room->Waits() || !Errands(me.server).contains(&me)) return;
   auto& rules = RoomKind::Of(*room);

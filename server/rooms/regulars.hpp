@@ -5,7 +5,7 @@ namespace Server::Regulars {
 
 // Makes an inhabitant leave the room to be free for a partner. Does nothing during a song, or where the room
 // needs the inhabitant.
-void ComeAway(Session& inhabitant);
+void LeaveRoom(Session& inhabitant);
 // Sends no new inhabitants after a newcomer's first show, while the guide leads the newcomer to a present.
 void StopFilling(Room& room);
 bool IsOnTheWay(Session& inhabitant, int room);

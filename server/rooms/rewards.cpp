@@ -32,7 +32,7 @@ void DropImpossible(GameServer& server, PacketRecord& record) {
 }
 
 // Uses up a prop that is switched on.
-bool UsesProp(Room& room, const PacketRecord& record, ITEMCODE prop) {
+bool UseUpProp(Room& room, const PacketRecord& record, ITEMCODE prop) {
   Session* player = room.sessions[record.slot];
   auto* item = player ? Bag::Find(room.server, player->usersn, static_cast<int>(prop)) : nullptr;
   if (!item || !item->inuse) return false;
@@ -71,7 +71,7 @@ void Pay(GameServer& server, PacketRecord& record) {
   const auto part = [&](const std::function<void()>& pay) {
     Guarded(Format("what player {0} earns by a round", usersn), pay);
   };
-  RoomListener::CallEach("who helps in a round", &RoomHooks::earns, server, record);
+  RoomListener::CallGuarded("who helps in a round", &RoomHooks::earns, server, record);
   part([&] { Players::CountRound(server, usersn); });
   part([&] { PlayForGift(server, record); });  // before a new level adds a heart
   part([&] { Wallet::Give(server, usersn, MONEYTYPE::GCASH, record.base_gcash); });
@@ -99,12 +99,12 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
                         (OutcomeOf(room, *record, records) == Outcome::Won ? kForWinning : 0);
     using enum ITEMCODE;
     const bool isCaught =
-        record->rank_panding < RANK_PANDING::RANK_B && UsesProp(room, *record, ITEMCODE_WUDI_ID);
+        record->rank_panding < RANK_PANDING::RANK_B && UseUpProp(room, *record, ITEMCODE_WUDI_ID);
     const auto grade = static_cast<std::size_t>(isCaught ? RANK_PANDING::RANK_B : record->rank_panding);
     record->base_exp = kExperience[grade] * percent / 100;
     record->base_gcash = kGold[grade] * percent / 100;
-    if (UsesProp(room, *record, ITEMCODE_DOUBLE_EXP_ID)) record->base_exp *= 2;
-    if (UsesProp(room, *record, ITEMCODE_DOUBLE_GCASH_ID)) record->base_gcash *= 2;
+    if (UseUpProp(room, *record, ITEMCODE_DOUBLE_EXP_ID)) record->base_exp *= 2;
+    if (UseUpProp(room, *record, ITEMCODE_DOUBLE_GCASH_ID)) record->base_gcash *= 2;
     if (!hasPeople) continue;  // inhabitants dance all night, and would soon reach the top level
     Pay(room.server, *record);
   }

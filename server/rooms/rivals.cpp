@@ -5,14 +5,14 @@
 
 namespace Server {
 
-bool Rivals::HaveTime(Session& player) {
+bool Rivals::AreFree(Session& player) {
   constexpr int kLastOnes = 5;
   GameServer& server = player.server;
   const int free = Inhabitants::CountFree(server);
   if (free > kLastOnes) return true;
-  const std::string home = server.accounts.HomeOf(player.usersn);
+  const std::string home = server.accounts.LastAddressOf(player.usersn);
   auto isNeighbour = [&](Session* one) {
-    return one && one != &player && !one->isInhabitant && server.accounts.HomeOf(one->usersn) == home;
+    return one && one != &player && !one->isInhabitant && server.accounts.LastAddressOf(one->usersn) == home;
   };
   return free && std::ranges::none_of(Rooms::All(server), [&](Room* room) {
            return RoomKind::Of(*room).isDuel && std::ranges::any_of(room->sessions, isNeighbour);

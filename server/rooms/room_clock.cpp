@@ -30,12 +30,12 @@ void SetTimer(GameServer& server) {
   });
 }
 
-void Forget(Room& room) {
+void DropJobs(Room& room) {
   std::erase_if(room.server.notes.Of<RoomClock>().jobs,
                 [&](auto& each) { return each.second.room.lock().get() == &room; });
 }
 
-const RoomListener kClock{{.closes = Forget}};
+const RoomListener kClock{{.closes = DropJobs}};
 
 }  // namespace
 

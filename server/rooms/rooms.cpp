@@ -21,10 +21,10 @@ constexpr int kFighters = 2;      // in a duel
 struct Registry {
   std::map<int, std::shared_ptr<Room>> rooms;
 };
-auto& ByNumber(GameServer& server) { return server.notes.Of<Registry>().rooms; }
+auto& RoomsByNumber(GameServer& server) { return server.notes.Of<Registry>().rooms; }
 
 // The lobby counts the dancers of a dance room, and everybody in the others.
-void Count(Room& room) {
+void CountPlayers(Room& room) {
   auto& info = room.info;
   info.maxuser = info.curmaleuser = info.curfemaleuser = 0;
   int counted =
@@ -36,7 +36,7 @@ void Count(Room& room) {
   }
 }
 
-void Crown(Room& room, int slot) {
+void SetMaster(Room& room, int slot) {
   for (auto& each : room.slots)
     if (each->ismaster) each->ismaster = each->ready = false;
   room.slots[slot]->ismaster = true;
@@ -67,16 +67,16 @@ bool IsEmpty(const Room& room) {
   return std::ranges::none_of(room.slots, [](auto& each) { return each->baseinfo != nullptr; });
 }
 
-void End(Room& room) {
-  RoomListener::CallEach("who hears of a room's end", &RoomHooks::closes, room);
+void CloseRoom(Room& room) {
+  RoomListener::CallGuarded("who hears of a room's end", &RoomHooks::closes, room);
   Lobby::TellGone(room);
-  ByNumber(room.server).erase(int{room.Number()});
+  RoomsByNumber(room.server).erase(int{room.Number()});
 }
 
 }  // namespace
 
 void Room::After(double seconds, std::function<void(Room&)> job) {
-  RunLater(server, seconds, {ByNumber(server).at(Number()), std::move(job)});
+  RunLater(server, seconds, {RoomsByNumber(server).at(Number()), std::move(job)});
 }
 
 void Room::Every(double (*pause)(Room&), void (*run)(Room&)) {
@@ -88,29 +88,29 @@ void Room::Every(double (*pause)(Room&), void (*run)(Room&)) {
 }
 
 Room* Rooms::Find(GameServer& server, int number) {
-  auto found = ByNumber(server).find(number);
-  return found == ByNumber(server).end() ? nullptr : found->second.get();
+  auto found = RoomsByNumber(server).find(number);
+  return found == RoomsByNumber(server).end() ? nullptr : found->second.get();
 }
 
 Room* Rooms::Of(Session& player) { return Find(player.server, player.room); }
 
-Room* Rooms::Holding(GameServer& server, int usersn) {
-  for (auto& [number, room] : ByNumber(server))
+Room* Rooms::FindByPlayer(GameServer& server, int usersn) {
+  for (auto& [number, room] : RoomsByNumber(server))
     if (room->SlotOf(usersn) >= 0) return room.get();
   return nullptr;
 }
 
 std::vector<Room*> Rooms::All(GameServer& server) {
   std::vector<Room*> all;
-  for (auto& [number, room] : ByNumber(server)) all.push_back(room.get());
+  for (auto& [number, room] : RoomsByNumber(server)) all.push_back(room.get());
   return all;
 }
 
 Room& Rooms::Open(GameServer& server, Place place, const PacketRoomInfo& settings, bool big) {
-  Require(std::ssize(ByNumber(server)) < kLastNumber, kServerFull);
+  Require(std::ssize(RoomsByNumber(server)) < kLastNumber, kServerFull);
   int number = std::max(settings.roomno, 1);  // or the next free one
   while (Find(server, number)) number = number % kLastNumber + 1;
-  Room& room = *(ByNumber(server)[number] = std::make_shared<Room>(server, place));
+  Room& room = *(RoomsByNumber(server)[number] = std::make_shared<Room>(server, place));
   room.info = settings;
   room.info.roomno = number;
   auto& rules = RoomKind::Of(room);
@@ -126,14 +126,14 @@ Room& Rooms::Open(GameServer& server, Place place, const PacketRoomInfo& setting
 void Rooms::Seat(Room& room, Session& player, int slot) {
   auto record = std::make_shared<PacketSlotUserInfo>();
   Describe(room.server, player.usersn, *record);
-  if (Room* before = Holding(room.server, player.usersn)) Unseat(*before, before->SlotOf(player.usersn));
+  if (Room* before = FindByPlayer(room.server, player.usersn)) Unseat(*before, before->SlotOf(player.usersn));
   Square::Leave(player);
   const bool needsMaster = !room.Dances(room.info.mastersn);
   room.slots[slot] = record;
   room.sessions[slot] = &player;
   player.room = room.Number();
   if (slot < room.Seats()) record->teamidx = room.TeamFor(slot);
-  if (needsMaster && slot < room.Seats()) Crown(room, slot);
+  if (needsMaster && slot < room.Seats()) SetMaster(room, slot);
   RoomListener::Call(&RoomHooks::entered, room, player);
   room.Tell<CS_PacketEnterRoomNoticeRes>(
       [&](auto& push) {
@@ -142,16 +142,16 @@ void Rooms::Seat(Room& room, Session& player, int slot) {
       },
       &player);
   Lobby::TellLocation(room.server, room.place, player.usersn, room.Number());
-  Announce(room);
+  UpdateLobby(room);
 }
 
-void Rooms::LetIn(Room& room, const std::function<void()>& enter) {
+void Rooms::KeepOpenWhile(Room& room, const std::function<void()>& enter) {
   room.isEntered = true;
   try {
     enter();
   } catch (...) {
     room.isEntered = false;
-    if (IsEmpty(room)) End(room);
+    if (IsEmpty(room)) CloseRoom(room);
     throw;
   }
   room.isEntered = false;
@@ -176,14 +176,14 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
       push.nick = record->baseinfo->nick;
     });
   Lobby::TellLocation(room.server, room.place, usersn, 0);
-  RoomListener::CallEach("who hears that somebody has left a room", &RoomHooks::left, room, usersn);
+  RoomListener::CallGuarded("who hears that somebody has left a room", &RoomHooks::left, room, usersn);
   if (IsEmpty(room)) {
-    if (!room.isEntered) End(room);
+    if (!room.isEntered) CloseRoom(room);
     return;
   }
   Rounds::GoOnWithout(room, usersn);
   FindMaster(room);
-  Announce(room);
+  UpdateLobby(room);
 }
 
 void Rooms::Kick(Room& room, int slot, int reason) {
@@ -218,7 +218,7 @@ void Rooms::Move(Room& room, int from, int to, bool hasMadeWay) {
     SetTeam(room, to, TEAMIDX::TEAM_SINGLE);
   }
   FindMaster(room);
-  Announce(room);
+  UpdateLobby(room);
 }
 
 void Rooms::SetTeam(Room& room, int slot, TEAMIDX team) {
@@ -230,7 +230,7 @@ void Rooms::SetTeam(Room& room, int slot, TEAMIDX team) {
 }
 
 void Rooms::MakeMaster(Room& room, int slot) {
-  Lobby::Change(room, [&] { Crown(room, slot); });
+  Lobby::ChangeVisibility(room, [&] { SetMaster(room, slot); });
   room.Tell<CS_PacketChangeMasterRes>([&](auto& push) { push.slot = slot; });
 }
 
@@ -240,8 +240,8 @@ void Rooms::Lock(Room& room, const std::string& password) {
   room.info.passwdstr = password.empty() ? "" : kLocked;
 }
 
-void Rooms::Announce(Room& room) {
-  Count(room);
+void Rooms::UpdateLobby(Room& room) {
+  CountPlayers(room);
   Lobby::TellChanged(room);
 }
 

@@ -33,7 +33,7 @@ struct Room {
   const Place place;
   Qm::PacketRoomInfo info;  // as sent to clients
   std::string password;
-  bool isEntered = false;    // during Rooms::LetIn
+  bool isEntered = false;    // during Rooms::KeepOpenWhile
   bool isFirstShow = false;  // a newcomer's first room: no password opens it until a round ends
   std::vector<std::shared_ptr<Qm::PacketSlotUserInfo>> slots;  // never null; features may edit them
   std::vector<Session*> sessions;                              // by slot; null if empty or disconnected
@@ -99,7 +99,7 @@ using RoomListener = Listener<RoomHooks>;
 namespace Rooms {
 Room* Find(GameServer& server, int number);
 Room* Of(Session& player);
-Room* Holding(GameServer& server, int usersn);  // even if disconnected
+Room* FindByPlayer(GameServer& server, int usersn);  // even if disconnected
 std::vector<Room*> All(GameServer& server);
 
 // Opens an empty room; seat somebody in the same job. Refuses when there are too many rooms.
@@ -108,7 +108,7 @@ Room& Open(GameServer& server, Place place, const Qm::PacketRoomInfo& settings, 
 // others.
 void Seat(Room& room, Session& player, int slot);
 // Runs `enter`, which seats a player. Keeps the room open even if its last inhabitant leaves to make way.
-void LetIn(Room& room, const std::function<void()>& enter);
+void KeepOpenWhile(Room& room, const std::function<void()>& enter);
 // Notifies the others. The room closes with its last player.
 enum class Parting { Leaves, Kicked };
 void Unseat(Room& room, int slot, Parting parting = Parting::Leaves);
@@ -118,7 +118,7 @@ void Move(Room& room, int from, int to, bool hasMadeWay = false);
 void SetTeam(Room& room, int slot, Qm::TEAMIDX team);
 void MakeMaster(Room& room, int slot);
 void Lock(Room& room, const std::string& password);
-void Announce(Room& room);  // after a change that the lobby shows
+void UpdateLobby(Room& room);  // after a change that the lobby shows
 
 std::shared_ptr<Qm::PacketRoomInfo> Info(const Room& room);
 void Describe(GameServer& server, int usersn, Qm::PacketSlotUserInfo& slot);  // as the player looks now
@@ -133,9 +133,9 @@ Handler InRoom(void (*run)(Room&, Session&, const Request&)) {
       Room* room = Rooms::Of(player);
       Require(room, kNoLongerInRoom);
       run(*room, player, request);
-      player.Grant();
+      player.GrantRequest();
     } catch (const Refusal& refusal) {
-      player.TakeBack();
+      player.RollBack();
       if constexpr (requires(Reply reply) { reply.res; })
         player.Send<Reply>([&](Reply& answer) { answer.res = refusal.code; });
     }

@@ -70,7 +70,7 @@ void End(Room& room) {
   }
   std::ranges::stable_sort(records, std::greater(), &PacketRecord::score);
   PayRewards(room, records);
-  RoomListener::CallEach("the end of a round", &RoomHooks::roundEnds, room, records);
+  RoomListener::CallGuarded("the end of a round", &RoomHooks::roundEnds, room, records);
   Rounds::Close(room, results);
 }
 
@@ -92,7 +92,7 @@ void Begin(Room& room) {
   for (int usersn : RoundOf(room).loaded) LetDance(room, usersn);
   RoundOf(room).ends = Time::Real() + RoundOf(room).seconds;
   AfterInRound(room, RoundOf(room).seconds + kLongestBeyondSong, End);
-  Rooms::Announce(room);
+  Rooms::UpdateLobby(room);
 }
 
 void BeginOrEnd(Room& room) {
@@ -125,8 +125,8 @@ void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& req
   Rounds::Start(room);
 }
 
-void HasLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
-  if (!Rounds::Runs(room)) return;
+void NoteLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
+  if (!Rounds::IsRunning(room)) return;
   RoundOf(room).loaded.insert(player.usersn);  // again after reconnecting
   if (room.info.state == FIELD_STATE_PLAYING) return LetDance(room, player.usersn);
   BeginOrEnd(room);
@@ -239,7 +239,7 @@ void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
 }
 
 const Handlers kRounds{
-    InRoom<CS_PacketGameStartRes>(StartByMaster), InRoom<CS_PacketGameSyncRes>(HasLoaded),
+    InRoom<CS_PacketGameStartRes>(StartByMaster), InRoom<CS_PacketGameSyncRes>(NoteLoaded),
     InRoom<CS_PacketGameInGameRes>(Report),       InRoom<CS_PacketSendComboRes>(ShowCombo),
     InRoom<CS_PacketSendShowtimeRes>(ShowTime),   InRoom<CS_PacketSendFaceRes>(ShowFace),
     InRoom<CS_PacketGameEndRes>(Finish),
@@ -256,7 +256,7 @@ void Rounds::RequireReady(Room& room, Session& player) {
 void Rounds::Start(Room& room) {
   const int danced = Choices::DancedSong(room);
   auto* song = Choices::Song(room.server, danced, room.Mode());
-  auto* chart = ChartOf(room.server, danced, room.Mode(), room.info.diff);
+  auto* chart = FindChart(room.server, danced, room.Mode(), room.info.diff);
   Require(song && chart && room.Waits(), ERROR_OPERATE_FAILED);
   Round& round = RoundOf(room);
   round.serial = ++room.server.notes.Of<Started>().count;
@@ -271,16 +271,16 @@ void Rounds::Start(Room& room) {
   push->randnotes = Random(0, INT32_MAX);
   TellReliably(room, push);
   AfterInRound(room, kLongestLoading, Begin);
-  Rooms::Announce(room);
+  Rooms::UpdateLobby(room);
 }
 
-const ChartOutline* Rounds::ChartOf(GameServer& server, int song, int mode, int diff) {
+const ChartOutline* Rounds::FindChart(GameServer& server, int song, int mode, int diff) {
   for (auto& chart : server.Rows<ChartOutline>("outlines"))
     if (chart.song == song && chart.mode == mode && chart.diff == diff) return &chart;
   return nullptr;
 }
 
-bool Rounds::Runs(Room& room) { return Serial(room) != 0; }
+bool Rounds::IsRunning(Room& room) { return Serial(room) != 0; }
 int Rounds::Serial(Room& room) { return RoundOf(room).serial; }
 const ChartOutline& Rounds::Chart(Room& room) { return RoundOf(room).chart; }
 
@@ -294,11 +294,11 @@ void Rounds::Close(Room& room, std::shared_ptr<Message> results, int except) {
     if (slot->baseinfo && slot->baseinfo->usersn != except)
       SendReliably(room, slot->baseinfo->usersn, results);
   }
-  Rooms::Announce(room);
+  Rooms::UpdateLobby(room);
 }
 
 void Rounds::EndNow(Room& room) {
-  if (Runs(room)) End(room);
+  if (IsRunning(room)) End(room);
 }
 
 void Rounds::GoOnWithout(Room& room, int usersn) {
@@ -314,7 +314,7 @@ void Rounds::TellReliably(Room& room, std::shared_ptr<Message> push) {
     if (slot->baseinfo) SendReliably(room, slot->baseinfo->usersn, push);
 }
 
-void Rounds::CatchUp(Session& player) {
+void Rounds::SendMissed(Session& player) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   for (auto& push : std::exchange(room->notes.Of<Missed>().by[player.usersn], {})) player.Send(*push);

@@ -15,7 +15,7 @@ double Skill(Session& inhabitant) {
   std::vector<std::pair<int, Session*>> order;  // the best first
   for (Session* one : Inhabitants::All(server)) {
     int worth = 0;
-    IfReadable(server, [&] {
+    SkipIfDamaged(server, [&] {
       auto& base = Players::Base(server, one->usersn);
       worth = base.level + (base.medias ? kSharingBonus : 0);
     });

@@ -36,7 +36,7 @@ void Collect(Session& player, const CS_PacketRoomStarGetReq& request, CS_PacketR
 }
 
 // Stores a song's best result in solo modes, and tells the player about a new one.
-void Earn(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+void StoreStars(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   const PacketRoomInfo& round = room.info;
   if (static_cast<int>(round.gamemode) >= kModesInFamily) return;
   for (auto& record : records) {
@@ -57,7 +57,7 @@ void Earn(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   }
 }
 
-const RoomListener kEarning{{.roundEnds = Earn}};
+const RoomListener kEarning{{.roundEnds = StoreStars}};
 const Handlers kStars{Answer(ListStars), Answer(Collect)};
 
 }  // namespace

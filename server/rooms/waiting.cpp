@@ -43,7 +43,7 @@ void ChooseSong(Room& room, Session& player, const CS_PacketChangeMusicReq& requ
   room.info.speed = std::clamp(request.speed, kSlowest, kFastest);
   room.info.randmusic = request.isrand;
   Choices::TellSong(room);
-  Rooms::Announce(room);
+  Rooms::UpdateLobby(room);
 }
 
 void ChooseStage(Room& room, Session& player, const CS_PacketChangeStageReq& request) {
@@ -78,7 +78,7 @@ void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& r
   int teams = static_cast<int>(request.gamemode) / kModesInFamily;
   if (std::exchange(room.info.teammode, teams) != teams) DealTeams(room);
   Choices::ReplaceLostSong(room);
-  Rooms::Announce(room);
+  Rooms::UpdateLobby(room);
 }
 
 void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) {
@@ -96,7 +96,7 @@ void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) 
     push.passwd = room.info.passwdstr;
     push.usersn = player.usersn;
   });
-  Rooms::Announce(room);
+  Rooms::UpdateLobby(room);
 }
 
 // The player in the slot, or 0 if it is not the one that the client saw.
@@ -105,7 +105,7 @@ int PlayerSeenIn(Room& room, const auto& request) {
   return !request.usersn || request.usersn == usersn ? usersn : 0;
 }
 
-void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request) {
+void OperateSlot(Room& room, Session& player, const CS_PacketOperateSlotReq& request) {
   using enum OPERATION;
   RequireHost(room, player);
   RequireNoDuel(room);
@@ -135,7 +135,7 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
     push.slot = request.slot;
     push.operate = request.operate;
   });
-  Rooms::Announce(room);
+  Rooms::UpdateLobby(room);
 }
 
 void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& request) {
@@ -146,7 +146,7 @@ void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& reque
   Require(room.Dances(usersn) && usersn != player.usersn && RoomKind::Of(room).outlivesMaster(room),
           ERROR_CHANGE_MASTER_FAILED);
   Rooms::MakeMaster(room, request.slot);
-  Rooms::Announce(room);
+  Rooms::UpdateLobby(room);
 }
 
 void JoinDancers(Room& room, Session& player, const CS_PacketEnterUserSlotReq&) {
@@ -173,7 +173,7 @@ void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& reque
   Require(request.team == TEAMIDX::TEAM_RED || request.team == TEAMIDX::TEAM_BLUE, ERROR_OPERATE_FAILED);
   const int slot = room.SlotOf(player.usersn);
   Rooms::SetTeam(room, slot, request.team);
-  if (room.info.teammode == kTeams) return Idlers::ChangesSides(room, player.usersn);
+  if (room.info.teammode == kTeams) return Idlers::NoteTeamChange(room, player.usersn);
   for (int other : room.Dancers())  // in couples, swaps with the dancer of the same gender
     if (other != slot && room.slots[other]->teamidx == request.team &&
         room.slots[other]->baseinfo->gender == room.slots[slot]->baseinfo->gender)
@@ -205,7 +205,7 @@ const Handlers kWaiting{
     InRoom<RefusalReply>(ChooseStage),
     InRoom<RefusalReply>(ChooseMode),
     InRoom<RefusalReply>(Rename),
-    InRoom<CS_PacketOperateSlotRes>(Operate),
+    InRoom<CS_PacketOperateSlotRes>(OperateSlot),
     InRoom<CS_PacketChangeMasterRes>(HandOver),
     InRoom<CS_PacketEnterUserSlotRes>(JoinDancers),
     InRoom<CS_PacketEnterAudienceSlotRes>(JoinWatchers),

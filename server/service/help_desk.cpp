@@ -37,7 +37,7 @@ std::string Visible(std::string_view line) {
 
 // Appends the question to the operator's file questions.txt.
 void ShowHost(GameServer& server, const Kept::Question& question) {
-  const std::string file = HostFile(server, "questions.txt");
+  const std::string file = OperatorFile(server, "questions.txt");
   if (file.empty()) return;
   std::string entry = Format("{0}  {1}\n", Date::Local(question.date * 1000ll).Text("yyyy-MM-dd HH:mm"),
                              Players::Base(server, question.owner).nick);
@@ -52,7 +52,7 @@ void Write(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = false;
   Guarded("a question for the host", [&] { ShowHost(server, question); });
-  Shorten(question.date, -kSecondsToAnswer);
+  LimitDeadline(question.date, -kSecondsToAnswer);
   HelpDesk::QuestionsOf(server, question.owner);  // writes the reply if still missing
   if (question.read || !question.replied) return;
   Qm::PacketNoteInfoLite head;
@@ -63,7 +63,7 @@ void Write(GameServer& server, int id) {
 
 // Sends letters that a shutdown prevented.
 void WriteWhatIsOwed(GameServer& server) {
-  ForEach<Kept::Question>(server, [](GameServer& server, int id) {
+  ForEachRecord<Kept::Question>(server, [](GameServer& server, int id) {
     if (server.store.Get<Kept::Question>(id).owesLetter) HelpDesk::WriteLater(server, id);
   });
 }
@@ -86,7 +86,7 @@ std::vector<int> HelpDesk::QuestionsOf(GameServer& server, int usersn) {
 void HelpDesk::WriteLater(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = true;
-  Shorten(question.date, 0);
+  LimitDeadline(question.date, 0);
   server.After(question.date + kSecondsToAnswer + kSecondsToRead - Now(),
                [&server, id] { Write(server, id); });
 }

@@ -30,9 +30,9 @@ void Light(Session& player, const CS_PacketFireReq& request) {
 void LightOrSayWhyNot(Session& player, const CS_PacketFireReq& request) {
   try {
     Light(player, request);
-    player.Grant();
+    player.GrantRequest();
   } catch (const Refusal& refusal) {
-    player.TakeBack();
+    player.RollBack();
     player.Send<CS_PacketFireReq>([&](auto& answer) { answer.pos = static_cast<int>(refusal.code); });
   }
 }

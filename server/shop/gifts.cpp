@@ -70,7 +70,7 @@ void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketI
     return letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == player.usersn;
   });
   Require(player.Allows("asks", kAsksAMinute, 60), ERROR_SHOP_TAKE_UNKNOWN);
-  auto head = Mail::From(server, player.usersn, NOTE_TYPE_TAKE);
+  auto head = Mail::HeadFrom(server, player.usersn, NOTE_TYPE_TAKE);
   head.pid = request.shopbatch->shopid;
   head.pidcnt = request.shopbatch->buycnt;
   head.isitem.assign(head.pid.size(), false);
@@ -82,7 +82,7 @@ void Refuse(Session& player, const CS_PacketItemShopRefuseReq& request, CS_Packe
   Require(letter && letter->head->type == NOTE_TYPE_TAKE, ERROR_SHOP_REFUSED_NOMAIL);
   const int asker = letter->head->sendersn;
   if (!Relations::HasBlocked(player.server, asker, player.usersn))
-    Mail::Send(player.server, asker, Mail::From(player.server, player.usersn, NOTE_TYPE_TAKE_REFUSE), "");
+    Mail::Send(player.server, asker, Mail::HeadFrom(player.server, player.usersn, NOTE_TYPE_TAKE_REFUSE), "");
 }
 
 // Inhabitants unpack gifts, and grant modest requests, up to a daily limit per player.
@@ -96,7 +96,7 @@ void SeeTheDot(Session& me, const CS_PacketRedPointRes& push) {
   if (push.point == REDPOINT::REDPOINT_NOTE && push.bNew) LookIntoTheBox(me);
 }
 
-void AnswerWhatWaits(Session& me, const WhatWaits&) {
+void AnswerPending(Session& me, const PendingRequests&) {
   if (!me.My<Kept::Mailbox>().letters.empty()) LookIntoTheBox(me);
 }
 
@@ -135,7 +135,7 @@ void GoThroughLetters(Session& me, const CS_PacketNoteListRes& list) {
 }
 
 const Handlers kGifts{Answer(Give),     Answer(AskFor),          Answer(Refuse),
-                      Hears(SeeTheDot), Hears(GoThroughLetters), When(AnswerWhatWaits)};
+                      Hears(SeeTheDot), Hears(GoThroughLetters), When(AnswerPending)};
 
 }  // namespace
 
@@ -160,7 +160,7 @@ std::optional<Till::Bill> Gifts::AffordableBill(GameServer& server, const ShopBa
 void Gifts::Post(Session& giver, int receiver, const Till::Bill& bill, const std::string& words,
                  NOTE_TYPE type) {
   auto& server = giver.server;
-  const auto empty = Mail::From(server, giver.usersn, type);
+  const auto empty = Mail::HeadFrom(server, giver.usersn, type);
   auto head = empty;
   std::size_t taken = 0;
   for (auto& line : bill.goods) {

@@ -24,7 +24,7 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
   for (int usersn : {player.usersn, request.targetsn}) {
     auto& slot = InRooms::SlotOf(room, usersn);
     Require(slot.pos == SOCIAL_ROOM_POS::POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);
-    Require(!InRooms::Interacts(room, usersn), ERROR_ROOM_ACTION_CD);
+    Require(!InRooms::IsInteracting(room, usersn), ERROR_ROOM_ACTION_CD);
   }
   // Some interactions are free, and all block the target's other actions.
   Require(Couples::PartnerOf(room.server, player.usersn) == request.targetsn ||
@@ -32,7 +32,7 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
           ERROR_ROOM_ACTION_CD);
   Till::Spend(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY, request.price);
   for (int usersn : {player.usersn, request.targetsn})
-    InRooms::Occupy(room, usersn, item->value / kValuePerSecond);
+    InRooms::MarkInteracting(room, usersn, item->value / kValuePerSecond);
   room.Tell<CS_PacketRoomActionRes>([&](auto& push) {
     push.sourcesn = player.usersn;
     push.itemcode = item->id;

@@ -46,14 +46,14 @@ Kept::Sale& Today(GameServer& server) {
   if (!TurnToToday(sale.day)) return sale;
   sale.things.clear();
   std::erase_if(sale.purchases, [&](auto& purchase) {
-    if (purchase->owed) IfReadable(server, [&] { PayBack(server, *purchase); });
+    if (purchase->owed) SkipIfDamaged(server, [&] { PayBack(server, *purchase); });
     return !purchase->owed;
   });
   return sale;
 }
 
 Maybe<const CatalogueOffer> ForEver(GameServer& server, int code) {
-  const auto offer = Prices::ForDays(server, code, Bag::kForEver);
+  const auto offer = Prices::OfferForDays(server, code, Bag::kForEver);
   return offer && !offer->needVipLv ? offer : nullptr;
 }
 
@@ -131,7 +131,7 @@ void HandOver(GameServer& server, const ZhekouShopItem& offer, Kept::SalePurchas
   Mail::Send(server, purchase.buyer, head, server.catalogue.Text("server_group_full"));
   const int paid = std::exchange(purchase.owed, 0);
   const auto money =
-      purchase.owedCode == Mail::CodeOf(MONEYTYPE::MCASH) ? MONEYTYPE::MCASH : MONEYTYPE::GCASH;
+      purchase.owedCode == Mail::ItemCodeOf(MONEYTYPE::MCASH) ? MONEYTYPE::MCASH : MONEYTYPE::GCASH;
   if (purchase.isHeld) Spending::Count(server, purchase.buyer, money, paid);
   Spending::CountPurchase(server, purchase.buyer);
 }
@@ -144,7 +144,7 @@ void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase&
   if (player.isInhabitant)
     Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // lets the inhabitant pay
   Spending::Hold(player, offer.moneytype, offer.moneycost, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
-  mine.owedCode = Mail::CodeOf(offer.moneytype);
+  mine.owedCode = Mail::ItemCodeOf(offer.moneytype);
   mine.owed = offer.moneycost;
   mine.isHeld = true;
   if (!offer.nowcnt) InviteNeighbours(server, offer);
@@ -154,7 +154,7 @@ void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase&
     if (purchase->buyer == player.usersn)
       HandOver(server, offer, *purchase);
     else
-      IfReadable(server, [&] { HandOver(server, offer, *purchase); });
+      SkipIfDamaged(server, [&] { HandOver(server, offer, *purchase); });
   }
 }
 
@@ -164,7 +164,7 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
   auto& server = player.server;
   std::vector<ZhekouShopItem> offers;
   {
-    const Readings::Aside aside(server.catalogue.readings);
+    const Readings::Pause aside(server.catalogue.readings);
     offers = Offers(server, player.usersn);
   }
   const auto offer = std::ranges::find(offers, request.id, &ZhekouShopItem::id);

@@ -40,7 +40,7 @@ void ChangeSkin(Session& player, int code) {
   Require(base.defaultskin != code, ERROR_ITEM_USE_LIMITED);
   base.defaultskin = code;
   Players::TellValues(player.server, player.usersn);
-  Looks::Change(player);
+  Looks::Update(player);
 }
 
 // Sets a room's list position by its master's card.
@@ -48,10 +48,11 @@ void PlaceInList(Room& room) {
   const int master = room.info.mastersn;
   if (!Players::Exists(room.server, master)) return;
   auto& base = Players::Base(room.server, master);
-  if (const auto card = room.server.catalogue.Item(base.roomtopcode)) Shorten(base.roomtopsec, card->value);
+  if (const auto card = room.server.catalogue.Item(base.roomtopcode))
+    LimitDeadline(base.roomtopsec, card->value);
   const int left = base.roomtopsec - Now(), code = left > 0 ? base.roomtopcode : 0;
   if (std::exchange(room.info.roomtopcode, code) == code) return;
-  Rooms::Announce(room);
+  Rooms::UpdateLobby(room);
   if (code) room.After(left + 1, PlaceInList);
 }
 

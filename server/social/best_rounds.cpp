@@ -18,14 +18,14 @@ namespace {
 
 int ScoreOf(Session& me, const ChartOutline& chart) {
   Tally tally(chart);
-  for (auto& [time, report] : Performers::Dance(me, chart))
+  for (auto& [time, report] : Performers::PlanReports(me, chart))
     if (auto* notes = dynamic_cast<const CS_PacketGameInGameReq*>(report.get()))
       for (PANJUNG judgement : notes->echo->panding) tally.Count(judgement);
   return tally.Score();
 }
 
 // Falling mode scores most points. The difficulty rises with the level.
-void Dance(Session& me) {
+void SimulateDance(Session& me) {
   constexpr int kLevelsToAHarderOne = 12;
   const int diff = std::min(Choices::kEasy + Players::Base(me.server, me.usersn).level / kLevelsToAHarderOne,
                             Choices::kHard);
@@ -37,7 +37,7 @@ void Dance(Session& me) {
 }
 
 // Scores that players can still beat.
-void Sing(Session& me) {
+void SimulateSong(Session& me) {
   constexpr double kWeakest = 0.6, kRange = 0.3;
   auto& songs = me.server.Rows<KSongInfo>("ksong");
   if (songs.empty()) return;
@@ -46,12 +46,12 @@ void Sing(Session& me) {
                    static_cast<int>(best * (kWeakest + kRange * Skill(me))));
 }
 
-void Remember(Session& me, const Life& life) {
-  if (life.dances) Dance(me);
-  if (life.songs) Sing(me);
+void ReportBestRounds(Session& me, const Life& life) {
+  if (life.dances) SimulateDance(me);
+  if (life.songs) SimulateSong(me);
 }
 
-const Handlers kBestRounds{When(Remember)};
+const Handlers kBestRounds{When(ReportBestRounds)};
 
 }  // namespace
 

@@ -33,7 +33,7 @@ void RequireAnother(Session& player, int usersn) {
 void SendState(GameServer& server, int usersn) {
   for (int fan : server.store.Get<Kept::Friends>(usersn).fans) {
     Session* reader = server.FindPlayer(fan);
-    if (!reader || !reader->notes.Of<Reading<Kept::Friends>>().GoesOn()) continue;
+    if (!reader || !reader->notes.Of<OpenList<Kept::Friends>>().MayBeOpen()) continue;
     auto push = Message::New<CS_PacketGetUserStatusRes>();
     push->info = {Lobby::StatusOf(*reader, usersn)};
     reader->SendNews(*push);
@@ -50,22 +50,22 @@ void TellFans(GameServer& server, int usersn) {
   });
 }
 
-void Come(Session& player, const Square::Arrived&) { TellFans(player.server, player.usersn); }
-void Go(Session& player) { TellFans(player.server, player.usersn); }
+void TellArrival(Session& player, const Square::Arrived&) { TellFans(player.server, player.usersn); }
+void TellLeaving(Session& player) { TellFans(player.server, player.usersn); }
 void EnterRoom(Room& room, Session& player) { TellFans(room.server, player.usersn); }
 void LeaveRoom(Room& room, int usersn) { TellFans(room.server, usersn); }
-void Dance(Room& room) {
+void TellRound(Room& room) {
   for (auto& slot : room.slots)
     if (slot->baseinfo) TellFans(room.server, slot->baseinfo->usersn);
 }
 
-void Add(std::vector<std::shared_ptr<FriendInfo>>& entries, Session& asker, int usersn) {
-  IfReadable(asker.server, [&] { entries.push_back(FriendLists::Entry(asker, usersn)); });
+void AddEntry(std::vector<std::shared_ptr<FriendInfo>>& entries, Session& asker, int usersn) {
+  SkipIfDamaged(asker.server, [&] { entries.push_back(FriendLists::Entry(asker, usersn)); });
 }
 
-void Fill(Session& player, CS_PacketFriendListRes& answer) {
+void FillList(Session& player, CS_PacketFriendListRes& answer) {
   auto& mine = player.My<Kept::Friends>();
-  for (int usersn : mine.follows) Add(answer.info, player, usersn);
+  for (int usersn : mine.follows) AddEntry(answer.info, player, usersn);
   answer.myfan_cnt = static_cast<int>(mine.fans.size());
   answer.ifan_cnt = static_cast<int>(mine.follows.size());
 }
@@ -73,24 +73,24 @@ void Fill(Session& player, CS_PacketFriendListRes& answer) {
 void SendList(Session& reader) {
   constexpr double kBetweenNews = 2;
   reader.Pace("friends", kBetweenNews, [](Session& reader) {
-    reader.Send<CS_PacketFriendListRes>([&](auto& push) { Fill(reader, push); });
+    reader.Send<CS_PacketFriendListRes>([&](auto& push) { FillList(reader, push); });
   });
 }
 
-void ListAnew(GameServer& server, int usersn) {
+void RefreshList(GameServer& server, int usersn) {
   Session* reader = server.FindPlayer(usersn);
-  if (reader && reader->notes.Of<Reading<Kept::Friends>>().GoesOn()) SendList(*reader);
+  if (reader && reader->notes.Of<OpenList<Kept::Friends>>().MayBeOpen()) SendList(*reader);
 }
 
 // Also sent without an open list: clients recognise friends by it. Sent after the request's answer.
-void ListWithoutEachOther(GameServer& server, int one, int other) {
+void RefreshAfterParting(GameServer& server, int one, int other) {
   for (int usersn : {one, other})
     if (Session* player = server.FindPlayer(usersn); player && !player->isInhabitant)
       player->After(0, SendList);
 }
 
-void ListAnewWith(GameServer& server, int usersn) {
-  for (int fan : server.store.Get<Kept::Friends>(usersn).fans) ListAnew(server, fan);
+void RefreshListsWith(GameServer& server, int usersn) {
+  for (int fan : server.store.Get<Kept::Friends>(usersn).fans) RefreshList(server, fan);
 }
 
 // What friend lists show of looks: name and picture.
@@ -103,18 +103,18 @@ struct Card {
 void ShowNewCard(Session& player, const LooksChanged&) {
   auto& base = Players::Base(player.server, player.usersn);
   const Card card{base.nick, base.headmd5, base.icon, base.vip};
-  if (std::exchange(player.notes.Of<Card>(), card) != card) ListAnewWith(player.server, player.usersn);
+  if (std::exchange(player.notes.Of<Card>(), card) != card) RefreshListsWith(player.server, player.usersn);
 }
 
 void ShowNewLevel(GameServer& server, int usersn, int levels) {
-  if (levels) ListAnewWith(server, usersn);
+  if (levels) RefreshListsWith(server, usersn);
 }
 
 // Requests
 
 void List(Session& player, const CS_PacketFriendListReq&, CS_PacketFriendListRes& answer) {
-  player.notes.Of<Reading<Kept::Friends>>().Begins();
-  Fill(player, answer);
+  player.notes.Of<OpenList<Kept::Friends>>().NoteRequest();
+  FillList(player, answer);
 }
 
 void ListFans(Session& player, const CS_PacketFanInfoReq& request, CS_PacketFanInfoRes& answer) {
@@ -131,9 +131,9 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
   Require(!Relations::HasBlocked(server, player.usersn, usersn), ERROR_SOCIAL_BLACKLIST_ALREADY);
   Require(!Relations::HasBlocked(server, usersn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(follows.size() < FriendLists::kMostFriends, ERROR_SOCIAL_FRIEND_LIMIT);
-  Relations::Link(server, player.usersn, usersn);
+  Relations::AddFollower(server, player.usersn, usersn);
   answer.info = FriendLists::Entry(player, usersn);
-  ListAnew(server, usersn);  // fan count rose, with or without the notice
+  RefreshList(server, usersn);  // fan count rose, with or without the notice
   Raise(player, BeganToFollow{usersn});
   if (!player.Allows("new fan", kNoticesPerMinute, 60) ||
       !Relations::MayInterrupt(server, usersn, player.usersn, "new fans"))
@@ -150,7 +150,7 @@ void Unfollow(Session& player, const CS_PacketFriendDelReq& request, CS_PacketFr
 }
 
 void ListBlocked(Session& player, const CS_PacketBlackListReq&, CS_PacketBlackListRes& answer) {
-  for (int usersn : player.My<Kept::Friends>().blocked) Add(answer.info, player, usersn);
+  for (int usersn : player.My<Kept::Friends>().blocked) AddEntry(answer.info, player, usersn);
 }
 
 void Block(Session& player, const CS_PacketBlackListAddReq& request, CS_PacketBlackListAddRes& answer) {
@@ -161,12 +161,12 @@ void Block(Session& player, const CS_PacketBlackListAddReq& request, CS_PacketBl
   Require(blocked.size() < kMostBlocked, ERROR_SOCIAL_FAILED);
   const auto block = [&] { blocked.push_back(usersn); };
   if (Room* room = Rooms::Of(player))
-    Lobby::Change(*room, block);
+    Lobby::ChangeVisibility(*room, block);
   else
     block();
-  Relations::Part(player.server, player.usersn, usersn);
+  Relations::UnfollowBoth(player.server, player.usersn, usersn);
   answer.info = FriendLists::Entry(player, usersn);
-  player.server.notes.Of<AskedAgain>().ForgetBetween(player.usersn, usersn);
+  player.server.notes.Of<RequestsToResend>().ForgetBetween(player.usersn, usersn);
 }
 
 void Unblock(Session& player, const CS_PacketBlackListDelReq& request, CS_PacketBlackListDelRes& answer) {
@@ -180,12 +180,12 @@ void Search(Session& player, const CS_PacketSearchUserReq& request, CS_PacketSea
   answer.info = FriendLists::Entry(player, request.usersn);
 }
 
-const Handlers kFriendLists{Answer(List),        Answer(ListFans),  Answer(Follow),  Answer(Unfollow),
-                            Answer(ListBlocked), Answer(Block),     Answer(Unblock), Answer(Search),
-                            When(Come),          When(ShowNewCard), Leaves(Go)};
+const Handlers kFriendLists{Answer(List),        Answer(ListFans),  Answer(Follow),     Answer(Unfollow),
+                            Answer(ListBlocked), Answer(Block),     Answer(Unblock),    Answer(Search),
+                            When(TellArrival),   When(ShowNewCard), Leaves(TellLeaving)};
 const PlayerListener kRises{{.rises = ShowNewLevel}};
-const RelationListener kPartings{{.parted = ListWithoutEachOther}};
-const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom, .changesState = Dance}};
+const RelationListener kPartings{{.parted = RefreshAfterParting}};
+const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom, .changesState = TellRound}};
 
 }  // namespace
 
@@ -210,12 +210,12 @@ std::shared_ptr<FriendInfo> FriendLists::Entry(Session& asker, int usersn) {
   entry->roomid = status->roomno;
   entry->isfriend = Relations::Follows(asker.server, usersn, asker.usersn);
   if (entry->status == USER_STATUS::USER_STATUS_OFFLINE) return entry;
-  if (auto place = PlaceOf(asker, *asker.server.FindPlayer(usersn)))
+  if (auto place = PositionOf(asker, *asker.server.FindPlayer(usersn)))
     entry->xpos = place->x, entry->ypos = place->y;
   return entry;
 }
 
-std::optional<Vector2> FriendLists::PlaceOf(Session& asker, Session& other) {
+std::optional<Vector2> FriendLists::PositionOf(Session& asker, Session& other) {
   auto place = other.notes.Of<Whereabouts>().place;
   if (place && other.isInhabitant) *place += asker.notes.Of<Whereabouts>().place.value_or(kTownCentre);
   return place;
@@ -226,7 +226,7 @@ std::vector<std::shared_ptr<FriendInfo>> FriendLists::Page(Session& asker, const
   std::vector<std::shared_ptr<FriendInfo>> entries;
   if (page < 0) return entries;
   for (int usersn : players | std::views::drop(page * kPage) | std::views::take(kPage))
-    Add(entries, asker, usersn);
+    AddEntry(entries, asker, usersn);
   return entries;
 }
 

@@ -13,7 +13,7 @@ struct Whereabouts {             // session state
 namespace FriendLists {
 constexpr std::size_t kMostFriends = 200;
 // Inhabitants live around each player, wherever the device is.
-std::optional<Vector2> PlaceOf(Session& asker, Session& other);
+std::optional<Vector2> PositionOf(Session& asker, Session& other);
 std::shared_ptr<Qm::FriendInfo> Entry(Session& asker, int usersn);
 // One page of many players; the first is 0.
 std::vector<std::shared_ptr<Qm::FriendInfo>> Page(Session& asker, const std::vector<int>& players, int page);

@@ -20,7 +20,7 @@ namespace {
 constexpr Deed kTasks[] = {Deed::DanceWithFriend, Deed::GiveFriendPresent, Deed::Follow,
                            Deed::SingWithFriend};
 
-Kept::Friendship& Today(GameServer& server, int usersn) {
+Kept::Friendship& TodaysRecord(GameServer& server, int usersn) {
   auto& record = server.store.Get<Kept::Friendship>(usersn);
   if (TurnToToday(record.day)) record.steps.clear();
   return record;
@@ -30,7 +30,7 @@ int Progress(const Kept::Friendship& record, int task) {
   return static_cast<int>(std::ranges::count(record.steps, task));
 }
 
-void ShowWhetherARewardWaits(GameServer& server, int usersn) {
+void UpdateRewardDot(GameServer& server, int usersn) {
   auto& record = server.store.Get<Kept::Friendship>(usersn);
   const bool waits = std::ranges::any_of(server.Rows<FriendGift>("friendgift"), [&](auto& gift) {
     return gift.friendpoint <= record.points && !std::ranges::count(record.rewards, gift.id);
@@ -38,7 +38,7 @@ void ShowWhetherARewardWaits(GameServer& server, int usersn) {
   (waits ? Dots::Light : Dots::Clear)(server, usersn, REDPOINT::REDPOINT_FRIENDPOINT);
 }
 
-std::shared_ptr<FriendPointInfo> Line(GameServer& server, int usersn) {
+std::shared_ptr<FriendPointInfo> MakeEntry(GameServer& server, int usersn) {
   auto line = std::make_shared<FriendPointInfo>();
   Portray(*line, Players::Base(server, usersn));
   line->point = server.store.Get<Kept::Friendship>(usersn).points;
@@ -48,21 +48,22 @@ std::shared_ptr<FriendPointInfo> Line(GameServer& server, int usersn) {
 void Describe(Session& player, const CS_PacketFriendQuestInfoReq&, CS_PacketFriendQuestInfoRes& answer) {
   auto& server = player.server;
   if (!Players::Exists(server, player.usersn)) return;
-  auto& record = Today(server, player.usersn);
+  auto& record = TodaysRecord(server, player.usersn);
   answer.mypoint = record.points;
   answer.gotrewardid = record.rewards;
   for (auto& task : server.Rows<FriendTask>("friendtask")) {
     answer.questid.push_back(task.id);
     answer.process.push_back(Progress(record, task.id));
   }
-  auto& lines = answer.friendinfo = {Line(server, player.usersn)};
-  for (int usersn : Relations::Followed(server, player.usersn)) lines.push_back(Line(server, usersn));
+  auto& lines = answer.friendinfo = {MakeEntry(server, player.usersn)};
+  for (int usersn : Relations::Followed(server, player.usersn)) lines.push_back(MakeEntry(server, usersn));
   std::ranges::stable_sort(lines, std::greater(), &FriendPointInfo::point);
   answer.myrank =
       1 + static_cast<int>(std::ranges::find(lines, player.usersn, &FriendPointInfo::usersn) - lines.begin());
 }
 
-void Claim(Session& player, const CS_PacketFriendQuestGetReq& request, CS_PacketFriendQuestGetRes& answer) {
+void ClaimReward(Session& player, const CS_PacketFriendQuestGetReq& request,
+                 CS_PacketFriendQuestGetRes& answer) {
   answer.id = request.id;
   auto& server = player.server;
   auto& record = player.My<Kept::Friendship>();
@@ -73,26 +74,26 @@ void Claim(Session& player, const CS_PacketFriendQuestGetReq& request, CS_Packet
   record.rewards.push_back(gift->id);
   const bool isMale = Players::Base(server, player.usersn).gender == GENDER::GENDER_MALE;
   Bag::Reward(server, player.usersn, isMale ? gift->malerewardid : gift->femalerewardid, Bag::kForEver);
-  ShowWhetherARewardWaits(server, player.usersn);
+  UpdateRewardDot(server, player.usersn);
 }
 
-void Advance(GameServer& server, int usersn, Deed deed, int) {
+void AdvanceTask(GameServer& server, int usersn, Deed deed, int) {
   auto& tasks = server.Rows<FriendTask>("friendtask");
   const int id = 1 + static_cast<int>(std::ranges::find(kTasks, deed) - std::begin(kTasks));
   auto task = std::ranges::find(tasks, id, &FriendTask::id);
   if (id > std::ssize(kTasks) || task == tasks.end()) return;
-  auto& record = Today(server, usersn);
+  auto& record = TodaysRecord(server, usersn);
   if (Players::Base(server, usersn).level < task->needlevel || Progress(record, id) >= task->condition1)
     return;
   record.steps.push_back(id);
   if (Progress(record, id) < task->condition1) return;
   record.points += task->friendpoint;
   Rankings::Report(server, RANK_TYPE::RANK_TYPE_FRIEND, usersn, record.points);
-  ShowWhetherARewardWaits(server, usersn);
+  UpdateRewardDot(server, usersn);
 }
 
-const Handlers kFriendship{Answer(Describe), Answer(Claim)};
-const DeedListener kFriendlyDeeds{{.counted = Advance}};
+const Handlers kFriendship{Answer(Describe), Answer(ClaimReward)};
+const DeedListener kFriendlyDeeds{{.counted = AdvanceTask}};
 
 }  // namespace
 

@@ -52,7 +52,7 @@ void FillTasks(Session& player, CS_PacketInviteMaskTaskInfoRes& tasks) {
 }
 
 // Updates the dot on the square and an open task window.
-void ShowWhetherARewardWaits(GameServer& server, int inviter) {
+void UpdateRewardDot(GameServer& server, int inviter) {
   constexpr double kBetweenNews = 1;
   const bool waits = std::ranges::any_of(
       OpenTasks(server, inviter), [&](auto& task) { return Progress(server, inviter, task) >= task.val1; });
@@ -68,8 +68,8 @@ void ListTasks(Session& player, const CS_PacketInviteMaskTaskInfoReq&,
   FillTasks(player, answer);
 }
 
-void Claim(Session& player, const CS_PacketInviteMaskTaskGetReq& request,
-           CS_PacketInviteMaskTaskGetRes& answer) {
+void ClaimReward(Session& player, const CS_PacketInviteMaskTaskGetReq& request,
+                 CS_PacketInviteMaskTaskGetRes& answer) {
   answer.taskid = request.taskid;
   auto& server = player.server;
   const auto tasks = OpenTasks(server, player.usersn);
@@ -78,7 +78,7 @@ void Claim(Session& player, const CS_PacketInviteMaskTaskGetReq& request,
           ERROR_INVITE_TASK_NOTEXISTS);
   player.My<Kept::Invitations>().tasks.push_back(task->id);
   Bag::Reward(server, player.usersn, task->giftid, Bag::kForEver);
-  ShowWhetherARewardWaits(server, player.usersn);
+  UpdateRewardDot(server, player.usersn);
 }
 
 void ListNewcomers(Session& player, const CS_PacketInviteMaskListReq& request,
@@ -93,19 +93,19 @@ void CountRise(GameServer& server, int newcomer, int levels) {
   auto& invitations = server.store.Get<Kept::Invitations>(inviter);
   const int level = Players::Base(server, newcomer).level;
   if (!invitations.reached.empty()) CountLevels(invitations, level - levels + 1, level);
-  ShowWhetherARewardWaits(server, inviter);
+  UpdateRewardDot(server, inviter);
 }
 
-const Handlers kInvitations{Answer(ListTasks), Answer(Claim), Answer(ListNewcomers)};
-const PlayerListener kNewcomers{{.rises = CountRise, .brings = Invitations::Welcome}};
+const Handlers kInvitations{Answer(ListTasks), Answer(ClaimReward), Answer(ListNewcomers)};
+const PlayerListener kNewcomers{{.rises = CountRise, .brings = Invitations::AddNewcomer}};
 
 }  // namespace
 
-void Invitations::Welcome(GameServer& server, int inviter, int newcomer) {
+void Invitations::AddNewcomer(GameServer& server, int inviter, int newcomer) {
   auto& invitations = Of(server, inviter);
   invitations.newcomers.push_back(newcomer);
   CountLevels(invitations, 1, Players::Base(server, newcomer).level);
-  ShowWhetherARewardWaits(server, inviter);
+  UpdateRewardDot(server, inviter);
 }
 
 }  // namespace Server

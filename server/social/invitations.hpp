@@ -4,6 +4,6 @@
 
 namespace Server::Invitations {
 
-void Welcome(GameServer& server, int inviter, int newcomer);
+void AddNewcomer(GameServer& server, int inviter, int newcomer);
 
 }  // namespace Server::Invitations

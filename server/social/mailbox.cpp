@@ -111,7 +111,8 @@ void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteF
   for (std::size_t i = 0; i < head.pid.size(); ++i)
     for (auto [code, count] : Boxes::Unpacked(player.server, head.pid[i], head.pidcnt[i])) {
       for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
-        Require(code != Mail::CodeOf(money) || Wallet::HasRoomFor(player.server, player.usersn, money, count),
+        Require(code != Mail::ItemCodeOf(money) ||
+                    Wallet::HasSpaceFor(player.server, player.usersn, money, count),
                 kPurseFull);
       if (head.sendersn && count != Bag::kForEver && Till::OwnsForGood(player.server, player.usersn, code))
         TellAlreadyOwned(player, code);
@@ -140,12 +141,12 @@ std::string WelcomeCode(GameServer& server) {
 }
 
 // Sends new players a first letter from an inhabitant.
-void Welcome(Session& player, const Square::Arrived&) {
+void SendWelcomeLetter(Session& player, const Square::Arrived&) {
   auto& server = player.server;
   auto& neighbours = Inhabitants::All(server);
   if (player.My<Kept::Mailbox>().last || neighbours.empty() || std::ranges::count(neighbours, &player))
     return;
-  auto head = Mail::From(server, neighbours.front()->usersn, NOTE_TYPE_SEND);
+  auto head = Mail::HeadFrom(server, neighbours.front()->usersn, NOTE_TYPE_SEND);
   head.titile = server.catalogue.Text("server_welcome_title", head.sendernick);
   Mail::Attach(head, kRose, kWelcomeRoses);
   Mail::Send(server, player.usersn, head,
@@ -153,7 +154,7 @@ void Welcome(Session& player, const Square::Arrived&) {
                                    WelcomeCode(server)));
 }
 
-const Handlers kMailbox{Answer(List), Answer(Read), Answer(Fetch), Answer(Delete), When(Welcome)};
+const Handlers kMailbox{Answer(List), Answer(Read), Answer(Fetch), Answer(Delete), When(SendWelcomeLetter)};
 
 }  // namespace
 

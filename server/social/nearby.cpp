@@ -28,7 +28,7 @@ void ListNearby(Session& player, const CS_PacketNearbyListReq& request, CS_Packe
     if (other == &player || !Players::Exists(server, other->usersn) ||
         Relations::HasBlocked(server, other->usersn, player.usersn))
       continue;
-    const auto there = FriendLists::PlaceOf(player, *other);
+    const auto there = FriendLists::PositionOf(player, *other);
     byDistance.emplace(there ? MetresBetween(here, *there) : std::numeric_limits<double>::infinity(),
                        other->usersn);
   }

@@ -21,7 +21,7 @@ constexpr int kFirstBirthday = 25 * kYear + 24 * kDay;  // five days into the fi
 constexpr int kFirstBoard = 180000, kBoards = 5, kFirstPresent = 25001, kPresents = 8;
 constexpr double kSecondsToFollowBack = 3;
 
-std::string OneOf(GameServer& server, const char* text, int number) {
+std::string PickText(GameServer& server, const char* text, int number) {
   const std::string all = server.catalogue.Text(text);
   const auto choices = Split(all, '|');
   return std::string(choices[static_cast<std::size_t>(number) % choices.size()]);
@@ -35,7 +35,7 @@ void WritePage(Session& me, const Life& life, int number) {
   const int sign = number * 5 % kStarSigns;
   base.costellation = sign + 1;
   base.birthday = kFirstBirthday + number % 9 * kYear + sign * (kYear / kStarSigns) + number % 17 * kDay;
-  base.location = OneOf(server, "server_cities", number);
+  base.location = PickText(server, "server_cities", number);
   Experience::Give(server, usersn, base.level);
   Experience::GiveCharm(server, usersn, life.charm);
   Experience::GivePopularity(server, usersn, life.popularity);
@@ -61,7 +61,7 @@ void CountPresents(Session& me, const Life&) {
   Experience::GivePopularity(me.server, me.usersn, popularity);
 }
 
-void Settle(GameServer& server) {
+void SettleInhabitants(GameServer& server) {
   auto& people = Inhabitants::All(server);
   const int count = static_cast<int>(people.size());
   auto at = [&](int number) { return people[static_cast<std::size_t>(number % count)]; };
@@ -70,11 +70,12 @@ void Settle(GameServer& server) {
     const float way = 0.002f * static_cast<float>(number + 1), turn = 2.4f * static_cast<float>(number);
     me.notes.Of<Whereabouts>().place = way * Vector2(std::cos(turn), std::sin(turn));
     auto& base = Players::Base(server, me.usersn);
-    base.sign = OneOf(server, "server_mottoes", number);  // older databases have others
+    base.sign = PickText(server, "server_mottoes", number);  // older databases have others
     if (base.birthday) continue;
     const Life life = Life::Of(me);
     WritePage(me, life, number);
-    for (int fan = 1; fan <= life.fans; ++fan) Relations::Link(server, at(number + fan)->usersn, me.usersn);
+    for (int fan = 1; fan <= life.fans; ++fan)
+      Relations::AddFollower(server, at(number + fan)->usersn, me.usersn);
   }
 }
 
@@ -93,12 +94,12 @@ void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
   };
   if (friends.size() >= FriendLists::kMostFriends)
     me.Ask<CS_PacketFriendDelReq>(
-        0, [&](auto& request) { request.usersn = friends[Relations::FirstToGo(server, friends, isNear)]; });
+        0, [&](auto& request) { request.usersn = friends[Relations::PickToDrop(server, friends, isNear)]; });
   FollowSoon(me, notice.usersn);
 }
 
 // Newest first. Fans dropped from a full list wait until there is room.
-void AnswerWhatWaits(Session& me, const WhatWaits&) {
+void AnswerPending(Session& me, const PendingRequests&) {
   auto& server = me.server;
   std::size_t friends = Relations::Followed(server, me.usersn).size();
   for (int fan : me.My<Kept::Friends>().fans) {
@@ -109,7 +110,8 @@ void AnswerWhatWaits(Session& me, const WhatWaits&) {
   }
 }
 
-const Handlers kNeighbours{Starts(Settle), Hears(FollowBack), When(AnswerWhatWaits), When(CountPresents)};
+const Handlers kNeighbours{Starts(SettleInhabitants), Hears(FollowBack), When(AnswerPending),
+                           When(CountPresents)};
 
 }  // namespace
 

@@ -38,7 +38,7 @@ void List(Session& player, const CS_PacketUserlistReq&) {
   player.Send<CS_PacketUserlistRes>([&](auto& answer) {
     for (Session* other : player.server.Players())
       if (other != &player && Square::ShareAChannel(player, *other))
-        IfReadable(player.server, [&] { Add(answer.userinfo, player, *other); });
+        SkipIfDamaged(player.server, [&] { Add(answer.userinfo, player, *other); });
   });
   const bool isElsewhere = player.room || House::Has(player);
   if (isElsewhere || Square::Has(player) || !Players::Exists(player.server, player.usersn)) return;
@@ -50,8 +50,8 @@ void List(Session& player, const CS_PacketUserlistReq&) {
 // the blocker as offline.
 void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
   bool isBlocked = true;  // also if the block list is unreadable
-  IfReadable(player.server,
-             [&] { isBlocked = Relations::HasBlocked(player.server, request.targetsn, player.usersn); });
+  SkipIfDamaged(player.server,
+                [&] { isBlocked = Relations::HasBlocked(player.server, request.targetsn, player.usersn); });
   Session* other = isBlocked ? nullptr : player.server.FindPlayer(request.targetsn);
   player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
     if (!Players::Exists(player.server, request.targetsn)) return;
@@ -59,7 +59,7 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
     answer.baseinfo = info->baseinfo;
     answer.iteminfo = info->iteminfo;
     answer.guildinfo = info->guildinfo;
-    IfReadable(player.server, [&] {
+    SkipIfDamaged(player.server, [&] {
       auto& presents = player.server.store.Get<Kept::Presents>(request.targetsn);
       answer.itemcode = presents.codes;
       answer.itemcnt = presents.counts;

@@ -58,7 +58,7 @@ int ValueOf(GameServer& server, RANK_TYPE type, int usersn) {
   return place < std::ssize(ranking.values) ? ranking.values[static_cast<std::size_t>(place)] : 0;
 }
 
-std::shared_ptr<PacketRankInfo> Line(GameServer& server, RANK_TYPE type, std::size_t place) {
+std::shared_ptr<PacketRankInfo> MakeEntry(GameServer& server, RANK_TYPE type, std::size_t place) {
   auto& ranking = Of(server, type);
   auto& base = Players::Base(server, ranking.players[place]);
   auto line = std::make_shared<PacketRankInfo>();
@@ -85,12 +85,13 @@ void List(Session& player, const CS_PacketRankInfoReq& request, CS_PacketRankInf
     const bool isOwn = players[place] == player.usersn;
     if (isOwn) answer.myrank = static_cast<int>(place) + 1;
     if (isOwn || place < kMostShown)
-      IfReadable(player.server, [&] { answer.rankinfo.push_back(Line(player.server, request.type, place)); });
+      SkipIfDamaged(player.server,
+                    [&] { answer.rankinfo.push_back(MakeEntry(player.server, request.type, place)); });
   }
   answer.myfriendpoint = player.My<Kept::Friendship>().points;
   answer.mywawapoint = ValueOf(player.server, RANK_TYPE_WAWA, player.usersn);
   answer.my_week_wawapoint = ValueOf(player.server, RANK_TYPE_WAWA_WEEK, player.usersn);
-  Raise(player, Rankings::Asked{request.type, answer});
+  Raise(player, Rankings::ListRequested{request.type, answer});
 }
 
 void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int usersn, int place) {
@@ -114,7 +115,7 @@ std::vector<Competitor> Competitors(GameServer& server, RANK_TYPE type) {
   if (type == RANK_TYPE_COUPLE) {
     for (int number : Couples::Closest(server)) {
       auto& couple = Couples::Get(server, number);
-      all.push_back({number, AllPoints(server.Rows<int>("couplelevellist"), couple.level, couple.closeness),
+      all.push_back({number, TotalPoints(server.Rows<int>("couplelevellist"), couple.level, couple.closeness),
                      couple.partners});
     }
     return all;
@@ -197,8 +198,8 @@ void EndTheWeek(GameServer& server) {
 
 void ReportRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   for (auto& record : records)
-    Rankings::Report(room.server, Rankings::IsSung(room) ? RANK_TYPE_KSONG : RANK_TYPE_DANCE, record->usersn,
-                     record->score);
+    Rankings::Report(room.server, Rankings::IsKaraokeRoom(room) ? RANK_TYPE_KSONG : RANK_TYPE_DANCE,
+                     record->usersn, record->score);
 }
 
 const Handlers kRankings{Answer(List), When(NoteArrival),
@@ -208,7 +209,7 @@ const RoomListener kBestRounds{{.roundEnds = ReportRound}};
 
 }  // namespace
 
-bool Rankings::IsSung(const Room& room) {
+bool Rankings::IsKaraokeRoom(const Room& room) {
   using enum ROOMKIND;
   const auto kind = room.info.roomkind;
   return kind == ROOMKIND_KTV || kind == ROOMKIND_ANCHOR || kind == ROOMKIND_ANCHOR_SENIOR;

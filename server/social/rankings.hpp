@@ -11,13 +11,13 @@ namespace Server {
 struct Room;
 
 namespace Rankings {
-struct Asked {  // for features with their own ranking
+struct ListRequested {  // for features with their own ranking
   Qm::RANK_TYPE type;
   Qm::CS_PacketRankInfoRes& answer;
 };
 void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // the best counts
 void Add(GameServer& server, Qm::RANK_TYPE type, int usersn, int points);    // sums up
-bool IsSung(const Room& room);                                               // true for karaoke rooms
+bool IsKaraokeRoom(const Room& room);
 }  // namespace Rankings
 
 }  // namespace Server

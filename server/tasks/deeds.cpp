@@ -29,7 +29,7 @@ void Add(std::vector<int>& counts, Deed deed, int times) {
 }
 
 void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
-  const bool isSung = Rankings::IsSung(room);
+  const bool isSung = Rankings::IsKaraokeRoom(room);
   for (auto& slot : room.slots)
     if (isSung && slot->baseinfo) Deeds::Count(room.server, slot->baseinfo->usersn, Deed::ShareSong);
   for (auto& record : records) {
@@ -107,7 +107,7 @@ void Deeds::Count(GameServer& server, int usersn, Deed deed, int times) {
   if (TurnToToday(deeds.day)) deeds.today.clear();
   Add(deeds.total, deed, times);
   Add(deeds.today, deed, times);
-  const Readings::Aside aside(server.catalogue.readings);
+  const Readings::Pause aside(server.catalogue.readings);
   DeedListener::Call(&DeedHooks::counted, server, usersn, deed, times);
 }
 

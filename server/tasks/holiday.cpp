@@ -14,7 +14,7 @@ namespace {
 
 int SecondsLeft(Session& player) {
   int& nextAt = player.My<Kept::HolidayPresent>().nextAt;
-  Shorten(nextAt, player.server.catalogue.Value("HOLIDAY_GIFT_CD"));
+  LimitDeadline(nextAt, player.server.catalogue.Value("HOLIDAY_GIFT_CD"));
   return std::max(nextAt - Now(), 0);
 }
 

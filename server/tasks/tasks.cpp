@@ -251,7 +251,7 @@ const Handlers kTasks{Answer(DescribeDaily),
                       Answer(CountRating),
                       When(BeginDay),
                       Leaves(EndVisit),
-                      When<IsBack>(BeginVisit),
+                      When<FetchesMissed>(BeginVisit),
                       When<Square::Arrived>(BeginVisit)};
 const DeedListener kReachedGoals{{.counted = Announce}};
 

@@ -79,7 +79,7 @@ const Person kPeople[] = {
     {"Cembalo", kBoy, 10, 22003, {20108, 20405, 20733, 20845, 1000}},
 };
 
-struct Town {
+struct Population {
   std::vector<Session*> people;
   std::size_t next = 0;  // next candidate, so that all get a turn
 };
@@ -89,18 +89,18 @@ struct Errand {
 };
 
 // Renames older inhabitants, to free names that players would choose.
-void TakeName(Session& me, const char* name) {
+void RenameInhabitant(Session& me, const char* name) {
   auto& nick = Players::Base(me.server, me.usersn).nick;
   if (nick == name || Players::Find(me.server, name)) return;
   Names::Change<Kept::Character>(me.server.store, nick, name, me.usersn);
   me.After(0, [](Session& me) { Raise(me, LooksChanged{}); });
 }
 
-void Furnish(Session& me, const Person& person) {
+void SetUpInhabitant(Session& me, const Person& person) {
   auto& server = me.server;
   const int usersn = me.usersn;
-  if (Players::Exists(server, usersn)) return TakeName(me, person.name);
-  auto& base = Players::Make(me, person.name);
+  if (Players::Exists(server, usersn)) return RenameInhabitant(me, person.name);
+  auto& base = Players::Create(me, person.name);
   base.gender = person.gender;
   base.level = person.level;
   base.icon = Likeness::IconOf(person.looks.front(), person.skin);
@@ -117,26 +117,26 @@ void Furnish(Session& me, const Person& person) {
 }
 
 Session& MoveIn(GameServer& server, const Person& person, int usersn) {
-  Session& me = server.Admit(usersn);
+  Session& me = server.EnterWithoutClient(usersn);
   me.isInhabitant = true;
   me.channel = 0;
-  IfReadable(server, [&] { Furnish(me, person); });  // even a failed one keeps its list index
+  SkipIfDamaged(server, [&] { SetUpInhabitant(me, person); });  // even a failed one keeps its list index
   return me;
 }
 
 // A separate job each: a failure does not stop the others.
-void AnswerWhatWaits(GameServer& server) {
+void AnswerPending(GameServer& server) {
   for (Session* one : Inhabitants::All(server))
-    one->After(0, [](Session& me) { Raise(me, WhatWaits{}, IfReadable); });
+    one->After(0, [](Session& me) { Raise(me, PendingRequests{}, SkipIfDamaged); });
 }
 
-const Handlers kInhabitants{Starts([](GameServer& server) { Every(server, kHour, AnswerWhatWaits); })};
+const Handlers kInhabitants{Starts([](GameServer& server) { Every(server, kHour, AnswerPending); })};
 
 }  // namespace
 
 // Created on first use, since features start in any order.
 const std::vector<Session*>& Inhabitants::All(GameServer& server) {
-  auto& people = server.notes.Of<Town>().people;
+  auto& people = server.notes.Of<Population>().people;
   if (people.empty())
     for (int usersn = kFirstNumber; auto& person : kPeople)
       people.push_back(&MoveIn(server, person, usersn++));
@@ -170,7 +170,7 @@ bool Inhabitants::Take(Session& somebody) {
 std::vector<Session*> Inhabitants::Take(GameServer& server, int count,
                                         const std::function<bool(Session&)>& fits) {
   std::vector<Session*> asked = All(server), taken;
-  auto& next = server.notes.Of<Town>().next;
+  auto& next = server.notes.Of<Population>().next;
   std::ranges::rotate(asked, asked.begin() + static_cast<std::ptrdiff_t>(next % asked.size()));
   std::ranges::stable_partition(asked, [](Session* one) { return !Square::Has(*one); });
   for (Session* one : asked)

@@ -7,7 +7,7 @@ namespace Server {
 
 // Raised for each inhabitant after the server starts, and then hourly. Requests to them may have waited since
 // a shutdown, or for a slot that is free by now.
-struct WhatWaits {};
+struct PendingRequests {};
 
 namespace Inhabitants {
 

@@ -9,7 +9,7 @@ namespace Server {
 
 namespace {
 
-void Remember(Session& me) {
+void ApplyPast(Session& me) {
   if (std::exchange(me.My<Kept::Inhabitant>().hasLived, true)) return;
   const Life life = Life::Of(me);
   Players::Base(me.server, me.usersn).buildsec -= static_cast<std::uint32_t>(life.days * kDay);
@@ -17,7 +17,7 @@ void Remember(Session& me) {
 }
 
 const Handlers kLives{Starts([](GameServer& server) {
-  for (Session* one : Inhabitants::All(server)) one->After(0, Remember);
+  for (Session* one : Inhabitants::All(server)) one->After(0, ApplyPast);
 })};
 
 }  // namespace

@@ -76,7 +76,7 @@ const Day kDays[] = {
     {"Bombolu", {Sit(kChair, 1, 60), Walk(15.2f, -9.0f), Act(kCheer)}},
 };
 
-struct Town {
+struct Routines {
   bool isAwake = false;
 };
 
@@ -86,7 +86,7 @@ const CS_PacketRoomWalkReq* AsWalk(const Stop& stop) {
 }
 
 // Takes the pet along, and feeds it if rounds made it hungry.
-void CareFor(Session& me, int pet) {
+void CareForPet(Session& me, int pet) {
   constexpr int kHungryBelow = 40;
   auto& along = Players::Base(me.server, me.usersn).petinfo;
   if (!pet) return;
@@ -100,7 +100,7 @@ void CareFor(Session& me, int pet) {
   }
 }
 
-void GoTo(Session& me, const Stop& stop) {
+void FollowStop(Session& me, const Stop& stop) {
   if (!Inhabitants::IsFree(me)) return;
   if (!Square::Has(me)) Square::Arrive(me, true);
   auto* walk = AsWalk(stop);
@@ -110,17 +110,17 @@ void GoTo(Session& me, const Stop& stop) {
 }
 
 // Each step and each feeding is a separate job: a failure does not end the day.
-void LiveOn(Session& me, const Day& day, std::size_t now) {
+void ContinueDay(Session& me, const Day& day, std::size_t now) {
   const Stop& stop = day.stops[now % day.stops.size()];
-  me.After(0, [&day](Session& me) { CareFor(me, day.pet); });
-  me.After(0, [&stop](Session& me) { GoTo(me, stop); });
-  me.After(stop.seconds, [&day, now](Session& me) { LiveOn(me, day, now + 1); });
+  me.After(0, [&day](Session& me) { CareForPet(me, day.pet); });
+  me.After(0, [&stop](Session& me) { FollowStop(me, stop); });
+  me.After(stop.seconds, [&day, now](Session& me) { ContinueDay(me, day, now + 1); });
 }
 
 // Starts where the last walk ended.
-void Begin(Session& me, const Day& day) {
+void StartDay(Session& me, const Day& day) {
   Square::Arrive(me, true);
-  me.After(0, [&day](Session& me) { CareFor(me, day.pet); });
+  me.After(0, [&day](Session& me) { CareForPet(me, day.pet); });
   auto walk = std::find_if(day.stops.rbegin(), day.stops.rend(), AsWalk);
   me.Ask(0, *walk->request);
   me.Ask(0, *day.stops[0].request);
@@ -128,20 +128,22 @@ void Begin(Session& me, const Day& day) {
 
 void TakePlaces(GameServer& server) {
   for (auto& day : kDays)
-    Inhabitants::Named(server, day.who).After(0, [&day](Session& me) { Begin(me, day); });
+    Inhabitants::Named(server, day.who).After(0, [&day](Session& me) { StartDay(me, day); });
 }
 
 // Starts the routines when the first player arrives, a moment apart.
-void Wake(Session& visitor, const Square::Arrived&) {
-  if (visitor.isInhabitant || std::exchange(visitor.server.notes.Of<Town>().isAwake, true)) return;
+void StartRoutines(Session& visitor, const Square::Arrived&) {
+  if (visitor.isInhabitant || std::exchange(visitor.server.notes.Of<Routines>().isAwake, true)) return;
   constexpr double kFirst = 2, kApart = 0.7;
   for (double seconds = kFirst; auto& day : kDays) {
-    Inhabitants::Named(visitor.server, day.who).After(seconds, [&day](Session& me) { LiveOn(me, day, 1); });
+    Inhabitants::Named(visitor.server, day.who).After(seconds, [&day](Session& me) {
+      ContinueDay(me, day, 1);
+    });
     seconds += kApart;
   }
 }
 
-const Handlers kResidents{Starts(TakePlaces), When(Wake)};
+const Handlers kResidents{Starts(TakePlaces), When(StartRoutines)};
 
 }  // namespace
 

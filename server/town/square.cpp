@@ -45,11 +45,11 @@ std::vector<Session*>& VisitorsIn(GameServer& server, Channel channel) {
   return server.notes.Of<Visitors>().in[channel];
 }
 
-void Forget(Session& visitor) {
+void RemoveVisitor(Session& visitor) {
   if (auto& channel = VisitOf(visitor).channel) std::erase(VisitorsIn(visitor.server, *channel), &visitor);
 }
 
-std::vector<Session*> Neighbours(Session& player) {
+std::vector<Session*> OtherVisitors(Session& player) {
   const Channel here = VisitOf(player).channel.value_or(Channel(player.gameServer, player.channel));
   std::vector<Session*> others;
   for (auto& [channel, visitors] : player.server.notes.Of<Visitors>().in)
@@ -61,17 +61,17 @@ std::vector<Session*> Neighbours(Session& player) {
 
 // A player right before another hides the other from the camera, so that counts as closer.
 constexpr float kBroad = 0.8f;
-float Apart(Spot one, Spot other) {
+float ApparentDistance(Spot one, Spot other) {
   constexpr float kDeep = 1.7f, kHiding = 0.3f;
   const Spot way{std::abs(one.x - other.x), std::abs(one.z - other.z)};
   return std::hypot(way.x, way.z) * (way.x < kBroad && way.z < kDeep ? kHiding : 1);
 }
 
-float ToNearest(const std::vector<Session*>& others, Spot spot) {
+float DistanceToNearest(const std::vector<Session*>& others, Spot spot) {
   float nearest = 2 * kFarthest;
   for (Session* other : others)
     if (auto& visit = VisitOf(*other); visit.seat == SOCIAL_ROOM_POS::POS_NONE)
-      nearest = std::min(nearest, Apart(visit.spot, spot));
+      nearest = std::min(nearest, ApparentDistance(visit.spot, spot));
   return nearest;
 }
 
@@ -80,12 +80,12 @@ float ToNearest(const std::vector<Session*>& others, Spot spot) {
 constexpr Spot kMiddle{3.2f, -6.4f};
 constexpr float kHalfWidth = 4.5f, kToTheHall = 2.44f;
 
-Spot InCircle(float radius, float angle) {
+Spot PointInCircle(float radius, float angle) {
   return {kMiddle.x - radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
 }
 
 // Excludes the steps of the hall, the bench at the edge, and what a player's menus would cover.
-bool IsOpen(Spot spot) {
+bool IsFreeGround(Spot spot) {
   constexpr Spot kBench{-0.6f, -9};
   constexpr float kBehindMenus = -10, kStepsBegin = -5.5f, kHalfOfSteps = 2.2f, kHalfOfBench = 1;
   const bool isOnSteps = spot.z > kStepsBegin && std::abs(spot.x - kMiddle.x) < kHalfOfSteps;
@@ -95,23 +95,24 @@ bool IsOpen(Spot spot) {
 
 // Picks the first yellow dot with enough room, from the front to both sides, else the one with most room. If
 // all are taken, picks the place in the circle with most room.
-Spot FreeSpot(const std::vector<Session*>& others) {
+Spot FindFreeSpot(const std::vector<Session*>& others) {
   constexpr int kDots = 12;
   constexpr float kFromMiddle = 3.55f, kDotsApart = 0.444f, kRoomy = 2, kGrain = 0.3f;
   Spot best = kMiddle;
   float most = 0;
   auto consider = [&](Spot spot) {
-    if (const float room = IsOpen(spot) ? ToNearest(others, spot) : 0; room > most) most = room, best = spot;
+    if (const float room = IsFreeGround(spot) ? DistanceToNearest(others, spot) : 0; room > most)
+      most = room, best = spot;
   };
   for (int place = 0; place < kDots && most < kRoomy; ++place) {
     const int aside = place % 2 ? -(place + 1) / 2 : place / 2;
-    consider(InCircle(kFromMiddle, kDotsApart * (static_cast<float>(aside) + 0.5f)));
+    consider(PointInCircle(kFromMiddle, kDotsApart * (static_cast<float>(aside) + 0.5f)));
   }
   if (most >= kBodyWidth) return best;
   most = 0;
   for (float radius = kGrain; radius <= kHalfWidth; radius += kGrain)
     for (float angle = -kToTheHall; angle <= kToTheHall; angle += kGrain / radius)
-      consider(InCircle(radius, angle));
+      consider(PointInCircle(radius, angle));
   return best;
 }
 
@@ -152,14 +153,14 @@ void Tell(const std::vector<Session*>& listeners, Session& about, Visit::News ne
 }
 
 // However fast a player acts, others receive only the result.
-void Spread(Session& player, bool Visit::News::* what) {
+void TellOthers(Session& player, bool Visit::News::* what) {
   if (!Square::Has(player)) return;
   VisitOf(player).untold.*what = true;
-  const auto crowd = static_cast<double>(Neighbours(player).size());
+  const auto crowd = static_cast<double>(OtherVisitors(player).size());
   player.Pace("square", std::max(kShortestPause, crowd / kNewsPerSecond), [](Session& player) {
     VisitOf(player).isKnown = Square::Has(player);
     const auto news = std::exchange(VisitOf(player).untold, {});
-    Tell(Neighbours(player), player, news);
+    Tell(OtherVisitors(player), player, news);
   });
 }
 
@@ -169,10 +170,10 @@ void MoveTo(Session& player, SOCIAL_ROOM_POS seat, int point) {
   visit.point = point;
   visit.action = 0;
   visit.untold.action = false;
-  Spread(player, &Visit::News::place);
+  TellOthers(player, &Visit::News::place);
 }
 
-void ShowNewLooks(Session& player, const LooksChanged&) { Spread(player, &Visit::News::looks); }
+void ShowNewLooks(Session& player, const LooksChanged&) { TellOthers(player, &Visit::News::looks); }
 
 void LeaveWithChannel(Session& player, const LeavesChannel&) { Square::Leave(player); }
 
@@ -191,31 +192,31 @@ bool Square::ShareAChannel(Session& one, Session& other) {
 
 Square::Spot Square::NearestFree(Session& player, Spot wanted) {
   constexpr int kFarthestAside = 6;
-  const auto others = Neighbours(player);
-  if (ToNearest(others, wanted) >= kBodyWidth) return wanted;
+  const auto others = OtherVisitors(player);
+  if (DistanceToNearest(others, wanted) >= kBodyWidth) return wanted;
   for (int steps = 1; steps <= kFarthestAside; ++steps)
     for (const float aside : {kBroad, -kBroad})
       if (const Spot spot{wanted.x + aside * static_cast<float>(steps), wanted.z};
-          IsOpen(spot) && ToNearest(others, spot) >= kBodyWidth)
+          IsFreeGround(spot) && DistanceToNearest(others, spot) >= kBodyWidth)
         return spot;
   return wanted;  // all taken
 }
 
 void Square::Arrive(Session& player, bool inEveryChannel) {
-  Forget(player);
+  RemoveVisitor(player);
   const Channel channel = inEveryChannel ? kEvery : Channel(player.gameServer, player.channel);
   auto& visit = VisitOf(player) = {.channel = channel};
-  visit.spot = FreeSpot(Neighbours(player));
+  visit.spot = FindFreeSpot(OtherVisitors(player));
   VisitorsIn(player.server, channel).push_back(&player);
-  Spread(player, &Visit::News::looks);
-  Raise(player, Arrived{}, IfReadable);  // a failure must hide nobody
+  TellOthers(player, &Visit::News::looks);
+  Raise(player, Arrived{}, SkipIfDamaged);  // a failure must hide nobody
 }
 
 void Square::Leave(Session& player) {
   if (!Has(player)) return;
-  Forget(player);
+  RemoveVisitor(player);
   if (VisitOf(player).isKnown)
-    TellAll<CS_PacketLeaveUserRes>(Neighbours(player), [&](auto& push) {
+    TellAll<CS_PacketLeaveUserRes>(OtherVisitors(player), [&](auto& push) {
       push.usersn = player.usersn;
       push.nick = Players::Base(player.server, player.usersn).nick;
     });
@@ -243,7 +244,7 @@ void Square::Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
   auto hasIt = [&](Session* other) {  // or is on the way there
     return VisitOf(*other).seat == request.pos && VisitOf(*other).point == request.point;
   };
-  if (request.pos != SOCIAL_ROOM_POS::POS_NONE && std::ranges::any_of(Neighbours(player), hasIt))
+  if (request.pos != SOCIAL_ROOM_POS::POS_NONE && std::ranges::any_of(OtherVisitors(player), hasIt))
     return refuse(ret_error_code::ERROR_HOUSE_POS_FULL);
   MoveTo(player, request.pos, request.point);
 }
@@ -253,7 +254,7 @@ void Square::Act(Session& player, const CS_PacketRoomSnsActionReq& request) {
   auto& visit = VisitOf(player);
   if (request.action < 0 || request.action > kLastAction || visit.seat != SOCIAL_ROOM_POS::POS_NONE) return;
   visit.action = request.action;
-  Spread(player, &Visit::News::action);
+  TellOthers(player, &Visit::News::action);
 }
 
 }  // namespace Server

@@ -65,7 +65,7 @@ std::vector<Wish> FirstOf(GameServer& server, const std::vector<Wish>& all) {
   std::vector<Wish> first, rest;
   for (auto& wish : all) {
     if (first.size() == kMostListed) return first;
-    (++from[server.accounts.HomeOf(wish->usersn)] <= kOfAnAddress ? first : rest).push_back(wish);
+    (++from[server.accounts.LastAddressOf(wish->usersn)] <= kOfAnAddress ? first : rest).push_back(wish);
   }
   rest.resize(std::min(rest.size(), kMostListed - first.size()));
   first.insert(first.end(), rest.begin(), rest.end());
@@ -81,7 +81,7 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
   });
   std::vector<Wish> shown;
   for (auto& wish : FirstOf(server, chosen))
-    IfReadable(server, [&] { shown.push_back(Shown(reader, *wish)); });
+    SkipIfDamaged(server, [&] { shown.push_back(Shown(reader, *wish)); });
   return shown;
 }
 
@@ -110,11 +110,11 @@ void FillPage(Session& reader, int owner, CS_PacketItemWishInfobySNReqRes& page)
 void TellReaders(GameServer& server, int owner) {
   constexpr double kBetweenNews = 2;
   for (Session* player : server.Players()) {
-    if (player->notes.Of<Reading<Kept::WishPool>>().GoesOn())
+    if (player->notes.Of<OpenList<Kept::WishPool>>().MayBeOpen())
       player->Pace("wishes", kBetweenNews, [](Session& reader) {
         reader.Send<CS_PacketItemWishInfoRes>([&](auto& pool) { FillPool(reader, pool); });
       });
-    if (player->notes.Of<Reading<PageOfOne>>().GoesOn() && player->notes.Of<PageOfOne>().owner == owner)
+    if (player->notes.Of<OpenList<PageOfOne>>().MayBeOpen() && player->notes.Of<PageOfOne>().owner == owner)
       player->Pace("page of wishes", kBetweenNews, [owner](Session& reader) {
         reader.Send<CS_PacketItemWishInfobySNReqRes>([&](auto& page) { FillPage(reader, owner, page); });
       });
@@ -207,7 +207,7 @@ void Grant(GameServer& server, const WishInfo& wish) {
 void LookForWishes(GameServer& server) {
   constexpr int kToNotice = 10;
   for (auto& wish : Pool(server)) {
-    Shorten(wish->lastsec, 0);
+    LimitDeadline(wish->lastsec, 0);
     const bool isOurs = std::ranges::count(Inhabitants::All(server), wish->usersn, &Session::usersn);
     if (!isOurs && IsOpen(server, *wish) && Now() >= wish->lastsec + kToNotice)
       server.After(0, [&server, wish] { Grant(server, *wish); });
@@ -260,7 +260,7 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
 void List(Session& player, const CS_PacketItemWishInfoReq&, CS_PacketItemWishInfoRes& answer) {
   LetInhabitantsWish(player.server);
   FillPool(player, answer);
-  player.notes.Of<Reading<Kept::WishPool>>().Begins();
+  player.notes.Of<OpenList<Kept::WishPool>>().NoteRequest();
 }
 
 void ListOfOne(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
@@ -268,7 +268,7 @@ void ListOfOne(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
   LetInhabitantsWish(player.server);
   FillPage(player, request.othersn, answer);
   player.notes.Of<PageOfOne>().owner = request.othersn;
-  player.notes.Of<Reading<PageOfOne>>().Begins();
+  player.notes.Of<OpenList<PageOfOne>>().NoteRequest();
 }
 
 void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketItemWishDelRes& answer) {

@@ -51,7 +51,7 @@ TEST_F(Naps, OfMoreThanAMinuteEndWithWhatIsSoNow) {
 TEST_F(Naps, MayComeWhileTheServerIsCalledAnew) {
   constexpr int kWayBack = 30;  // frames
   for (int frames = 0; frames < kWayBack; frames += 2) {
-    server.CutLines();
+    server.DropConnections();
     Seconds(0.1);
     Sleep(1);  // notices it on waking
     Frames(frames);

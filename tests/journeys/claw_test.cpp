@@ -216,10 +216,10 @@ TEST_F(ClawJourney, ALineThatIsLostInMidGrabCostsNothing) {
       const auto asked = server.Received<CS_PacketClawToyInfoReq>().size();
       Tap("WaWaJiWindow/BottomRight/Grab");
       Seconds(moment);
-      server.CutLines();
+      server.DropConnections();
       if (cut) {
         Seconds(1);
-        server.CutLines();
+        server.DropConnections();
       }
       Until(
           "the machine's state", [&] { return server.Received<CS_PacketClawToyInfoReq>().size() > asked; },

@@ -44,7 +44,7 @@ TEST_F(DaysJourney, MidnightBringsTheNewDaysGiftsToWhoeverIsThere) {
   WaitFor(kToday + "/Dot");
 
   server.Do([&] {
-    Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
+    Server::Guilds::Enroll(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
@@ -138,7 +138,7 @@ TEST_F(DaysJourney, WhoReturnsMeetsHerFriendsAndALostLineLeadsBackToThem) {
   EXPECT_EQ(channel(), kBeginners) << "they are there";
   EXPECT_FALSE(RoleManager::Instance().InNewerChannel()) << "but she may dance any song";
   server.Do([&] {
-    Server::Relations::Link(server, usersn, ada.usersn);
+    Server::Relations::AddFollower(server, usersn, ada.usersn);
     Server::Channels::Enter(*server.FindPlayer(ada.usersn), kHarbour);
   });
   Restart();
@@ -146,7 +146,7 @@ TEST_F(DaysJourney, WhoReturnsMeetsHerFriendsAndALostLineLeadsBackToThem) {
 
   GameNetHandler::Instance().ChangeChannelReq(kBeginners, false);  // to a friend
   Until("the friend", [&] { return channel() == kBeginners; });
-  server.CutLines();
+  server.DropConnections();
   Seconds(10);
   auto isBack = [&] {
     bool found = false;

@@ -360,7 +360,7 @@ TEST_F(GuideJourney, ANapInHerFirstRoomEndsNothingUnlessTheRoomIsGone) {
   EXPECT_EQ(Step(), 803);
   EXPECT_TRUE(Reaches(kHole));
   Shot("guide_after_a_nap");
-  nap([&] { server.Do([&] { Server::Rooms::Unseat(*Server::Rooms::Holding(server, usersn), 0); }); });
+  nap([&] { server.Do([&] { Server::Rooms::Unseat(*Server::Rooms::FindByPlayer(server, usersn), 0); }); });
   Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
 }
 
@@ -389,7 +389,7 @@ TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
   FollowOneStep();
   Until("the next light", [&] { return Reaches(kHole); });
   Until("what to do without a line", [&] {
-    server.CutLines();
+    server.DropConnections();
     return Reaches("ReconnectServerWindow/Board/SignIn") && !Sees(kHole);
   });
   Shot("no_line");
@@ -471,7 +471,7 @@ TEST_F(GuideJourney, ItNeverTraps) {
   Guide().GetGuideInfoReq();
   FollowTo(112);
   ExpectTheHoleOnItsControl();
-  server.CutLines();
+  server.DropConnections();
   WaitFor("ReconnectServerWindow");
   Until("the light again", [&] { return Step() == 112 && Reaches(kHole); });
   SignOutAndIn();
@@ -489,7 +489,7 @@ TEST_F(GuideJourney, NobodyIsWelcomedTwiceThoughTheLineDiesAsSheGoesOn) {
   auto guides = [&]() -> auto& { return server.store.Get<Kept::Character>(usersn).guides; };
   FollowTo(102);
   server.Do([&] { guides().clear(); });  // as if the request were lost
-  server.CutLines();
+  server.DropConnections();
   Until("the server knows it", [&] {
     bool knows = false;
     server.Do([&] { knows = std::ranges::count(guides(), kWelcome); });

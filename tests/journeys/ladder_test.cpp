@@ -28,7 +28,8 @@ struct LadderJourney : InRoom {
   }
   void HasWon(int fights) {
     server.Do([&] {
-      for (int i = 0; i < fights; ++i) Server::Ladder::Count(server, usersn, usersn, Server::Outcome::Won);
+      for (int i = 0; i < fights; ++i)
+        Server::Ladder::CountFight(server, usersn, usersn, Server::Outcome::Won);
     });
   }
   void GoToTheLadder() {
@@ -188,7 +189,7 @@ TEST_F(LadderJourney, TheWindowShowsItsListsAndASearchCanBeCancelled) {
 
 TEST_F(LadderJourney, ALossWithoutPointsIsNoDraw) {
   for (auto outcome : {Server::Outcome::Even, Server::Outcome::Lost}) {
-    server.Do([&] { Server::Ladder::Count(server, usersn, usersn, outcome); });
+    server.Do([&] { Server::Ladder::CountFight(server, usersn, usersn, outcome); });
     Seconds(1);
   }
   GoToTheLadder();
@@ -266,14 +267,14 @@ TEST_F(LadderJourney, AnOpeningThatFailsStillReleasesTheFight) {
 TEST_F(LadderJourney, ALostLineEndsNeitherTheSearchNorTheFight) {
   GoToTheLadder();
   Tap(kLadder + "Find");
-  server.CutLines();
+  server.DropConnections();
   WaitFor(kOpening + "Panel", 60);
   Seconds(3.2);
-  server.CutLines();  // when the opening reports its end
+  server.DropConnections();  // when the opening reports its end
   Until("the music", [] { return room().Game->m_IsStart; });
   Time::Turn(300);  // the server ends it
   WaitFor(kResult + "down/bottom/ButtonOK");
-  server.CutLines();
+  server.DropConnections();
   WaitForTheLadder();
 }
 

@@ -200,7 +200,7 @@ TEST_F(PayJourney, APaymentOutlivesAKillOrACutAtEachStep) {
 
   pay();
   Until("the store's reply", paid);
-  server.CutLines();
+  server.DropConnections();
   isThereOnce("cut before the server has heard of it");
 
   pay();
@@ -229,14 +229,14 @@ TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
   Tap("QuitAppWindow/Mask/Background/Cancel");
 
   server.Do([&] {
-    server.notes.Of<Server::KeptOut>().players[usersn].until = Server::Now() + 3600;
+    server.notes.Of<Server::Bans>().players[usersn].until = Server::Now() + 3600;
     server.Kick(*server.FindPlayer(usersn));
   });
   Tap(kNotice);
   WaitFor("yybLoginWindow", kLong);
   Tap("yybLoginWindow/mask/br/qqlogin");
   WaitFor(kNotice, kLong), Look("banned");
-  server.Do([&] { server.notes.Of<Server::KeptOut>().players.clear(); });
+  server.Do([&] { server.notes.Of<Server::Bans>().players.clear(); });
   Tap(kNotice);
   Enter();
   EXPECT_EQ(Me().ID, usersn);
@@ -318,7 +318,7 @@ TEST_F(PayJourney, WhomThePlatformOrTheServerLeavesAloneTapsAgain) {
   isThrownOut();
 
   auto ban = [&](int seconds) {
-    server.Do([&] { server.notes.Of<Server::KeptOut>().players[usersn].until = Server::Now() + seconds; });
+    server.Do([&] { server.notes.Of<Server::Bans>().players[usersn].until = Server::Now() + seconds; });
   };
   ban(3600);
   Tap("FirstWindow/Start");
@@ -328,7 +328,7 @@ TEST_F(PayJourney, WhomThePlatformOrTheServerLeavesAloneTapsAgain) {
   ban(0);
   Tap("FirstWindow/Server");
   WaitFor("ChooseServerWindow", kLong), Look("choice");
-  server.CutLines();
+  server.DropConnections();
   Tap("ChooseServerWindow/Board/Cards/Card(Clone)");
   Tap("ChooseServerWindow/Board/Enter");
   Until("the square", isIn, kLong);

@@ -71,7 +71,7 @@ struct ReleaseJourney : Releasing<Shopping> {
     bool may = false;
     server.Do([&] {
       server.catalogue.readings.latest = INT32_MAX;  // assumes the latest prices
-      may = server.KnowsPrices(*server.FindPlayer(usersn));
+      may = server.HasSeenPrices(*server.FindPlayer(usersn));
     });
     return may;
   }
@@ -1159,7 +1159,7 @@ TEST_F(ReleaseJourney, WhoComesBackWithAnOldPriceInViewDoesNotPayTheNewOne) {
   const int diamonds = Me().Diamond;
   auto signIns = [&] { return server.Received<CS_PacketEnterGameReq>().size(); };
   const auto before = signIns();
-  server.CutLines();
+  server.DropConnections();
   Until("the new line", [&] { return signIns() > before; }, 30);
   Seconds(2);
   Tap(kForm + "Bottom/btn_ensure");

@@ -201,7 +201,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
     if (version == "19.0") older.emplace_back("18.1", package);
     fs::remove_all(folder / "server/patch");
     Packager::WritePatches(folder / "server/patch", made, version, "game", "festival", older);
-    server.Forget();
+    server.ForgetTransfers();
     Start();
     player.WaitFor("LaunchWindow/Prompt", 60);
     player.Shot("asks_" + version);
@@ -223,7 +223,7 @@ TEST_F(UpdateJourney, APackageThatWasBuiltAnewBringsItsFilesAlong) {
   ChangeTheTables();
   Release("18.1").WritePackage(package);
   ++phone->packageVersion;
-  server.Forget();
+  server.ForgetTransfers();
   ExpectErrors("Throne.bytes");
   Start();
   SignsIn();
@@ -250,7 +250,7 @@ TEST_F(UpdateJourney, WhereGameAndTownDoNotFitItSaysWhoMustUpdate) {
   std::string gateway = resources + "[earlier games]\n" + resources;  // of a server without version numbers
   assets[kNews] = "not for this game";
   Release("18.1");
-  server.Answers("/gateway.txt", [&](auto&) { return HttpServer::Answer{gateway}; });
+  server.Handle("/gateway.txt", [&](auto&) { return HttpServer::Answer{gateway}; });
   Start();
   auto says = [&](const char* id) {
     player.WaitFor("LaunchWindow/Prompt", 60);
@@ -272,7 +272,7 @@ TEST_F(UpdateJourney, WhereGameAndTownDoNotFitItSaysWhoMustUpdate) {
 
 TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
   ExpectErrors("Data.bin is damaged", "the new tables cannot be read", "LoginWindow", "does not open");
-  server.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"resourceUrl =\nserver_ports = x"}; });
+  server.Handle("/gateway.txt", [](auto&) { return HttpServer::Answer{"resourceUrl =\nserver_ports = x"}; });
   const std::string tables = std::exchange(assets[LuaManager::kTables], "no archive");
   Release("18.1");
   Start();

@@ -39,16 +39,16 @@ TEST_F(DatabaseCopiesTest, ADamagedTownIsRestoredFromItsNewestCopy) {
     GameServer server({.database = file});
     const Guest ada(server, "Ada");
   }
-  EXPECT_TRUE(DatabaseCopies::Newest(file).empty()) << "there was nothing to copy yet";
+  EXPECT_TRUE(DatabaseCopies::NewestCopy(file).empty()) << "there was nothing to copy yet";
   std::set<std::string> copies;
   {
     GameServer server({.database = file});
-    copies.insert(DatabaseCopies::Newest(file));
+    copies.insert(DatabaseCopies::NewestCopy(file));
     fs::last_write_time(*copies.begin(), fs::file_time_type::clock::now() + std::chrono::hours(240));
     const Guest ben(server, "Ben");
     Time::Turn(kDay);
     server.Do([] {});
-    copies.insert(DatabaseCopies::Newest(file));
+    copies.insert(DatabaseCopies::NewestCopy(file));
     const Guest cleo(server, "Cleo");
   }
   ASSERT_EQ(copies.size(), 2u) << "one for each weekday, and the last is the newest whatever the clock was";
@@ -56,7 +56,7 @@ TEST_F(DatabaseCopiesTest, ADamagedTownIsRestoredFromItsNewestCopy) {
     EXPECT_EQ(fs::status(copy).permissions(), fs::perms::owner_read | fs::perms::owner_write) << copy;
 
   Damage();
-  const std::string why = WhyItDoesNotStart(), newest = DatabaseCopies::Newest(file);
+  const std::string why = WhyItDoesNotStart(), newest = DatabaseCopies::NewestCopy(file);
   for (auto& part : {std::string("malformed"), newest, file + "-wal"})
     EXPECT_NE(why.find(part), why.npos) << why;
   EXPECT_EQ(newest, *std::ranges::find(copies, newest)) << "a damaged town is not copied";
@@ -76,7 +76,7 @@ TEST_F(DatabaseCopiesTest, ALostTownIsRestoredAndNotBegunAnew) {
     const Guest ada(server, "Ada");
   }
   ASSERT_EQ(WhyItDoesNotStart(), "");
-  const std::string copy = DatabaseCopies::Newest(file), kept = *Files::Read(copy);
+  const std::string copy = DatabaseCopies::NewestCopy(file), kept = *Files::Read(copy);
   for (const bool isEmpty : {true, false}) {
     fs::remove(file);
     if (isEmpty) Files::Write(file, "");

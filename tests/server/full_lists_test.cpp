@@ -73,7 +73,7 @@ TEST_F(FullLists, OfFriendsLettersWishesAndPhotosFitIntoAMessage) {
     photo.name = Drums(64);
     photo.md5 = kDigest;
     for (int i = 0; i < 490; ++i) Server::Uploads::AddShipped(*server.FindPlayer(people[0].usersn), photo);
-    auto head = Server::Mail::From(server, people[0].usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
+    auto head = Server::Mail::HeadFrom(server, people[0].usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
     head.titile = Drums(200);
     for (int i = 0; i < 100; ++i) Server::Mail::Send(server, ada.usersn, head, "");
   });

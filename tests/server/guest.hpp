@@ -15,9 +15,9 @@ class Guest {
     });
     if (isNew) NewPlayer::Make(server, usersn, nick);
     server.Do([&] {
-      session = &server.Admit(usersn);
+      session = &server.EnterWithoutClient(usersn);
       session->inbox = [heard = heard](const std::string& body) { heard->push_back(body); };
-      if (!address.empty()) server.accounts.RememberHome(usersn, address);
+      if (!address.empty()) server.accounts.RememberAddress(usersn, address);
     });
   }
   template <class Request>

@@ -97,7 +97,7 @@ TEST_F(Hostile, AddressesTakeTurnsWithSlowWork) {
   std::atomic<int> asked = 0;
   server.Replace<CS_PacketGsListReq>([&](Session& session, const auto&) {
     const bool isFirst = ++asked == 1;
-    session.Aside(
+    session.RunInBackground(
         [&, isFirst, host = session.Address().back()] {
           if (isFirst) begun.set_value(), mayEnd.get_future().wait();
           order += host;
@@ -170,7 +170,7 @@ TEST_F(Hostile, AFullPartyAtOneAddressIsNoCrowd) {
     party.emplace_back(server.Port()).EnterAsGuest(1, Format("a device with number {0}", i));
   server.Do([&] {
     for (Session* player : server.Players())
-      if (!player->isInhabitant) Players::Make(*player, Format("Friend{0}", player->usersn));
+      if (!player->isInhabitant) Players::Create(*player, Format("Friend{0}", player->usersn));
   });
   const auto room = party[0].Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Ours";
@@ -262,8 +262,8 @@ TEST_F(Busy, ARushOfCallersComesInAtOnce) {
 TEST_F(Hostile, SlowWorkHoldsUpItsOwnLineAlone) {
   std::promise<void> begun, mayEnd;
   server.Replace<CS_PacketGsListReq>([&](Session& session, const auto&) {
-    session.Aside([&] { begun.set_value(), mayEnd.get_future().wait(); },
-                  [](Session& session) { session.Send<CS_PacketGsListRes>(); });
+    session.RunInBackground([&] { begun.set_value(), mayEnd.get_future().wait(); },
+                            [](Session& session) { session.Send<CS_PacketGsListRes>(); });
   });
   line.Say<CS_PacketGsListReq>();
   line.Say<CS_PacketLoginPingReq>();
@@ -374,8 +374,8 @@ TEST(OldNicks, KeepTheirLookToThemselves) {
     GameServer server({.database = file});
     Guest old(server, nick);
     server.Do([&] {  // as in old databases
-      server.store.Name<Kept::Character>(LookOf(nick), 0);
-      server.store.Name<Kept::Character>(Lower(nick), old.usersn);
+      server.store.SetName<Kept::Character>(LookOf(nick), 0);
+      server.store.SetName<Kept::Character>(Lower(nick), old.usersn);
     });
   }
   GameServer server({.database = file});
@@ -398,10 +398,10 @@ TEST(OldNicks, ThatLookAlikeStillLeadToTheirOwners) {
     for (auto& nick : {"Ali", "All", "Peggy", "Peɡɡy"}) {
       Guest old(server, nick);
       owners[nick] = old.usersn;
-      server.Do([&] { server.store.Name<Kept::Character>(LookOf(nick), 0); });
+      server.Do([&] { server.store.SetName<Kept::Character>(LookOf(nick), 0); });
     }
     server.Do([&] {
-      for (auto& [nick, owner] : owners) server.store.Name<Kept::Character>(Lower(nick), owner);
+      for (auto& [nick, owner] : owners) server.store.SetName<Kept::Character>(Lower(nick), owner);
     });
   }
   for (int start = 0; start < 2; ++start) {
@@ -414,7 +414,7 @@ TEST(OldNicks, AreNotTakenByWhoChangesALookAlike) {
   constexpr int kNameCard = 100030;
   GameServer server;
   Guest other(server, "Peɡɡy");
-  server.Do([&] { server.store.Name<Kept::Character>("peggy", 0); });  // as in old databases
+  server.Do([&] { server.store.SetName<Kept::Character>("peggy", 0); });  // as in old databases
   Guest peggy(server, "Peggy");
   server.Do([&] { Server::Bag::Give(server, other.usersn, kNameCard, 1); });
   auto inCapitals = [](auto& request) { request.newnick = "PEɡɡY"; };
@@ -426,7 +426,7 @@ TEST_F(Hostile, WhatIsFullRefuses) {
   constexpr int kFullServer = 5, kPlaces = 200;
   EXPECT_EQ(line.EnterAsGuest(kFullServer), kServerFull);
   server.Do([&] {
-    for (int usersn = 1; usersn <= kPlaces; ++usersn) server.Admit(usersn);
+    for (int usersn = 1; usersn <= kPlaces; ++usersn) server.EnterWithoutClient(usersn);
   });
   line.EnterAsGuest();
   EXPECT_EQ(line.Hear<CS_PacketChannelenterRes>()->channelno, 2);

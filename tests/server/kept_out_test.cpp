@@ -62,7 +62,7 @@ TEST_F(KeptOutTest, WhoIsCalledLikeACommentStandsInBrackets) {
   Guest anna(server, "#Anna"), peggy(server, "Peggy");
   const auto isOut = [&](Guest& who) {
     bool is = false;
-    server.Do([&] { is = server.notes.Of<Server::KeptOut>().players.contains(who.usersn); });
+    server.Do([&] { is = server.notes.Of<Server::Bans>().players.contains(who.usersn); });
     return is;
   };
   Write("#Anna 2099-01-31 Let in again.\n#Peggy 2099-01-31 Likewise.\n");

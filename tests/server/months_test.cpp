@@ -74,7 +74,7 @@ struct Months : BeginsOn, Hall {
       const int between = std::abs(Ladder::Points(server, ada.usersn) - Ladder::Points(server, rival));
       week.farthest = std::max(week.farthest, between);
       week.rivals.insert(rival);
-      Ladder::Count(server, ada.usersn, rival, Outcome::Won);
+      Ladder::CountFight(server, ada.usersn, rival, Outcome::Won);
     });
     Seconds(2);
   }

@@ -8,5 +8,5 @@ template <class Change>
 void ChangeCatalogue(GameServer& server, Change change) {
   auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
   change(*all);
-  server.Do([&] { server.catalogue.Renew(*all); });
+  server.Do([&] { server.catalogue.Update(*all); });
 }

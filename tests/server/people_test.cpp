@@ -77,7 +77,7 @@ struct Town {
   }
 
   // Total points at a level.
-  int AllPoints(const char* table, int level, int points) {
+  int TotalPoints(const char* table, int level, int points) {
     auto& sizes = server.Rows<int>(table);
     return std::accumulate(sizes.begin(), sizes.begin() + level - 1, points);
   }
@@ -106,11 +106,11 @@ struct Town {
         EXPECT_EQ(done(Deed::WinToy), std::accumulate(caught->itemcnt.begin(), caught->itemcnt.end(), 0));
         EXPECT_EQ(done(Deed::Follow), base.ifan_cnt);
         EXPECT_EQ(done(Deed::SpendDiamond),
-                  AllPoints("consumelevellist", base.consumelevel, base.consumeexp));
+                  TotalPoints("consumelevellist", base.consumelevel, base.consumeexp));
         int popularity = 0;
         for (std::size_t i = 0; i < page->itemcode.size(); ++i)
           popularity += page->itemcnt[i] * server.catalogue.Item(page->itemcode[i])->value;
-        EXPECT_GE(AllPoints("popularlevellist", base.popularlevel, base.popularexp), popularity);
+        EXPECT_GE(TotalPoints("popularlevellist", base.popularlevel, base.popularexp), popularity);
         EXPECT_LE(done(Deed::DanceWithoutMiss), done(Deed::Dance));
         for (auto& badge : server.Rows<BadgeInfo>("badge")) {
           auto value = [&](const char* what) {
@@ -191,7 +191,7 @@ struct Town {
         for (auto& chart : server.Rows<ChartOutline>("outlines")) {
           if (chart.diff != 2) continue;
           Tally tally(chart);
-          for (auto& [time, report] : Performers::Dance(*server.FindPlayer(byPlace[place]), chart))
+          for (auto& [time, report] : Performers::PlanReports(*server.FindPlayer(byPlace[place]), chart))
             if (auto* notes = dynamic_cast<CS_PacketGameInGameReq*>(report.get()))
               for (PANJUNG judgement : notes->echo->panding) {
                 EXPECT_NE(judgement, PANJUNG::TAIKO_HIT) << "no client reports it";

@@ -108,15 +108,15 @@ const Case kCases[] = {
     {"a photo among friends",
      [](Undone& t) {
        t.server.Do([&] {
-         Relations::Link(t.server, t.ada.usersn, t.ben.usersn);
-         Relations::Link(t.server, t.ben.usersn, t.ada.usersn);
+         Relations::AddFollower(t.server, t.ada.usersn, t.ben.usersn);
+         Relations::AddFollower(t.server, t.ben.usersn, t.ada.usersn);
        });
        t.photo = t.Share(t.ada, "another");
        t.Comment(t.ben, t.photo, "Fine!");
      },
      [](Undone& t) {
        t.Delete(t.ada, t.photo);
-       t.server.Do([&] { Relations::Part(t.server, t.ada.usersn, t.ben.usersn); });
+       t.server.Do([&] { Relations::UnfollowBoth(t.server, t.ada.usersn, t.ben.usersn); });
      }},
     {"a photo of one who is a friend no longer",
      [](Undone& t) {
@@ -187,8 +187,8 @@ TEST_F(Undone, APhotoIsNoNewsWhenItIsDeletedAlsoAfterHundredsOfOthers) {
   int last = 0;
   server.Do([&] {
     for (Guest* each : {&ben, &cleo}) {
-      Relations::Link(server, ada.usersn, each->usersn);
-      Relations::Link(server, each->usersn, ada.usersn);
+      Relations::AddFollower(server, ada.usersn, each->usersn);
+      Relations::AddFollower(server, each->usersn, ada.usersn);
     }
   });
   photo = Share(ben, "photo");

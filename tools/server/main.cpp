@@ -96,9 +96,9 @@ void Serve(const Choices& choices) {
   pthread_sigmask(SIG_BLOCK, &ends, nullptr);
   GameServer server(choices.server);
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = choices.guide == "on"; });
-  HttpServer web(choices.http, choices.server.Listens());
+  HttpServer web(choices.http, choices.server.ListenAddress());
   ServeUpdates(web, choices.server.content, server.Port(), Server::TownId(server));
-  web.Answers("/store.html", [text = server.catalogue.Text("server_new_version")](auto&) {
+  web.Handle("/store.html", [text = server.catalogue.Text("server_new_version")](auto&) {
     return HttpServer::Answer{text};
   });
   ServeMedia(web, server, choices.uploads, choices.mediaKey);

@@ -112,7 +112,7 @@ Bytes BattleRecordings::Checked(GameServer& server, const std::string& packed, c
   }
 }
 
-Bytes BattleRecordings::Of(const std::vector<Performers::Report>& performance, const ChartOutline& chart,
+Bytes BattleRecordings::Of(const std::vector<Performers::TimedReport>& performance, const ChartOutline& chart,
                            const Frame& frame) {
   const int usersn = frame.dancer->baseinfo->usersn;
   Tally tally(chart);

@@ -18,7 +18,7 @@ Bytes Checked(GameServer& server, const std::string& packed, const Frame& frame,
               Qm::ret_error_code otherwise);
 
 // Simulates an inhabitant's recording. Fills the frame's result.
-Bytes Of(const std::vector<Performers::Report>& performance, const Qm::ChartOutline& chart,
+Bytes Of(const std::vector<Performers::TimedReport>& performance, const Qm::ChartOutline& chart,
          const Frame& frame);
 
 }  // namespace Server::BattleRecordings

@@ -125,7 +125,7 @@ void BreakOff(Room& room) {
 }
 
 void BreakOffIfOver(Room& room) {
-  if (!Rounds::Runs(room)) BreakOff(room);
+  if (!Rounds::IsRunning(room)) BreakOff(room);
 }
 
 // An unused retry is not paid again, even if asked twice.

@@ -27,14 +27,14 @@ void Battles::LetTheTownDance(GameServer& server, Kept::GuildBattle& battle) {
     if (!guild || !std::ranges::count(guild->dancers, one->usersn)) continue;
     for (int i = 0; i < songsEach; ++i) {
       auto& song = *battle.songs[static_cast<std::size_t>(one->usersn + i) % battle.songs.size()];
-      auto* chart =
-          Rounds::ChartOf(server, song.musicid, static_cast<int>(song.gamemode) % kModesInFamily, song.diff);
+      auto* chart = Rounds::FindChart(server, song.musicid, static_cast<int>(song.gamemode) % kModesInFamily,
+                                      song.diff);
       if (!chart) continue;
       const int number = AddRun(battle, BeginRun(server, battle, guild->guild, one->usersn, song.id));
       auto& run = *battle.runs.back();
       auto& recording = RecordingOf(server, number);
       recording.result = std::make_shared<Qm::PacketRecord>();
-      recording.file = BattleRecordings::Of(Performers::Dance(*one, *chart), *chart,
+      recording.file = BattleRecordings::Of(Performers::PlanReports(*one, *chart), *chart,
                                             FrameOf(server, battle, run, recording.result));
       run.score = recording.result->score;
       run.iscomplete = true;

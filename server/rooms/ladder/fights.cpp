@@ -32,7 +32,7 @@ struct Fight {
 
 constexpr int kMostFlights = 3, kFlightsRemembered = 10 * kMinute;
 std::string FlightsKey(GameServer& server, int usersn) {
-  return "flights from the ladder to " + server.accounts.HomeOf(usersn);
+  return "flights from the ladder to " + server.accounts.LastAddressOf(usersn);
 }
 
 Fight* FightIn(Room& room) {
@@ -106,7 +106,7 @@ void CancelOrForfeit(Room& room, int usersn) {
                                             kFlightsRemembered);
     return room.After(kToLeave, KickAll);
   }
-  Ladder::Count(room.server, usersn, fight->RivalOf(usersn), Outcome::Lost);
+  Ladder::CountFight(room.server, usersn, fight->RivalOf(usersn), Outcome::Lost);
   fight->isWalkOver = true;
   room.After(0, Rounds::EndNow);
 }
@@ -115,8 +115,8 @@ void CountPoints(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
   Fight* fight = FightIn(room);
   if (!fight || std::exchange(fight->isOver, true)) return;
   for (auto& record : records)
-    record->ladderpoint = Ladder::Count(room.server, record->usersn, fight->RivalOf(record->usersn),
-                                        OutcomeOf(room, *record, records));
+    record->ladderpoint = Ladder::CountFight(room.server, record->usersn, fight->RivalOf(record->usersn),
+                                             OutcomeOf(room, *record, records));
   room.After(fight->isWalkOver ? 0 : kReadsTheResult, SendInhabitantsHome);
 }
 
@@ -125,7 +125,7 @@ const RoomListener kFights{{.left = CancelOrForfeit, .roundEnds = CountPoints}};
 
 }  // namespace
 
-bool Ladder::RunsAway(Session& player) {
+bool Ladder::KeepsLeaving(Session& player) {
   return player.server.notes.Of<RateLimits>().IsSpent(FlightsKey(player.server, player.usersn), kMostFlights);
 }
 

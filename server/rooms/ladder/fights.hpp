@@ -10,7 +10,7 @@ struct Modes {  // server state
 
 // Players who keep leaving before the music meet only inhabitants for a while. Counted by address, so that
 // another account does not help.
-bool RunsAway(Session& player);
+bool KeepsLeaving(Session& player);
 
 void BeginFight(Session& master, Session& rival);  // reserves an inhabitant until the end
 

@@ -26,8 +26,8 @@ bool Searches(Session& player) { return player.notes.Of<Search>().isOn && !playe
 // Players at one address may still meet, however many fights they have left.
 bool AreKeptApart(Session& one, Session& other) {
   auto& accounts = one.server.accounts;
-  return (Ladder::RunsAway(one) || Ladder::RunsAway(other)) &&
-         accounts.HomeOf(one.usersn) != accounts.HomeOf(other.usersn);
+  return (Ladder::KeepsLeaving(one) || Ladder::KeepsLeaving(other)) &&
+         accounts.LastAddressOf(one.usersn) != accounts.LastAddressOf(other.usersn);
 }
 
 std::vector<Session*> PeopleAround(Session& player) {
@@ -40,7 +40,7 @@ std::vector<Session*> PeopleAround(Session& player) {
 }
 
 Session& NearestInhabitant(Session& player) {
-  Require(Rivals::HaveTime(player), ERROR_LADDER_PP_FAILED);
+  Require(Rivals::AreFree(player), ERROR_LADDER_PP_FAILED);
   GameServer& server = player.server;
   const int points = Ladder::Points(server, player.usersn);
   auto free = Inhabitants::All(server);

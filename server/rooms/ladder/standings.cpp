@@ -28,11 +28,11 @@ std::shared_ptr<Entry> EntryOf(GameServer& server, int usersn, int points) {
   return entry;
 }
 
-std::vector<std::shared_ptr<LadderInfo>> TheBest(GameServer& server, const Kept::Ladder& ladder) {
+std::vector<std::shared_ptr<LadderInfo>> TopPlayers(GameServer& server, const Kept::Ladder& ladder) {
   std::vector<std::shared_ptr<LadderInfo>> best;
   for (auto& each : ladder.standings)
     if (best.size() < kListed)
-      IfReadable(server, [&] { best.push_back(EntryOf<LadderInfo>(server, each->usersn, each->points)); });
+      SkipIfDamaged(server, [&] { best.push_back(EntryOf<LadderInfo>(server, each->usersn, each->points)); });
   return best;
 }
 
@@ -58,7 +58,7 @@ int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
 
 // Places them by skill, most on low rungs, so that everybody finds a rival. Rooms take inhabitants in order,
 // along which skill goes up and down, so no whole rung is busy.
-void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
+void PlaceInhabitants(GameServer& server, Kept::Ladder& ladder) {
   if (std::exchange(ladder.seated, ladder.season) == ladder.season) return;
   double top = 0;
   for (auto& rung : server.Rows<LadderLevellist>("ladderlevellist"))
@@ -68,7 +68,7 @@ void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
     return static_cast<int>(top * std::pow(Skill(one), 3)) / kRoundTo * kRoundTo;
   };
   for (Session* one : Inhabitants::All(server))
-    IfReadable(server, [&] { SetPoints(server, ladder, one->usersn, pointsOf(*one)); });
+    SkipIfDamaged(server, [&] { SetPoints(server, ladder, one->usersn, pointsOf(*one)); });
 }
 
 void SendSeasonPrize(GameServer& server, int season, int usersn, const LadderRewardlist& reward) {
@@ -82,7 +82,7 @@ void SendSeasonPrize(GameServer& server, int season, int usersn, const LadderRew
 
 // Points carry over from earlier seasons, but a prize needs a win in this one.
 void EndSeason(GameServer& server, Kept::Ladder& ladder) {
-  ladder.lastSeason = TheBest(server, ladder);
+  ladder.lastSeason = TopPlayers(server, ladder);
   for (auto& reward : server.Rows<LadderRewardlist>("ladderreward")) {
     if (reward.rank <= 0 || reward.rank > std::ssize(ladder.standings)) continue;
     const int usersn = ladder.standings[reward.rank - 1]->usersn;
@@ -92,16 +92,16 @@ void EndSeason(GameServer& server, Kept::Ladder& ladder) {
   for (auto& each : ladder.standings) Players::Base(server, each->usersn).ladderpoint = each->points /= 2;
 }
 
-Kept::Ladder& Current(GameServer& server) {
+Kept::Ladder& CurrentSeason(GameServer& server) {
   auto& ladder = server.store.Get<Kept::Ladder>();
   const int days = server.catalogue.Value("LADDER_SEASON_DAYS");
-  Shorten(ladder.ends, (days + 1) * kDay);
+  LimitDeadline(ladder.ends, (days + 1) * kDay);
   if (ladder.ends <= Now()) {
     if (ladder.season) EndSeason(server, ladder);
     ++ladder.season;
     ladder.ends = Midnight(days);
   }
-  SeatInhabitants(server, ladder);
+  PlaceInhabitants(server, ladder);
   return ladder;
 }
 
@@ -128,8 +128,8 @@ void StoreFight(Kept::Fighter& fighter, std::shared_ptr<LadderRes> fight, Outcom
 }
 
 void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadderInfoRes& answer) {
-  auto& ladder = Current(player.server);
-  answer.curladderinfo = TheBest(player.server, ladder);
+  auto& ladder = CurrentSeason(player.server);
+  answer.curladderinfo = TopPlayers(player.server, ladder);
   answer.lastladderinfo = Renewed(player.server, ladder.lastSeason);
   const auto& fighter = player.My<Kept::Fighter>();
   for (auto& fight : fighter.fights)
@@ -148,13 +148,13 @@ void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadd
 
 // Checked every minute, so that prizes go out when a season ends.
 const Handlers kStandings{Answer(TellStandings), Starts([](GameServer& server) {
-                            Every(server, kMinute, [](GameServer& server) { Current(server); });
+                            Every(server, kMinute, [](GameServer& server) { CurrentSeason(server); });
                           })};
 
 }  // namespace
 
 int Ladder::Points(GameServer& server, int usersn) {
-  Current(server);
+  CurrentSeason(server);
   return Players::Base(server, usersn).ladderpoint;
 }
 
@@ -172,13 +172,13 @@ LadderLevellist Ladder::Rung(GameServer& server, int points) {
   return reached;
 }
 
-int Ladder::Count(GameServer& server, int usersn, int rival, Outcome outcome) {
+int Ladder::CountFight(GameServer& server, int usersn, int rival, Outcome outcome) {
   const int before = Points(server, usersn);
   const auto rung = Rung(server, before);
   const int change = outcome == Outcome::Won    ? rung.pointincrease
                      : outcome == Outcome::Lost ? -std::min(rung.pointreduce, before)
                                                 : 0;
-  auto& ladder = Current(server);
+  auto& ladder = CurrentSeason(server);
   SetPoints(server, ladder, usersn, before + change);
   if (change > 0) RewardRungs(server, usersn, ladder.season, before + change);
 

@@ -9,6 +9,6 @@ int Points(GameServer& server, int usersn);
 Qm::LadderLevellist Rung(GameServer& server, int points);
 bool HaveMetLately(GameServer& server, int usersn, int rival);
 
-int Count(GameServer& server, int usersn, int rival, Outcome outcome);  // returns the change in points
+int CountFight(GameServer& server, int usersn, int rival, Outcome outcome);  // returns the change in points
 
 }  // namespace Server::Ladder

@@ -99,7 +99,7 @@ void ChooseAction(Room& room, Session& me) {
 void KeepBusy(Room& room, int usersn) {
   room.After(Random(kShortestRest, kLongestRest), [usersn](Room& room) {
     if (room.SlotOf(usersn) < 0) return;
-    if (!InRooms::Interacts(room, usersn))
+    if (!InRooms::IsInteracting(room, usersn))
       room.sessions[room.SlotOf(usersn)]->After(0, [](Session& me) {
         if (Room* room = Rooms::Of(me)) ChooseAction(*room, me);
       });
@@ -112,7 +112,7 @@ void Ride(Session& me, bool rides) {
                                 [&](auto& request) { request.itemcode = kScooter, request.inuse = rides; });
 }
 
-void Arrive(Room& room, Session& me) {
+void StartIdling(Room& room, Session& me) {
   if (!me.isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_SNS) return;
   KeepBusy(room, me.usersn);
   if (int& driver = room.notes.Of<Driver>().usersn; !driver) {
@@ -122,7 +122,7 @@ void Arrive(Room& room, Session& me) {
   }
 }
 
-void Go(Room& room, int usersn) {
+void GiveUpScooter(Room& room, int usersn) {
   if (room.notes.Of<Driver>().usersn != usersn) return;
   room.notes.Of<Driver>() = {};
   if (Session* me = room.server.FindPlayer(usersn)) Ride(*me, false);
@@ -134,7 +134,7 @@ void AcceptRide(Session& me, const CS_PacketInviteHidemeRes& offer) {
 }
 
 const Handlers kIdlers{Hears(AcceptRide)};
-const RoomListener kIdling{{.entered = Arrive, .left = Go}};
+const RoomListener kIdling{{.entered = StartIdling, .left = GiveUpScooter}};
 
 }  // namespace
 

@@ -131,7 +131,7 @@ struct AtMachine {  // per player
   double since = 0;
 };
 
-bool MakesWay(const Room& room, const PacketSlotUserInfo& holder) {
+bool MustMakeWay(const Room& room, const PacketSlotUserInfo& holder) {
   constexpr double kTurn = 30;  // seconds
   Session* player = room.sessions[room.SlotOf(holder.baseinfo->usersn)];
   return holder.pos == POS_CLAWTOY &&
@@ -163,7 +163,7 @@ void PlayAtSpot(Room& room, Session& player, const CS_PacketRoomPushWaterReq& re
   });
 }
 
-struct Busy {                   // interacting players
+struct Interactions {           // interacting players
   std::map<int, double> until;  // by player
 };
 
@@ -224,13 +224,13 @@ const RoomListener kStays{{.entered = Enter,
 
 }  // namespace
 
-bool InRooms::Interacts(Room& room, int usersn) {
-  auto& busy = room.notes.Of<Busy>().until;
+bool InRooms::IsInteracting(Room& room, int usersn) {
+  auto& busy = room.notes.Of<Interactions>().until;
   return busy.contains(usersn) && busy[usersn] > Time::Real();
 }
 
-void InRooms::Occupy(Room& room, int usersn, double seconds) {
-  room.notes.Of<Busy>().until[usersn] = Time::Real() + seconds;
+void InRooms::MarkInteracting(Room& room, int usersn, double seconds) {
+  room.notes.Of<Interactions>().until[usersn] = Time::Real() + seconds;
 }
 
 void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& request) {
@@ -270,7 +270,7 @@ void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosR
     answer->res = ERROR_ROOM_ACTION_CD;
   else if (SharesARide(slot))
     answer->res = ERROR_ROOM_ACTION_HIDE;
-  else if (isTaken && !MakesWay(room, **holder))
+  else if (isTaken && !MustMakeWay(room, **holder))
     answer->res = ERROR_HOUSE_POS_FULL;
   if (answer->res != ERROR_NONE) return player.Send(*answer);
 
@@ -283,7 +283,7 @@ void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosR
 void InRooms::Act(Room& room, Session& player, const CS_PacketRoomSnsActionReq& request) {
   auto& slot = SlotOf(room, player.usersn);
   if (request.action < 0 || request.action > kLastAction || slot.pos != POS_NONE || slot.driversn ||
-      Interacts(room, player.usersn))
+      IsInteracting(room, player.usersn))
     return;
   slot.action = request.action;
   TellLatest(player, "act", [](Room& room, Session& player) {

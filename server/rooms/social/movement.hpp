@@ -24,8 +24,8 @@ void Walk(Room& room, Session& player, const Qm::CS_PacketRoomWalkReq& request);
 void TakeSpot(Room& room, Session& player, const Qm::CS_PacketRoomEnterPosReq& request);
 void Act(Room& room, Session& player, const Qm::CS_PacketRoomSnsActionReq& request);
 
-bool Interacts(Room& room, int usersn);               // is hugging somebody, or the like
-void Occupy(Room& room, int usersn, double seconds);  // marks as interacting
+bool IsInteracting(Room& room, int usersn);  // hugging somebody, or the like
+void MarkInteracting(Room& room, int usersn, double seconds);
 inline Qm::PacketSlotUserInfo& SlotOf(Room& room, int usersn) { return *room.slots.at(room.SlotOf(usersn)); }
 inline bool SharesARide(const Qm::PacketSlotUserInfo& slot) {
   return slot.driversn || !slot.passengersn.empty();

@@ -26,7 +26,7 @@ bool IsInvited(Room& room, int driversn, int walkersn) {
 }
 
 // Passenger seats; none without a mount.
-std::optional<int> Seats(GameServer& server, const PacketSlotUserInfo& driver) {
+std::optional<int> PassengerSeats(GameServer& server, const PacketSlotUserInfo& driver) {
   for (auto& worn : driver.iteminfo)
     if (const auto item = server.catalogue.Item(worn->itemcode);
         worn->inuse && item && item->subType == static_cast<int>(SMALLTYPE::SMALLTYPE_HIDEPET))
@@ -35,18 +35,19 @@ std::optional<int> Seats(GameServer& server, const PacketSlotUserInfo& driver) {
 }
 
 // Error codes: each of the three ways onto a ride has its own.
-struct Reasons {
+struct ErrorCodes {
   ret_error_code gone, full, busy;
 };
 
-ret_error_code Obstacle(Room& room, int driversn, int walkersn, Reasons reasons) {
+ret_error_code FindObstacle(Room& room, int driversn, int walkersn, ErrorCodes reasons) {
   if (driversn == walkersn || !room.Dances(driversn) || !room.Dances(walkersn)) return reasons.gone;
   auto &driver = SlotOf(room, driversn), &walker = SlotOf(room, walkersn);
   if (!room.Waits() || driver.driversn || InRooms::SharesARide(walker) ||
       driver.pos != SOCIAL_ROOM_POS::POS_NONE || walker.pos != SOCIAL_ROOM_POS::POS_NONE ||
-      InRooms::Interacts(room, driversn) || InRooms::Interacts(room, walkersn))
+      InRooms::IsInteracting(room, driversn) || InRooms::IsInteracting(room, walkersn))
     return reasons.busy;
-  return std::ssize(driver.passengersn) < Seats(room.server, driver).value_or(0) ? ERROR_NONE : reasons.full;
+  return std::ssize(driver.passengersn) < PassengerSeats(room.server, driver).value_or(0) ? ERROR_NONE
+                                                                                          : reasons.full;
 }
 
 void TellChange(Room& room, int driversn, int walkersn, bool isOn) {
@@ -86,7 +87,7 @@ void GetOn(Room& room, int driversn, int walkersn) {
 }
 
 // Puts a passenger beside the ride, since the passenger's client may be offline and not report it.
-void StepAside(PacketSlotUserInfo& walker, const PacketSlotUserInfo& driver) {
+void PlaceBesideRide(PacketSlotUserInfo& walker, const PacketSlotUserInfo& driver) {
   constexpr float kAside = 0.62f, kBehind = 0.28f;   // from the second seat
   if (driver.posx == 0 && driver.posz == 0) return;  // not moved yet: position unknown here
   const Vector2 way(driver.dirx, driver.dirz),
@@ -103,7 +104,7 @@ void GetOff(Room& room, int driversn, int walkersn) {
   if (room.SlotOf(walkersn) >= 0) {
     auto& walker = SlotOf(room, walkersn);
     walker.driversn = 0;
-    if (hasDriver) StepAside(walker, SlotOf(room, driversn));
+    if (hasDriver) PlaceBesideRide(walker, SlotOf(room, driversn));
   }
   TellChange(room, driversn, walkersn, false);
 }
@@ -119,8 +120,8 @@ void EndRides(Room& room, int usersn) {
 
 void Invite(Room& room, Session& player, const CS_PacketInviteHidemeReq& request) {
   const auto obstacle =
-      Obstacle(room, player.usersn, request.walkersn,
-               {ERROR_INVITE_HIDEME_OFFLINE, ERROR_INVITE_HIDE_RES_FULL, ERROR_INVITE_HIDEME_NOTAVAIL});
+      FindObstacle(room, player.usersn, request.walkersn,
+                   {ERROR_INVITE_HIDEME_OFFLINE, ERROR_INVITE_HIDE_RES_FULL, ERROR_INVITE_HIDEME_NOTAVAIL});
   Require(obstacle == ERROR_NONE, obstacle);
   Session* guest = room.sessions[room.SlotOf(request.walkersn)];
   Require(guest, ERROR_INVITE_HIDEME_OFFLINE);
@@ -148,9 +149,9 @@ void Respond(Room& room, Session& player, const CS_PacketInviteHideResponsReq& r
   if (wasInvited) RefuseOthers(room, player.usersn, offer.mapped());
   if (request.agree)
     answer->res = !wasInvited ? ERROR_INVITE_HIDE_RES_OFFLINE
-                              : Obstacle(room, request.driversn, player.usersn,
-                                         {ERROR_INVITE_HIDE_RES_OFFLINE, ERROR_INVITE_HIDE_RES_FULL,
-                                          ERROR_INVITE_HIDE_RES_NOT_AVAIL});
+                              : FindObstacle(room, request.driversn, player.usersn,
+                                             {ERROR_INVITE_HIDE_RES_OFFLINE, ERROR_INVITE_HIDE_RES_FULL,
+                                              ERROR_INVITE_HIDE_RES_NOT_AVAIL});
   player.Send(*answer);
   if (!wasInvited || answer->res != ERROR_NONE || room.SlotOf(request.driversn) < 0) return;
   if (Session* driver = room.sessions[room.SlotOf(request.driversn)]) driver->Send(*answer);
@@ -158,8 +159,8 @@ void Respond(Room& room, Session& player, const CS_PacketInviteHideResponsReq& r
 }
 
 void AskToRide(Room& room, Session& player, const CS_PacketHideAppReq& request) {
-  const auto obstacle = Obstacle(room, request.driversn, player.usersn,
-                                 {ERROR_HIDE_APP_OFFLINE, ERROR_HIDE_APP_FULL, ERROR_HIDE_APP_NOT_AVAIL});
+  const auto obstacle = FindObstacle(room, request.driversn, player.usersn,
+                                     {ERROR_HIDE_APP_OFFLINE, ERROR_HIDE_APP_FULL, ERROR_HIDE_APP_NOT_AVAIL});
   Require(obstacle == ERROR_NONE, obstacle);
   Session* driver = room.sessions[room.SlotOf(request.driversn)];
   Require(driver, ERROR_HIDE_APP_OFFLINE);
@@ -203,7 +204,7 @@ void SetWishes(Session& player, const CS_PacketHideInviteSettingReq& request,
 }
 
 // Resends the settings after reconnecting: the client cannot ask, and may assume ones that never arrived.
-void RecallWishes(Session& player, const IsBack&) {
+void ResendWishes(Session& player, const FetchesMissed&) {
   auto& wishes = player.My<Kept::RideWishes>();
   player.Send<CS_PacketHideInviteSettingRes>([&](auto& push) {
     push.accept_invite_hide = !wishes.refusesOffers;
@@ -212,12 +213,12 @@ void RecallWishes(Session& player, const IsBack&) {
 }
 
 // The mount may be gone or smaller. Riders cannot gesture.
-void CountSeats(Session& player, const LooksChanged&) {
+void UpdateRide(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   auto& driver = SlotOf(*room, player.usersn);
   Rooms::Describe(player.server, player.usersn, driver);
-  const auto seats = Seats(player.server, driver);
+  const auto seats = PassengerSeats(player.server, driver);
   if (seats) driver.action = 0;
   while (std::ssize(driver.passengersn) > seats.value_or(0))
     GetOff(*room, player.usersn, driver.passengersn.back());
@@ -233,8 +234,8 @@ const Handlers kRides{InRoom<CS_PacketInviteHidemeRes>(Invite),
                       InRoom<CS_PacketHideOffRes>(HopOff),
                       InRoom<CS_PacketHideKickRes>(KickPassenger),
                       Answer(SetWishes),
-                      When(RecallWishes),
-                      When(CountSeats)};
+                      When(ResendWishes),
+                      When(UpdateRide)};
 const RoomListener kRideEnds{{.moves = EndRides, .left = EndRides, .roundEnds = EndAllRides}};
 
 }  // namespace

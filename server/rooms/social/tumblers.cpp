@@ -21,17 +21,17 @@ struct Tumblers {
   int since = 0;
 };
 
-void TellAll(Room& room) {
+void RefreshSlots(Room& room) {
   for (Session* player : room.sessions)
     if (player && !player->isInhabitant) player->Ask<CS_PacketRoomSlotlistReq>(0);
 }
 
-void ComeOut(Room& room) {
+void ShowTumblers(Room& room) {
   const Catalogue& values = room.server.catalogue;
   auto& tumblers = room.notes.Of<Tumblers>();
   tumblers.holders.assign(values.Value("BUDAOWENG_CNT"), 0);
   tumblers.since = Now();
-  TellAll(room);
+  RefreshSlots(room);
   room.After(values.Value("BUDAOWENG_TIMELIMIT"),
              [](Room& room) { room.notes.Of<Tumblers>().holders.clear(); });
 }
@@ -39,8 +39,9 @@ void ComeOut(Room& room) {
 void Begin(Room& room, Session&) {
   if (room.info.roomkind == ROOMKIND::ROOMKIND_SNS && !std::exchange(room.notes.Of<Tumblers>().run, true))
     room.After(kFirstAfter, [](Room& room) {
-      room.After(0, ComeOut);
-      room.Every([](Room& room) -> double { return room.server.catalogue.Value("BUDAOWENG_CD"); }, ComeOut);
+      room.After(0, ShowTumblers);
+      room.Every([](Room& room) -> double { return room.server.catalogue.Value("BUDAOWENG_CD"); },
+                 ShowTumblers);
     });
 }
 
@@ -61,7 +62,7 @@ void Catch(Session& player, const CS_PacketBudaowenReq& request, CS_PacketItemUs
   const int pause = values.Value("BUDAOWENG_CD") - values.Value("BUDAOWENG_TIMELIMIT");
   Require(player.Allows("tumbler", 1, pause), ERROR_ROOM_ACTION_CD);
   holders[request.idx] = player.usersn;
-  TellAll(*room);
+  RefreshSlots(*room);
 }
 
 const Handlers kTumblers{Answer(Catch)};

@@ -78,7 +78,7 @@ TEST_F(LoversTree, ABoardShowsItsCouplesHoweverFastSheTurnsToIt) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
     Server::Couples::Join(server, ada.usersn, ben.usersn, "Two Left Feet");
-    Server::Relations::Link(server, usersn, ada.usersn);
+    Server::Relations::AddFollower(server, usersn, ada.usersn);
   });
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   WaitFor(kMenu + "ButtonBless");
@@ -340,7 +340,7 @@ TEST_F(LoversTree, NoPanelStaysEmptyWhenTheLineDropsOrTheTwoPartWhileItSlides) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the own couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
   Tap(kOwn + "ButtonToMyLoveTree2");
-  server.CutLines();
+  server.DropConnections();
   Until("the first couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
   Shot("board_for_lovers");
   EXPECT_FALSE(Sees(kBoard + "bottom/ButtonConfess"));

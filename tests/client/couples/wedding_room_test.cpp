@@ -188,7 +188,7 @@ TEST_F(WeddingRoom, AGardenThatCannotBeFetchedLeavesNobodyStranded) {
   auto isGuest = [&] {
     bool is = false;
     server.Do([&] {
-      auto* room = Server::Rooms::Holding(server, ada.usersn);
+      auto* room = Server::Rooms::FindByPlayer(server, ada.usersn);
       number = room->Number(), is = room->SlotOf(usersn) >= 0;
     });
     return is;
@@ -239,7 +239,7 @@ TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndKeepsUpAfterALostLine) {
 
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   ada.Send<CS_PacketCoupleStartWeddingReq>();
-  server.CutLines();
+  server.DropConnections();
   server.Do([&] { server.between = nullptr; });
   Until("the married couple", [] {
     return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
@@ -310,7 +310,7 @@ TEST_F(WeddingRoom, TheCeremonyComesThroughOpenWindowsAndALostLine) {
   ada.Send<CS_PacketCoupleStartWeddingReq>();
   WaitFor("WeddingBeginAnim");
   Shot("count_over_packets");
-  server.CutLines();
+  server.DropConnections();
   Until("the ceremony", [this] { return Sees("WeddingMarchWindow"); }, 20);
   Seconds(4);
   Shot("ceremony_after_packets");
@@ -758,7 +758,7 @@ TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   Tap("HongBaoSendWindow/mask/ButtonOK");
   Until("the request", [&] { return server.Received<CS_PacketHongbaoSendReq>().size() == 1; });
-  server.CutLines();
+  server.DropConnections();
   server.Do([&] { server.between = nullptr; });
   auto own = [this](auto& packet) { return packet->usersn == usersn; };
   Until("the list", [&] { return std::ranges::count_if(HongBaoMgr::Instance()._HongbaoInfo, own) == 1; }, 60);

@@ -104,13 +104,13 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     win->usersn = player.usersn, win->itemcode = kPup, win->itemcnt = 1, win->sec = Server::Now();
     auto& winners = player.server.store.Get<Kept::Winners>(1).latest;
     winners.insert(winners.begin(), win);
-    player.Grant();
+    player.GrantRequest();
   });
   Seconds(1);  // updates the board
   UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
   Tap(kFive);
   Until("the draw", [&] { return server.Received<CS_PacketLotteryReq>().size() == 3; });
-  server.CutLines();
+  server.DropConnections();
   WaitFor("PetResolveWindow/Mask/Board/btn_ok");
 }
 
@@ -146,10 +146,10 @@ TEST_F(Drawing, WhoLeavesTheReelsAndComesBackReadsWhatALateSpinHasWon) {
 }
 
 TEST_F(Drawing, TheReelsSurviveADroppedLineAndAFullBag) {
-  server.CutLines();
+  server.DropConnections();
   Tap(kReels + "Title/Toggle1");
   Until("the other reels", [&] { return Text(kReels + "BtnChou/cost") == "1200"; });
-  server.CutLines();
+  server.DropConnections();
   Lua("Qm.UIManager.GetWindow('LuckyDrawWindow'):OnClickOK()");
   Until("the lever",
         [] { return !Lua("return Qm.UIManager.GetWindow('LuckyDrawWindow').m_bIsTurning").To<bool>(); });

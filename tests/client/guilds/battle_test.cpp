@@ -25,7 +25,7 @@ struct GuildBattleDay : BeginsOn, Playing {
   GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
     Seconds(1);  // joins a second after the line-up, or could not dance
     server.Do([&] {
-      Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
+      Server::Guilds::Enroll(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
     });
     Until("the guild", [] { return GuildManager::Instance().SelfGuildInfoDetail != nullptr; });
@@ -162,7 +162,7 @@ TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
     });
     Tap(kSongs + "song_0/bat");
     Until("the request", [&] { return isAsked.load(); }, 40);
-    if (isLost) server.CutLines();
+    if (isLost) server.DropConnections();
     Until("the way back", [&] { return !Room::CurrentRoom() && Sees(kSongs + "song_0/bat"); }, 40);
   }
   Tap(kSongs + "song_0/bat");  // works again
@@ -292,7 +292,7 @@ TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
 
 TEST_F(GuildBattleDay, WhoIsExpelledIsBackInTheArenaWhateverSheHasBegun) {
   auto join = [&] {
-    Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
+    Server::Guilds::Enroll(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   };
   GoToBattle();
@@ -368,16 +368,16 @@ TEST_F(GuildBattleDay, ALostLineCostsOpponentsAtMost) {
   Tap(kSongs + "song_2/bat");
   Until("the request for the others' runs",
         [&] { return !server.Received<Qm::CS_PacketBattleReplayReq>().empty(); });
-  server.CutLines();
+  server.DropConnections();
   Until("the room", [&] { return !server.Received<Qm::CS_PacketRoomSlotlistReq>().empty(); }, 40);
   server.Restore<Qm::CS_PacketRoomSlotlistReq>();
-  server.CutLines();
+  server.DropConnections();
   PerfectPlayer hands;
   Until("the match", [] { return Room::IsGaming(); }, 40);
   Seconds(30);
-  server.CutLines();
+  server.DropConnections();
   WaitFor("DanceResultWindow", 100);
   server.Do([&] { EXPECT_GT(Server::Battles::Current(server).runs.back()->score, 0); });
-  server.CutLines();  // the results close by themselves
+  server.DropConnections();  // the results close by themselves
   Until("the way back", [&] { return Sees(kSongs + "song_2/rebat"); }, 90);
 }

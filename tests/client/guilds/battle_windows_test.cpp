@@ -34,7 +34,7 @@ struct GuildBattlePages : BeginsOn, Playing {
   }
   void Join(Qm::GUILDDUTY duty, const char* guild = "drum street") {
     server.Do([&] {
-      const int number = server.store.Named<Kept::Guild>(guild);
+      const int number = server.store.FindByName<Kept::Guild>(guild);
       Server::Guilds::Enroll(server, number, usersn);
       Server::Guilds::Member(*Server::Guilds::Find(server, number), usersn)->duty = duty;
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -251,7 +251,7 @@ TEST_F(GuildBattlePages, ThePodiumOutlivesALostLine) {
   Open("DanceGameArenaStageWindow");
   Tap(kArena + "Podium");
   WaitFor(kPodium + "Top/First");
-  server.CutLines();
+  server.DropConnections();
   Until("the dancers", [] { return Dancers() > 0; }, 60);
 }
 

@@ -102,7 +102,7 @@ TEST_F(Playing, TheOwnGuildShowsBeforeItsNewsHaveCome) {
 
 TEST_F(Playing, AGuildIsLeftAgain) {
   server.Do([&] {
-    const int street = server.store.Named<Kept::Guild>("drum street");
+    const int street = server.store.FindByName<Kept::Guild>("drum street");
     Server::Guilds::Enroll(server, street, usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
@@ -130,7 +130,7 @@ TEST_F(Playing, WhoIsExpelledKeepsNoWindowOfTheGuild) {
                {"buttons/btn_guild_shop", "GuildShopWindow", "PersonalWindow"}};
   for (auto& [way, window, over] : cases) {
     server.Do([&] {
-      Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
+      Server::Guilds::Enroll(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
       tell(Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
     });
     Until("the guild", [&] { return manager.SelfGuildId != 0; });
@@ -426,7 +426,7 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   }
   EXPECT_EQ(given(), 1);
   server.Do([&] { server.between = nullptr; });
-  server.CutLines();
+  server.DropConnections();
   HearThat(*this, "Your guild says thank you!");
   EXPECT_NE(Text(window + "Left"), left);
   Seconds(0.5);
@@ -440,7 +440,7 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
 
   Node* button = WaitFor(give);
   Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
-  server.CutLines();
+  server.DropConnections();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
   InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
   HearThat(*this, "That did not work. Please try again.");
@@ -485,7 +485,7 @@ TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
   Tap("GuildShopWindow/TopLeft/Back");
   Node* button = open();
   server.Do([&] { server.between = nullptr; });
-  server.CutLines();
+  server.DropConnections();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
   InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
   HearThat(*this, "Your guild says thank you!");
@@ -549,7 +549,7 @@ TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
   WaitFor(rows + "member_3");
   EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "Night Bells");
 
-  server.CutLines();
+  server.DropConnections();
   server.Do([&] {  // promoted while offline: an answer on the old connection must not say so
     auto& guild = *Server::Guilds::Find(server, Server::Guilds::Of(server, usersn));
     Server::Guilds::Member(guild, usersn)->duty = Server::Guilds::kDeputy;

@@ -106,7 +106,7 @@ TEST_F(Joining, AWelcomeThatWentWithTheLineIsSaidOnTheNext) {
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   Decide(ada, usersn, true);
   server.Do([&] { server.between = nullptr; });
-  server.CutLines();
+  server.DropConnections();
   HearThat(*this, "Welcome to Roof Cats!");
 }
 

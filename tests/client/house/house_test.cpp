@@ -218,7 +218,7 @@ TEST_F(HouseForTwo, ASecondWithoutALineChangesNothingAtHome) {
   ada.Heard<CS_PacketBabyInRoomRes>();
   CoupleHouse::iswaitingenterposres = true;  // the answer is lost, too
   const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
-  server.CutLines();
+  server.DropConnections();
   const auto isAsBefore = [&] { return Sees("BabyShopWindow") && me && partner && Me() == me.get(); };
   Until(
       "the new line",
@@ -244,7 +244,7 @@ TEST_F(HouseForTwo, WhoWalksOnWithoutALineIsSeenWhereSheHasGone) {
   Lua("HouseWalks.To(Vector3(-1.4, 0, 1))");
   Seconds(0.4);
   ada.Heard<CS_PacketBabyWalkRes>();
-  server.CutLines();
+  server.DropConnections();
   for (int second = 0; second <= Server::Lobby::kPlaceIsKept; ++second) Time::Turn(1), server.Do([] {});
   Until(
       "the end of her way, for her partner",
@@ -621,7 +621,7 @@ TEST_F(HouseForTwo, OnADeadLineTheWayThereAndBackAsksForPatience) {
     Tap(button);
     Until("a word", [&] { return Sees(late); }, 4);
     server.Do([&] { server.between = nullptr; });
-    server.CutLines();
+    server.DropConnections();
     Until("a lost line", [&] { return !Sees(late); });
   };
   Marry();
@@ -641,7 +641,7 @@ TEST_F(HouseForTwo, WhoGivesUpFetchingTheHouseIsNotCalledThereByANewLine) {
   Adopt();
   updates.faults.bytesPerSecond = 1000;
   GoHome("/TopUI/Loading/Back");
-  server.CutLines();
+  server.DropConnections();
   Tap("/TopUI/Loading/Back");
   WaitFor("CommunityWindow");
   updates.faults.bytesPerSecond = 0;

@@ -150,7 +150,7 @@ TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
     Tap("ItemPurchaseMessageBox/Board/OK");
     Seconds(0.5);
     server.Do([&] { server.between = nullptr; });
-    if (isLost) server.CutLines();
+    if (isLost) server.DropConnections();
     Until("the charter", [&] { return Owned(kGuildCharter) == charters; });
     Seconds(0.5);
   }

@@ -26,7 +26,7 @@ struct BadLine {
       player.Send<Qm::CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
         answer.ip = "127.0.0.1";
         answer.port = near.Port();
-        answer.ticket = player.server.Voices().Open(player.usersn);
+        answer.ticket = player.server.Voices().MakeTicket(player.usersn);
       });
     });
   }

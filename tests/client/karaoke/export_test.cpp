@@ -45,13 +45,13 @@ TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
 
   std::atomic<int> uploads = 0;
   ClientConfigs::Instance().shareUrl = updates.Url() + "share";
-  updates.Answers("/share", [&](const HttpServer::Request& request) {
+  updates.Handle("/share", [&](const HttpServer::Request& request) {
     const bool isKept = request.files.at(0).content.size() > 10240 && ++uploads > 1;
     const std::string reply =
         isKept ? R"({"errorno":true,"info":"","url":"there"})" : R"({"errorno":true,"info":""})";
     return HttpServer::Answer{MediaForm::Scrambled(reply, std::string(MediaForm::kUsualKey))};
   });
-  updates.Forget();
+  updates.ForgetTransfers();
   EXPECT_EQ(Export(), "") << "the service has told no address";
   for (auto& transfer : updates.Transfers()) EXPECT_FALSE(transfer.path.ends_with(".mp3"));
   ExpectErrors("no sound file");

@@ -607,7 +607,7 @@ TEST_F(InSong, ASongsEndOutlastsALostLineAndAKickClosesTheMicrophone) {
   Until("the last lines", [this] { return !server.Received<CS_PacketGameInGameReq>().empty(); });
   Time::Turn(song->_songLength + 2.5 - song->musicTime());
   Frames(1);
-  server.CutLines();
+  server.DropConnections();
   Time::Turn(1);
   Tap("DanceResultWindow/Buttons/OK");
   EXPECT_EQ(server.Received<CS_PacketGameEndReq>().back()->score, 100);
@@ -624,7 +624,7 @@ TEST_F(InSong, ASongsEndOutlastsALostLineAndAKickClosesTheMicrophone) {
 TEST_F(InSong, AListenerWhoseLineDroppedHearsOn) {
   Listen();
   PlayUntil(1);
-  server.CutLines();
+  server.DropConnections();
   Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 2; });
   Seconds(8);
   EXPECT_GT(Likeness(*room()._receiveAudioBuffer->Player(), *LeadTrack()), 0.6f);
@@ -649,7 +649,7 @@ TEST_F(InSong, AListenerWithoutALineWhileTheNextSongBeganHearsIt) {
   });
   for (Guest* now : {&ada, &ben}) {  // Ben sings the same song; she is long offline
     const Ref<SingController> over = World::FindComponent<SingController>();
-    server.CutLines();
+    server.DropConnections();
     if (now == &ben) Time::Turn(16);
     ada.Send<CS_PacketGameEndReq>();
     sing(*now, kSong);

@@ -215,8 +215,8 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
 TEST_F(Library, WhatAFriendSharesIsSeenAtOnce) {
   MeetAda();
   server.Do([&] {
-    Server::Relations::Link(server, usersn, ada->usersn);
-    Server::Relations::Link(server, ada->usersn, usersn);
+    Server::Relations::AddFollower(server, usersn, ada->usersn);
+    Server::Relations::AddFollower(server, ada->usersn, usersn);
   });
   library.Enter("ToggleDance");
   Tap(library.kCenter + "title/Toggle2");
@@ -395,11 +395,11 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   Seconds(1);
   EXPECT_EQ(library.Text(0, "/Name"), "Kofimbo");
   EXPECT_EQ(library.Find(1), nullptr);
-  server.CutLines();
+  server.DropConnections();
   Until("all dances on a new line", [&] { return library.Find(3) != nullptr; }, 60);
   Shot("all_again");  // reuses hidden rows
   ClientMsgDispatcher::Instance().Dispatch(MH_Museum, MA_Search, {"noor"});
-  server.CutLines();
+  server.DropConnections();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noorli"; }, 60);
   library.Choose("ToggleSearch");
   search("zolimba");  // may still be offline: that answer could have come just before the cut

@@ -269,7 +269,7 @@ TEST_F(Download, GroupsTheFilesOfALargeOne) {
     Downloader::maxBreakSize = gap;
     std::filesystem::remove_all(Device::persistentPath + "/saved");
     std::filesystem::create_directories(Device::persistentPath + "/saved");
-    game.server.Forget();
+    game.server.ForgetTransfers();
     finished = 0;
     Start({part("a", 1000, 50000), part("b", 50000, 50001), part("c", 150001, 600000)}, true);
     ASSERT_TRUE(Finish());
@@ -297,13 +297,13 @@ TEST_F(Download, InPartsAtOnce) {
     auto file = File(name, bytes);
     Qm::FileDownloader loader;
     game.server.faults.cutAfter = 500000;
-    game.server.Forget();
+    game.server.ForgetTransfers();
     loader.DownloadFile(file->url, file->savePath, 0, 0);
     ASSERT_TRUE(Installation::Until([&] { return loader.finish(); }));
     EXPECT_FALSE(loader.error().empty());
     EXPECT_EQ(Files::Length(Saved(name) + ".downloadcfg"), static_cast<std::int64_t>(8 * parts));
     game.server.faults.cutAfter = -1;
-    game.server.Forget();
+    game.server.ForgetTransfers();
     loader.DownloadFile(file->url, file->savePath, 0, 0);
     ASSERT_TRUE(Installation::Until([&] { return loader.finish(); }));
     EXPECT_EQ(loader.error(), "");

@@ -67,11 +67,11 @@ struct Game {
   void Serve(int ready) {
     HttpServer http(0);  // another program may have taken the port of the last one
     http.Serve("/", (folder / "server").string());
-    http.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
-    http.Answers("/asked", [&](auto&) {  // read once
+    http.Handle("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
+    http.Handle("/asked", [&](auto&) {  // read once
       std::string all;
       for (auto& transfer : http.Transfers()) all += transfer.path + "\n";
-      http.Forget();
+      http.ForgetTransfers();
       return HttpServer::Answer{all};
     });
     int bound = http.Port();

@@ -23,7 +23,7 @@ struct Fingers : Rehearsing, testing::WithParamInterface<std::tuple<int, int>> {
     Rehearse({.mode = mode, .song = song, .diff = diff});
     DanceTo(game->m_LeftTime, 1.0 / 15);
     std::optional<Server::Tally> tally;
-    server.Do([&] { tally.emplace(*Server::Rounds::ChartOf(server, song, mode, diff)); });
+    server.Do([&] { tally.emplace(*Server::Rounds::FindChart(server, song, mode, diff)); });
     for (DanceScore score : judged) tally->Count(static_cast<Qm::PANJUNG>(score));
     return tally->Result();
   }

@@ -85,7 +85,7 @@ TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {
   Start();
   Seconds(8);
   Shot("round");
-  server.CutLines();
+  server.DropConnections();
   Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 1; });
   Seconds(1);
   ASSERT_TRUE(Sees("TaiguDanceWindow"));
@@ -104,7 +104,7 @@ TEST_F(RoundFlow, ALineThatDropsWhileLoadingLosesNoRound) {
   JoinReady(ada);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   Until("the start", [] { return Room::IsGaming(); });
-  server.CutLines();
+  server.DropConnections();
   ada.Send<CS_PacketGameSyncReq>();
   Until("the signal", [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
 }
@@ -219,7 +219,7 @@ TEST_F(RoundFlow, WhoseGameCannotFetchTheStageDetainsNobody) {
   WaitFor("HallWindow");  // where she entered the room
   Until("the server's word for it", [&] {
     bool isIn = true;
-    server.Do([&] { isIn = Server::Rooms::Holding(server, usersn) != nullptr; });
+    server.Do([&] { isIn = Server::Rooms::FindByPlayer(server, usersn) != nullptr; });
     return !isIn;
   });
 }

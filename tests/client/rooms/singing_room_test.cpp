@@ -65,7 +65,7 @@ TEST_F(SingingRoom, TheVoiceLinkKnocksUntilTheRelayAnswers) {
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = "127.0.0.1";
       answer.port = asked++ ? player.server.Voices().Port() : 0;  // not ready at first
-      answer.ticket = player.server.Voices().Open(player.usersn);
+      answer.ticket = player.server.Voices().MakeTicket(player.usersn);
     });
   });
   room().OpenVoiceLink();

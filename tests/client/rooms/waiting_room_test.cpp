@@ -33,7 +33,7 @@ struct WaitingRoom : InRoom {
   }
   // Longer than the room keeps her slot.
   void CutLinesForLong() {
-    server.CutLines();
+    server.DropConnections();
     Time::Turn(Server::Lobby::kPlaceIsKept + 1);
     server.Do([] {});
   }
@@ -452,7 +452,7 @@ TEST_F(WaitingRoom, WhoseLineDiesOnTheWayInFindsAWayOut) {
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomname = "Ours"; });
   Until("the room", [] { return Room::CurrentRoom() != nullptr; });
   server.Do([&] { server.between = [](auto&, auto&) {}; });
-  server.CutLines();
+  server.DropConnections();
   Until("a way out", [&] { return Reaches("ReconnectServerWindow/Board/SignIn"); });
   server.Do([&] { server.between = nullptr; });
   server.Restore<CS_PacketRoomSlotlistReq>();
@@ -462,12 +462,12 @@ TEST_F(WaitingRoom, WhoseLineDiesOnTheWayInFindsAWayOut) {
 TEST_F(WaitingRoom, OneLostAnswerOnTheWayBackDoesNotCostHerPlace) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
-  server.CutLines();
+  server.DropConnections();
   WaitForReturn();  // right after a reconnect, the next loss is noticed latest
   auto loseOne = [&]<class Request>(const Request&) {
     server.Replace<Request>([](Session&, const auto&) {});
     const auto asked = server.Received<Request>().size();
-    server.CutLines();
+    server.DropConnections();
     Until("a request", [&] { return server.Received<Request>().size() > asked; });
     server.Restore<Request>();
     WaitForReturn();
@@ -487,7 +487,7 @@ TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {
   ada.Send<CS_PacketChatRoomReq>([](auto& request) { request.content = "555 123"; });
   Tap(kButtons + "Grid/Setting");
   Tap(PointOf(WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->Get<Grid>()->ChildList().at(2)));
-  server.CutLines();
+  server.DropConnections();
   auto enter = [&](auto& request) { request.roomno = number, request.passwd = "sesame"; };
   ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(enter);  // room still exists
   ada.Send<CS_PacketEnterAudienceSlotReq>();
@@ -534,7 +534,7 @@ TEST_F(WaitingRoom, AWatcherWatchesOnAfterALostLine) {
   Visit(ada);
   Tap(kButtons + "Watch");
   WaitFor(kButtons + "Enter");
-  server.CutLines();
+  server.DropConnections();
   WaitForReturn();
   EXPECT_TRUE(Sees(kButtons + "Enter"));
   EXPECT_EQ(room().GetDancePlayerNum(), 1);
@@ -550,11 +550,11 @@ TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
     Time::Turn(60);
     if (isLineDead) server.Do([&] { server.between = [](auto&, auto&) {}; });
     server.Do([&] {
-      auto& hers = *Server::Rooms::Holding(server, usersn);
+      auto& hers = *Server::Rooms::FindByPlayer(server, usersn);
       Server::Rooms::Move(hers, hers.SlotOf(usersn), *hers.FreeWatcherSlot(), true);
     });
     server.Do([&] { server.between = nullptr; });
-    if (isLineDead) server.CutLines();
+    if (isLineDead) server.DropConnections();
     WaitFor(kButtons + "Enter");
     Seconds(1);
     EXPECT_FALSE(Reads(why)) << "she is not there yet";
@@ -568,7 +568,7 @@ TEST_F(WaitingRoom, WhoFindsNoPlaceToWatchFromReadsWhySheIsOutside) {
   Guest ada(server, "Ada");
   Visit(ada);
   server.Do([&] {
-    auto& hers = *Server::Rooms::Holding(server, usersn);
+    auto& hers = *Server::Rooms::FindByPlayer(server, usersn);
     Server::Rooms::Kick(hers, hers.SlotOf(usersn));
   });
   WaitFor("MessageBoxWindow");
@@ -619,7 +619,7 @@ TEST_F(WaitingRoom, WhoComesBackLateFindsTheRoomAsItIsNowButNotAStrangeOneOfItsN
 TEST_F(WaitingRoom, WhomTheServerPutsOutReadsSoInTheHall) {
   Create({.password = "sesame"});
   Tap(kButtons + "Grid/Setting");
-  server.Do([&] { Server::Rooms::Kick(*Server::Rooms::Holding(server, usersn), 0); });
+  server.Do([&] { Server::Rooms::Kick(*Server::Rooms::FindByPlayer(server, usersn), 0); });
   WaitFor("HallWindow");
   Seconds(1);
   Shot("put_out");

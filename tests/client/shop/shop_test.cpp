@@ -422,7 +422,7 @@ TEST_F(Shopping, AnOfferKnowsAfterALostLineWhetherItIsPaid) {
     WaitFor("ShopWindow/Busy/Late", 3);
     Shot("paying");
     server.Do([&] { server.between = nullptr; });
-    server.CutLines();
+    server.DropConnections();
     Until("a second chance", [&] { return Reaches(offer + "Gift"); });
     return Text("TopUI/Tips/Tip(Clone)");
   };
@@ -494,7 +494,7 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
       server.between = nullptr;
       Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, income);
     });
-    server.CutLines();
+    server.DropConnections();
   };
   auto priceOf = [&](int id) { return std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, id))); };
   const int gold = Me().Gold, hair = Pick(0);
@@ -541,7 +541,7 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   }
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
   isSilent(false);
-  server.CutLines();
+  server.DropConnections();
   Until("her gold", [&] { return !Sees(exchange); });
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
   GoTo("MysteryShopWindow");
@@ -557,7 +557,7 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   EXPECT_EQ(server.Received<CS_PacketMysteryShopRefreshReq>().size(), 1);
 
   isSilent(false);
-  server.CutLines();
+  server.DropConnections();
   const auto shop = UIManager::GetWindow<MysteryShopWindow>();
   const auto offers = shop->ShopIds;
   Until("the new offers", [&] { return shop->ShopIds != offers; });
@@ -632,7 +632,7 @@ TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentLine) {
   }
   EXPECT_EQ(asked(), 1);
   server.Do([&] { server.between = nullptr; });
-  server.CutLines();
+  server.DropConnections();
   Until("a second time", [&] {
     if (Reaches(draw)) Tap(draw);
     if (Sees(kYes)) Tap(kYes);
@@ -726,7 +726,7 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
       server.between = nullptr;
       meanwhile();
     });
-    server.CutLines();
+    server.DropConnections();
   };
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
   losesLine();
@@ -754,7 +754,7 @@ TEST_F(Shopping, HornsAreSoldAfterALostLineToo) {
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
   Tap(buy);
   EXPECT_FALSE(Reaches(buy));
-  server.CutLines();
+  server.DropConnections();
   Until("a second chance", [&] { return Reaches(buy); });
   server.Restore<CS_PacketItemShopBuyReq>();
   Tap(buy);
@@ -809,7 +809,7 @@ TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // the answer gets lost
     Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
-    player.Grant();
+    player.GrantRequest();
   });
   Tap(kCart + "Pay");
   Seconds(2);

@@ -113,7 +113,7 @@ TEST_F(PageAndRoom, WhoFollowsIntoAnotherChannelStandsOnAPad) {
   Seconds(2);
   Shot("beside_her");
   server.Do([&] {
-    auto& room = *Server::Rooms::Holding(server, usersn);
+    auto& room = *Server::Rooms::FindByPlayer(server, usersn);
     const auto& slot = *room.slots[room.SlotOf(usersn)];
     EXPECT_EQ(Vector2(slot.posx, slot.posz), Vector2());
   });

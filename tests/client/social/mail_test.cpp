@@ -165,7 +165,7 @@ TEST_F(Mailbox, OnlyASecondPetOfAKindTurnsIntoCrystals) {
 TEST_F(Mailbox, WhyAPresentAddsNothingIsReadBehindTheThanks) {
   Guest ada(server, "Ada");
   server.Do([&] {
-    auto present = Server::Mail::From(server, ada.usersn, NOTE_TYPE_SEND);
+    auto present = Server::Mail::HeadFrom(server, ada.usersn, NOTE_TYPE_SEND);
     Server::Mail::Attach(present, kHoodie, 7);
     Server::Mail::Send(server, usersn, present, "");
     Server::Bag::Reward(server, usersn, kHoodie, Server::Bag::kForEver);
@@ -186,7 +186,7 @@ TEST_F(Mailbox, ALineLostWhileTakingLeadsBackToTheBoxWithTheGoodsTakenOnce) {
   for (int taps = 0; taps < 2; ++taps) Tap(kGift + "RewardNomalContainer/btnOk");
   Seconds(0.3);
   server.Do([&] { server.between = nullptr; });
-  server.CutLines();
+  server.DropConnections();
   WaitFor(Latest());
   Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) == 3; });
 }

@@ -58,12 +58,12 @@ struct Pages : Playing {
   void Befriend() {
     for (int i = 0; i < 12; ++i) {  // more than are on the first page
       Guest fan(server, Format("Fan{0}", i));
-      server.Do([&] { Server::Relations::Link(server, fan.usersn, usersn); });
+      server.Do([&] { Server::Relations::AddFollower(server, fan.usersn, usersn); });
     }
     server.Do([&] {
       for (Session* one : Server::Inhabitants::All(server)) {
-        Server::Relations::Link(server, usersn, one->usersn);
-        Server::Relations::Link(server, one->usersn, usersn);
+        Server::Relations::AddFollower(server, usersn, one->usersn);
+        Server::Relations::AddFollower(server, one->usersn, usersn);
       }
     });
   }
@@ -232,7 +232,7 @@ TEST_F(Pages, EachAnswerBelongsToItsOwnMotto) {
   write(" left feet");
   answerOne(ret_error_code::ERROR_NONE);  // answers the first; the second is lost
   server.Restore<Change>();
-  server.CutLines();
+  server.DropConnections();
   Until("the whole motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 
   server.Replace<Change>([](Server::Session&, const Change&) {});
@@ -407,7 +407,7 @@ TEST_F(Pages, TheCardFollowsAndGivesUpOnNobody) {
 
 TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   Guest ada(server, "Ada");
-  server.Do([&] { Server::Invitations::Welcome(server, usersn, ada.usersn); });
+  server.Do([&] { Server::Invitations::AddNewcomer(server, usersn, ada.usersn); });
   for (auto* nick : {"Mikuli", "Ravolo", "Solmi", "Kofimbo", "Linlu"}) relations.AddFriend(NumberOf(nick));
   Open("SocialSystemWindow");
   Look("friends");
@@ -453,7 +453,7 @@ TEST_F(Pages, AFriendWhoComesWithTheCodeIsSeenAtOnce) {
   auto waits = [&] { return WaitFor(take)->Get<Button>()->IsEnabled(); };
   EXPECT_FALSE(waits());
   Guest ada(server, "Ada");
-  server.Do([&] { Server::Invitations::Welcome(server, usersn, ada.usersn); });
+  server.Do([&] { Server::Invitations::AddNewcomer(server, usersn, ada.usersn); });
   Until("the reward", waits);
   Tap("ListNaiveBoyWindow/mask/ButtonClose");
   Seconds(1);
@@ -559,8 +559,8 @@ TEST_F(Pages, TheFriendsHearOfANewNameAndOfAFanWhoGoes) {
   constexpr int kNameCard = 100030;
   Guest ada(server, "Ada");
   server.Do([&] {
-    Server::Relations::Link(server, usersn, ada.usersn);
-    Server::Relations::Link(server, ada.usersn, usersn);
+    Server::Relations::AddFollower(server, usersn, ada.usersn);
+    Server::Relations::AddFollower(server, ada.usersn, usersn);
     Server::Bag::Reward(server, ada.usersn, kNameCard, 1);
   });
   Open("SocialSystemWindow");
@@ -587,7 +587,7 @@ TEST_F(Pages, ALostLineLeavesThePlayerWhereSheIs) {
   relations.SetPosy(48.2f);
   relations.SendSetPosReq();
   Until("her place", sees);
-  server.CutLines();
+  server.DropConnections();
   Until("the lost line", [&] { return !sees(); });
   Until("her place again", sees, 30);
 }
@@ -644,9 +644,9 @@ TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
   Tap(kBack);
 
   server.Do([&] {
-    Server::Relations::Link(server, ada.usersn, usersn);
+    Server::Relations::AddFollower(server, ada.usersn, usersn);
     for (Session* fan : Server::Inhabitants::All(server))
-      Server::Relations::Link(server, fan->usersn, usersn);
+      Server::Relations::AddFollower(server, fan->usersn, usersn);
   });
   Open("SocialSystemWindow");
   Tap(kFriends + "Tabs/Fans");
@@ -716,7 +716,7 @@ TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
   const std::string firstFan = Text(first);
   for (int i = 0; i < 12; ++i) Drag({480, 150}, {480, 500}, 0.2);
   const std::pair<const char*, std::function<void()>> cases[] = {
-      {"the line drops", [&] { server.CutLines(); }},
+      {"the line drops", [&] { server.DropConnections(); }},
       {"she has one fan more", [&] {
          fan.Ask<CS_PacketFriendAddRes, CS_PacketFriendAddReq>(
              [&](auto& request) { request.usersn = usersn; });
@@ -821,11 +821,11 @@ TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
 
 TEST_F(Pages, AListComesThoughTheLineDrops) {
   Open("RankingWindow");
-  server.CutLines();
+  server.DropConnections();
   Tap("RankingWindow/Tabs/friendship");
   WaitFor("RankingWindow/Page/Empty");
   Open("SocialSystemWindow");
-  server.CutLines();
+  server.DropConnections();
   Tap(kFriends + "Tabs/Nearby");
   Until("a neighbour", [&] { return Lists("Mikuli"); });
 }

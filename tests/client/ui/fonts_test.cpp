@@ -49,7 +49,8 @@ TEST(Fonts, WhatTheyDrawAlikeIsOneLetterInNames) {
   const FontFile font(Build::Read("build/content/assets/UI/Fonts/european.ttf"));
   std::vector<std::pair<std::string, Font::Glyph>> letters;
   for (char32_t character = '!'; character < kAsia; ++character)
-    if (const std::string name = Encode({&character, 1}); font.Has(character) && Server::IsCallable(name, 1))
+    if (const std::string name = Encode({&character, 1});
+        font.Has(character) && Server::IsAllowedName(name, 1))
       letters.emplace_back(name, font.Draw(character, kSize, 0, 0));
   std::map<Texture*, Picture> pages;
   std::map<std::string, std::string> first;  // by glyph pixels
@@ -70,7 +71,7 @@ TEST(Fonts, AndNamesHoldTheLettersOfManyLanguagesAndNothingElse) {
   for (const char* name :
        {"Łukasz", "Šárka", "Oğuz", "Nguyễn", "Győző", "Ștefan", "김민지", "Їжачок", "Γιάννης", "臺灣人",
         "さくら", "渡邊", "O'Neil-2", "Newton", "Adminka", "GRN", "Dancing News", "夏日Festival"})
-    EXPECT_TRUE(Server::IsCallable(name, kLongest)) << name;
+    EXPECT_TRUE(Server::IsAllowedName(name, kLongest)) << name;
   for (const char* name : {"Ada😀", "e\u0301\u0301\u0301", "สมชาย", "[b]", "a\u3000b", "★", ""})
-    EXPECT_FALSE(Server::IsCallable(name, kLongest)) << name;
+    EXPECT_FALSE(Server::IsAllowedName(name, kLongest)) << name;
 }

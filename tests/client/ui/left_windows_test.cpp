@@ -54,7 +54,7 @@ TEST_F(ComingBack, FindsTabsFiltersAndRowsAsTheyWere) {
     Server::Couples::Grow(server, couple, 5000);
     partner.Ask<CS_PacketBabyAdoptReq>(0);
     for (Session* one : Server::Inhabitants::All(server))
-      Server::Relations::Link(server, usersn, one->usersn);
+      Server::Relations::AddFollower(server, usersn, one->usersn);
     auto isSold = [&](auto* thing) { return server.catalogue.OfferOf(thing->id); };
     for (auto* garment : server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_AVATAR)) |
                              std::views::filter(isSold) | std::views::take(60))
@@ -154,7 +154,7 @@ TEST_F(ComingBack, TheNextAccountOnThePhoneBeginsAnew) {
 
   server.Do([&] {
     server.store.Get<Kept::Mailbox>(ben.usersn).letters.clear();
-    Server::Mail::Send(server, ben.usersn, Server::Mail::From(server, usersn, NOTE_TYPE::NOTE_TYPE_SEND),
+    Server::Mail::Send(server, ben.usersn, Server::Mail::HeadFrom(server, usersn, NOTE_TYPE::NOTE_TYPE_SEND),
                        "Hi");
   });
   SignInAs(*this, ben.usersn);

@@ -198,7 +198,8 @@ TEST_F(Talking, EachBannerRunsToItsEndBeforeTheNext) {
   EXPECT_EQ(fly(std::string(41, 'o'))->res, Server::kTextNotAllowed);
   EXPECT_EQ(fly("Ada dances")->listcnt, 0);
   EXPECT_EQ(fly("and sings")->listcnt, 1);
-  server.Do([&] { Server::Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_GM, "The band plays"); });
+  server.Do(
+      [&] { Server::Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_GM, "The band plays"); });
   EXPECT_EQ(fly("all night")->listcnt, 3);
   for (auto* text : {"Ada dances", "and sings", "The band plays", "all night"}) {
     const auto seen = ben.Heard<CS_PacketChatHengfuRes>();

@@ -294,7 +294,7 @@ TEST_F(Lovers, OneHearsThatTheOtherComesButNotOfALostLine) {
   auto comeAfter = [&](double seconds) {
     server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });
     Time::Turn(seconds);
-    server.Do([&] { Square::Arrive(server.Admit(ben.usersn)); });
+    server.Do([&] { Square::Arrive(server.EnterWithoutClient(ben.usersn)); });
     return ada.Heard<CS_PacketCoupleOnlineReq>().size();
   };
   EXPECT_EQ(comeAfter(600), 1u);

@@ -79,7 +79,7 @@ TEST_F(AtHome, WhoLosesTheLineHasTheOldPlaceOnANewOneForAWhile) {
     EXPECT_FALSE(hasGone());
     EXPECT_EQ(Take(ben, POS_HOUSE_BED)->point, 1) << "her side is hers";
     server.Do([&] {
-      server.Admit(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
+      server.EnterWithoutClient(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
         request.inRoom = true, request.posx = 3;
       });
     });
@@ -91,10 +91,12 @@ TEST_F(AtHome, WhoLosesTheLineHasTheOldPlaceOnANewOneForAWhile) {
   Seconds(Server::Lobby::kPlaceIsKept + 1);
   EXPECT_TRUE(hasGone());
   server.Do([&] {
-    server.Admit(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) { request.inRoom = true; });
+    server.EnterWithoutClient(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
+      request.inRoom = true;
+    });
   });
   loseLine();
-  server.Do([&] { server.Admit(ada.usersn).Ask<CS_PacketUserlistReq>(0); });
+  server.Do([&] { server.EnterWithoutClient(ada.usersn).Ask<CS_PacketUserlistReq>(0); });
   EXPECT_TRUE(hasGone()) << "she stands on the square";
 }
 

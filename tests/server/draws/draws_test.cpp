@@ -50,7 +50,7 @@ TEST(Draws, ADotTellsOfTheNextFreeOneAlsoOnANewLine) {
     });
     return isLit;
   };
-  server.Do([&] { Square::Arrive(server.Admit(ada.usersn)); });
+  server.Do([&] { Square::Arrive(server.EnterWithoutClient(ada.usersn)); });
   EXPECT_FALSE(isLit());
   Time::Turn(302);
   EXPECT_TRUE(isLit());
@@ -87,7 +87,7 @@ TEST(Draws, ASpinForGoldAndAGoldenChestBringBackBetweenAThirdAndTwoThirds) {
     auto worth = [&](int code, int count) {  // in gold, at the shop's prices
       if (code == kGold) return static_cast<double>(count);
       const bool isTimed = goods.Item(code)->isTimed;
-      const auto offer = isTimed ? Prices::ForDays(server, code, count) : goods.OfferOf(code);
+      const auto offer = isTimed ? Prices::OfferForDays(server, code, count) : goods.OfferOf(code);
       const int rate = offer->costType == kInDiamonds ? goods.Value("GOLD_FOR_A_DIAMOND") : 1;
       return (isTimed ? 1.0 : 1.0 * count / offer->times) * offer->cost * rate;
     };

@@ -68,7 +68,7 @@ TEST(HttpServer, ServesFilesRangesAndFaults) {
   HttpServer server;
   server.Serve("/", (folder / "sub").string());
   server.Serve("/files/", folder.string());
-  server.Answers("/ask", [](const HttpServer::Request& asked) {
+  server.Handle("/ask", [](const HttpServer::Request& asked) {
     return HttpServer::Answer{"you said " + asked.fields.at("word")};
   });
   auto url = server.Url();
@@ -99,7 +99,7 @@ TEST(HttpServer, ServesFilesRangesAndFaults) {
   EXPECT_EQ(damaged.size(), 10u);
   EXPECT_NE(damaged, "0123456789");
   server.faults.damageEvery = 0;
-  server.Forget();
+  server.ForgetTransfers();
   server.faults.cutAfter = 4;
   auto cut = Get(url + "files/a.bin");
   EXPECT_NE(cut.result, CURLE_OK);
@@ -208,7 +208,7 @@ TEST_F(Town, ASlowDownloadGetsOnBesideACrowd) {
 }
 
 TEST_F(Town, WhatNeverEndsToArriveLeavesRoomForOthers) {
-  server->Answers(
+  server->Handle(
       "/form", [](auto&) { return HttpServer::Answer{"yes"}; },
       [](const HttpServer::Request& request) { return request.ticket == "known"; });
   for (bool areKnown : {false, true}) {
@@ -247,7 +247,7 @@ TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
   constexpr int kCallers = 1000;
   AllowManyLines();
   HttpServer server;
-  server.Answers("/ask", [](auto&) { return HttpServer::Answer{"yes"}; });
+  server.Handle("/ask", [](auto&) { return HttpServer::Answer{"yes"}; });
   sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<std::uint16_t>(server.Port()))};
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   std::vector<int> callers(kCallers);
@@ -285,7 +285,7 @@ TEST(NewCallersTest, LetsInAllWhoStandOutside) {
     send(caller, "GET / HTTP/1.1\r\n\r\n", 18, MSG_NOSIGNAL);
   }
   int heard = 0;
-  PendingConnections(outside, [&](const std::string&, int caller) { ++heard, close(caller); }).Look();
+  PendingConnections(outside, [&](const std::string&, int caller) { ++heard, close(caller); }).Poll();
   EXPECT_EQ(heard, kCallers);
   callers.push_back(outside);
   for (int each : callers) close(each);

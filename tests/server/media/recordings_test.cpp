@@ -115,7 +115,7 @@ TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
   EXPECT_EQ(Search("QUIET")->info.size(), 1u);
 
   EXPECT_TRUE(List(ben, MEDIA_VIDEO, MEDIA_LASTFRIEND).empty());
-  server.Do([&] { Server::Relations::Link(server, ben.usersn, ada.usersn); });
+  server.Do([&] { Server::Relations::AddFollower(server, ben.usersn, ada.usersn); });
   EXPECT_EQ(List(ben, MEDIA_VIDEO, MEDIA_LASTFRIEND).size(), 2u);
   EXPECT_EQ(List(ben, MEDIA_DANCE, MEDIA_FRIEND).size(), 1u);
 

@@ -19,7 +19,8 @@ struct LadderRules : Hall {
   auto Standings(Guest& guest) { return guest.Ask<CS_PacketLadderInfoRes, CS_PacketLadderInfoReq>(); }
   void HasWon(Guest& guest, int fights) {
     server.Do([&] {
-      for (int i = 0; i < fights; ++i) Server::Ladder::Count(server, guest.usersn, cleo.usersn, Outcome::Won);
+      for (int i = 0; i < fights; ++i)
+        Server::Ladder::CountFight(server, guest.usersn, cleo.usersn, Outcome::Won);
     });
   }
   void Pair() {
@@ -95,7 +96,7 @@ TEST_F(LadderRules, WinsInARowAreMoreThanTheListShows) {
   server.Do([&] { server.store.Get<Kept::Fighter>(ada.usersn).wins = 0; });  // as earlier servers left it
   HasWon(ada, 1);
   EXPECT_EQ(Standings(ada)->wins, 20);
-  server.Do([&] { Server::Ladder::Count(server, ada.usersn, ben.usersn, Outcome::Even); });
+  server.Do([&] { Server::Ladder::CountFight(server, ada.usersn, ben.usersn, Outcome::Even); });
   EXPECT_EQ(Standings(ada)->wins, 0);
 }
 

@@ -70,7 +70,7 @@ TEST_F(Hall, AnInvitationReachesAllFriendsAtOnce) {
   for (int i = 0; i < 29; ++i) {
     auto& one = friends.emplace_back(server, Format("Friend{0}", i));
     everybody.push_back(one.usersn);
-    server.Do([&] { Server::Relations::Link(server, one.usersn, ada.usersn); });
+    server.Do([&] { Server::Relations::AddFollower(server, one.usersn, ada.usersn); });
   }
   Create(ada);
   Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = everybody; });

@@ -129,8 +129,8 @@ TEST_F(Circles, NothingThatIsBoughtBringsMoreThanItCosts) {
 TEST_F(Circles, AMysteryOfferCostsTheShareOfTheShopsPriceThatItNames) {
   for (auto& row : Rows<ShenmiShopDetail>("shenmishop")) {
     const bool isTimed = server.catalogue.Item(row.itemcode)->isTimed;
-    const auto offer =
-        isTimed ? Prices::ForDays(server, row.itemcode, row.itemcnt) : server.catalogue.OfferOf(row.itemcode);
+    const auto offer = isTimed ? Prices::OfferForDays(server, row.itemcode, row.itemcnt)
+                               : server.catalogue.OfferOf(row.itemcode);
     if (!offer || offer->costType != static_cast<int>(row.moneytype)) continue;
     const int full = offer->cost * (isTimed ? 1 : row.itemcnt);
     EXPECT_NEAR(100.0 * row.moneycost / full, row.discount, 1) << row.name;

@@ -201,7 +201,7 @@ TEST_F(Giving, WhatAFriendHasForGoodIsNeitherGivenNorAskedFor) {
 
 TEST_F(Giving, AFloodOfGiftsLeavesTheMailboxReadable) {
   server.Do([&] {
-    auto head = Mail::From(server, ada.usersn, NOTE_TYPE::NOTE_TYPE_SEND);
+    auto head = Mail::HeadFrom(server, ada.usersn, NOTE_TYPE::NOTE_TYPE_SEND);
     Mail::Attach(head, kRose, 1);
     for (int i = 0; i < 150; ++i) Mail::Send(server, ben.usersn, head, "");
   });
@@ -211,7 +211,7 @@ TEST_F(Giving, AFloodOfGiftsLeavesTheMailboxReadable) {
 }
 
 TEST_F(Giving, RequestsToPayPushOutNeitherLettersNorPresents) {
-  server.Do([&] { Mail::Send(server, ben.usersn, Mail::From(server, ada.usersn, {}), "Yours, Ada"); });
+  server.Do([&] { Mail::Send(server, ben.usersn, Mail::HeadFrom(server, ada.usersn, {}), "Yours, Ada"); });
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
   for (int i = 0; i < 110; ++i) {
     Guest stranger(server, Format("Stranger{0}", i));
@@ -224,13 +224,13 @@ TEST_F(Giving, RequestsToPayPushOutNeitherLettersNorPresents) {
 
 TEST_F(Giving, AFloodOfGiftsBuriesNoWordsAndNoFriendsPresent) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
-  server.Do([&] { Mail::Send(server, ben.usersn, Mail::From(server, ada.usersn, {}), "Yours, Ada"); });
+  server.Do([&] { Mail::Send(server, ben.usersn, Mail::HeadFrom(server, ada.usersn, {}), "Yours, Ada"); });
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
   for (int i = 0; i < 110; ++i) {
     Guest stranger(server, Format("Stranger{0}", i));
     ASSERT_EQ(Give(stranger, ben.usersn, Basket(kRose * 10 + 1, 1)), kYes);
   }
-  server.Do([&] { Mail::Send(server, ben.usersn, Mail::From(server, ada.usersn, {}), "Once more"); });
+  server.Do([&] { Mail::Send(server, ben.usersn, Mail::HeadFrom(server, ada.usersn, {}), "Once more"); });
   const auto letters = Letters(ben);
   EXPECT_EQ(std::ranges::count(letters, ada.usersn, &PacketNoteInfoLite::sendersn), 3);
   EXPECT_EQ(letters.size(), 100u);

@@ -139,11 +139,11 @@ TEST_F(ServerRelations, AnInhabitantWithManyFriendsFollowsBackAlsoWhoComesLater)
     mika = Inhabitants::All(server).back()->usersn;
     for (int i = 0; i < 250; ++i) {
       const int usersn = server.accounts.Add(Format("gone.{0}", i));
-      server.accounts.RememberHome(usersn, "10.0.0.1");
+      server.accounts.RememberAddress(usersn, "10.0.0.1");
       auto& base = *(server.store.Get<Kept::Character>(usersn).base = std::make_shared<PacketBaseInfo>());
       base.usersn = usersn;
       if (Relations::Followed(server, mika).size() < FriendLists::kMostFriends)
-        Relations::Link(server, mika, usersn);
+        Relations::AddFollower(server, mika, usersn);
     }
   });
   EXPECT_EQ(Follow(ada, mika), kDone);
@@ -216,7 +216,7 @@ TEST_F(ServerRelations, ANewcomerBringsHisInviterOneReward) {
         ->res;
   };
   EXPECT_EQ(claim(1), ERROR_INVITE_TASK_NOTEXISTS);
-  server.Do([&] { Invitations::Welcome(server, ada.usersn, ben.usersn); });
+  server.Do([&] { Invitations::AddNewcomer(server, ada.usersn, ben.usersn); });
   EXPECT_EQ(claim(1), kDone);
   EXPECT_EQ(claim(1), ERROR_INVITE_TASK_NOTEXISTS);
   auto tasks = ada.Ask<CS_PacketInviteMaskTaskInfoRes, CS_PacketInviteMaskTaskInfoReq>();

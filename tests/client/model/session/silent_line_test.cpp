@@ -27,7 +27,7 @@ TEST_F(Playing, WhoSignsOutWhileTheNewLineIsMadeIsOut) {
       });
     };
   });
-  server.CutLines();
+  server.DropConnections();
   Until("the search", [&] { return Reaches(out); });
   Tap(PointOf(WaitFor(out)));
   WaitFor(in, 60);
@@ -41,7 +41,7 @@ TEST_F(Playing, WhoIsKeptOutAsksForNothingMore) {
   Seconds(70);  // news are requested every 90 s, and connections without a sign-in last 60
   const auto before = asked();
   server.Do([&] {
-    server.notes.Of<Server::KeptOut>().players[usersn] = {Server::Now() + 3600, "Too loud at night."};
+    server.notes.Of<Server::Bans>().players[usersn] = {Server::Now() + 3600, "Too loud at night."};
     server.FindPlayer(usersn)->Close();
   });
   const std::string why = "ReconnectServerWindow/Board/Note";

@@ -129,7 +129,7 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
     auto& room = *Server::Rooms::Find(server, number);
     room.info.roomtopcode = 100064;
     room.info.state = FIELD_STATE::FIELD_STATE_PLAYING;
-    Server::Rooms::Announce(room);
+    Server::Rooms::UpdateLobby(room);
   });
   Until("it is on top", [&] { return Cells().front() == Format("room_7_{0:00}", number); });
   Tap(kHall + "Left/Dancing/Mode1");
@@ -356,7 +356,7 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
   WaitFor("SelectChannelWindow/Board/Channels/Channel3");
   Shot("channels");
   const auto asked = server.Received<CS_PacketChannellistReq>().size();
-  server.CutLines();
+  server.DropConnections();
   Until("the new line", [&] { return server.Received<CS_PacketChannellistReq>().size() > asked; }, 40);
   Seconds(1);
   EXPECT_TRUE(Sees("SelectChannelWindow")) << "nobody has chosen yet";
@@ -584,7 +584,7 @@ TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
 TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsOnTheWayOrAtItsDoor) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "");
-  server.Do([&] { Server::Relations::Link(server, usersn, ada.usersn); });
+  server.Do([&] { Server::Relations::AddFollower(server, usersn, ada.usersn); });
   line.value().delay = 1.2;  // seconds: reconnecting takes long
   const std::string inMenu = "SocialSystemMenu/Actions/followit", inList = kJoin;
   for (auto [button, lose] : {std::pair(inMenu, &LoseWithTheLine<CS_PacketRoomEtnerReq>),
@@ -602,7 +602,7 @@ TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsOnTheWayOrAtItsDoor) {
 TEST_F(Lobby, WhoSignsOutOnTheWayToAFriendIsNotLedThereWhenTheFriendMoves) {
   Guest ada(server, "Ada");
   Create(ada, "");
-  server.Do([&] { Server::Relations::Link(server, usersn, ada.usersn); });
+  server.Do([&] { Server::Relations::AddFollower(server, usersn, ada.usersn); });
   Open("SocialSystemWindow");
   WaitFor(kJoin);
   server.Do([&] { server.between = [](auto&, auto&) {}; });
