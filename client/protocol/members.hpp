@@ -40,7 +40,7 @@ struct MemberTable {
 
   std::shared_ptr<Message> Make() const { return std::shared_ptr<Message>(create()); }
   const Message& Fresh() const;                              // a default-constructed message, for comparison
-  const MessageMember* Find(std::string_view member) const;  // null if there is none
+  const MessageMember* Find(std::string_view member) const;  // null if unknown
 };
 
 // Builds the tables in the generated sources.

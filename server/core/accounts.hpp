@@ -20,7 +20,7 @@ class Accounts {
   // True for addresses of the account's last sign-ins.
   bool IsKnownAddress(int usersn, const std::string& address);
   void RememberAddress(int usersn, const std::string& address);
-  std::string LastAddressOf(int usersn);  // else the number
+  std::string LastAddressOf(int usersn);  // or the player's number
 
   static bool IsGuestDigest(const std::string& digest);  // guests' digests are quick to check
 

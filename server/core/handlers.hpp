@@ -1,5 +1,5 @@
 #pragma once
-// What the server does, as lists at the top level of a source. Each entry runs as one job: its changes to the
+// Handlers, in lists at the top level of a source. Each entry runs as one job: its changes to the
 // store and its messages take effect only if it succeeds.
 #include "server/core/session.hpp"
 

@@ -28,7 +28,7 @@ struct Shelf {
 struct Recording {
   int id = 0;
   Kept::Upload upload;
-  std::size_t home = 0;  // owner's address number
+  std::size_t home = 0;  // index in `homes`
 };
 
 // Cache: the store reads records again in each job. These values never change, and there may be thousands.

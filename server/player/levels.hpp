@@ -1,5 +1,5 @@
 #pragma once
-// How points fill levels, of any kind.
+// Levels that are filled by points.
 #include <numeric>
 
 #include "server/player/players.hpp"

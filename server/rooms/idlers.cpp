@@ -57,7 +57,7 @@ std::vector<int> FindIdle(Room& room, bool areOthersReady) {
 
 // True if the host has touched the screen since the dancer became idle; else nobody may be there.
 bool DoesHostWaitFor(Room& room, int usersn) {
-  constexpr double kMeanwhile = 10;  // seconds; arriving does not count
+  constexpr double kMeanwhile = 10;  // seconds; ignores a joint arrival
   return Idlers::SecondsSilent(room, room.info.mastersn) < FloorOf(room).waits[usersn].idle - kMeanwhile;
 }
 

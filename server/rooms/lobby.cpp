@@ -47,7 +47,7 @@ void SetInLobby(Session& player, const CS_PacketSetInLobbyReq& request, CS_Packe
   Onlookers(player.server).insert(&player);
 }
 
-// Sends what exceeds one message room by room. Quick join takes the first free room, so rooms whose masters
+// Sends rooms beyond one message one by one. Quick join takes the first free room, so rooms whose masters
 // have kicked the player come last.
 void List(Session& player, const CS_PacketRoomlistReq& request) {
   constexpr std::size_t kMostInOneAnswer = 200;

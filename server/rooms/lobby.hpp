@@ -30,7 +30,7 @@ void TellChanged(Room& room);
 void TellGone(Room& room);
 // Runs `change`, then removes the room from lists that may no longer show it.
 void ChangeVisibility(Room& room, const std::function<void()>& change);
-void TellLocation(GameServer& server, Place place, int usersn, int room);  // 0: in none
+void TellLocation(GameServer& server, Place place, int usersn, int room);  // 0: no room
 // Runs a request for all in the lobby: some kinds of rooms have their own list.
 void RepeatRequest(GameServer& server, const Message& request);
 std::shared_ptr<Qm::UserStatusInfo> StatusOf(Session& asker, int usersn);

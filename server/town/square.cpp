@@ -59,8 +59,9 @@ std::vector<Session*> OtherVisitors(Session& player) {
   return others;
 }
 
-// A player right before another hides the other from the camera, so that counts as closer.
 constexpr float kBroad = 0.8f;
+
+// A player right before another hides the other from the camera, so that counts as closer.
 float ApparentDistance(Spot one, Spot other) {
   constexpr float kDeep = 1.7f, kHiding = 0.3f;
   const Spot way{std::abs(one.x - other.x), std::abs(one.z - other.z)};

@@ -23,7 +23,7 @@ struct Search {
 
 bool Searches(Session& player) { return player.notes.Of<Search>().isOn && !player.room; }
 
-// Players at one address may still meet, however many fights they have left.
+// Players at one address may still meet, even if they keep leaving fights.
 bool AreKeptApart(Session& one, Session& other) {
   auto& accounts = one.server.accounts;
   return (Ladder::KeepsLeaving(one) || Ladder::KeepsLeaving(other)) &&
