@@ -41,14 +41,14 @@ void ReadBuildSettings() {
 }
 
 // Resets state outside the managers: Lua callbacks, and the room of a running playback.
-void ForgetTheRest() {
+void ResetOtherState() {
   Room::Replay = nullptr;
   Room::TaskLeaveCallback = nullptr;
   DancingEditorController::onStart = DancingEditorController::onDestroy = nullptr;
 }
 
 // Clears the main scene for new scripts, since its objects listen to managers destroyed here.
-void LetGo() {
+void ClearMainScene() {
   Qm::UIManager::CloseAllWindow();
   for (Node* node : std::vector(World::Persistent().Roots()))
     if (!node->Get<GameStart>() && !node->Get<GameUpdater>() && !node->Get<MobileMessageAcceptor>())
@@ -56,7 +56,7 @@ void LetGo() {
   World::Open("Restart", false);
   Singletons::Clear();
   StopAllRoutines();
-  ForgetTheRest();
+  ResetOtherState();
 }
 
 }  // namespace
@@ -65,7 +65,7 @@ void Application::Start(const Options& options) {
   static const bool once = [] {
     PreferLargePages();
     World::On(World::Phase::After, "saving the settings", Settings::Save);
-    LuaManager::BeforeRestart(LetGo);
+    LuaManager::BeforeRestart(ClearMainScene);
     return true;
   }();
   static_cast<void>(once);
@@ -113,7 +113,7 @@ void Application::Stop() {
   Scenes::DropLoads();
   Singletons::Clear();
   StopAllRoutines();  // managers do not stop their own routines
-  ForgetTheRest();
+  ResetOtherState();
   HostCallLuaFunctions::Release();
   Script::Stop();
   Settings::Save();

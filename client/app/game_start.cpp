@@ -32,7 +32,7 @@ struct Dialog {  // shown until it is answered
 };
 
 // Loads resources and scripts; each call starts over.
-bool Bring() {
+bool LoadGame() {
   return Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'");
 }
 
@@ -63,7 +63,7 @@ Routine GameStart::Steps() {
   if (Device::quit) co_return;
   bool ready = false;
   for (int i = 1; !ready; ++i) {
-    Guarded("starting the game", [&] { ready = Bring(); });
+    Guarded("starting the game", [&] { ready = LoadGame(); });
     if (ready) break;
     if (i == kTries) {
       const bool canWrite = Common::ResourceManager::CanWrite();

@@ -26,7 +26,7 @@ namespace {
 // One edition adds a logo to screenshots and shows them in separate windows.
 bool HasLogoWindows() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
-bool IsDeed(const InputEvent& event) {  // ignores mouse moves, which may be vibration
+bool IsUserInput(const InputEvent& event) {  // ignores mouse moves, which may be vibration
   return event.kind != InputEvent::Kind::Mouse || event.code >= 0;
 }
 
@@ -42,7 +42,7 @@ void GameUpdater::Wake() {
 void GameUpdater::Update() {
   double now = Time::Real();
   float delta = static_cast<float>(now - std::exchange(lastFrame, now));
-  if (std::ranges::any_of(Input::Events(), IsDeed)) {
+  if (std::ranges::any_of(Input::Events(), IsUserInput)) {
     latestDeed = now;
     Client::Instance().NoteTouch();
   }

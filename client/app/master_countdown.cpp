@@ -20,7 +20,7 @@ void Announce(MsgAction what, Args pars = {}) {
 }
 
 // False ends the count; with invalid teams, a new one starts.
-bool GoesOn() {
+bool MayContinue() {
   auto room = Room::CurrentRoom();
   if (!room) return false;
   if (room->PlayerTeamOk()) return true;
@@ -31,23 +31,23 @@ bool GoesOn() {
 
 struct Readiness {  // none unless all four are ready
   double since = 0;
-  bool hasBegunAnew = false;  // restarted once already: no more extra time
+  bool hasRestarted = false;  // restarted once already: no more extra time
 };
 std::optional<Readiness> readiness;
 
 bool NeedsTime() {
-  return readiness && !readiness->hasBegunAnew && GameUpdater::Instance()->latestDeed > readiness->since;
+  return readiness && !readiness->hasRestarted && GameUpdater::Instance()->latestDeed > readiness->since;
 }
 
 // Restarts the count at once, in case the answer is lost; a starting round ends it.
-void Answered(bool start) {
+void OnAnswer(bool start) {
   if (!Room::CurrentRoom() || Room::IsGaming()) return;
-  if (readiness) readiness->hasBegunAnew = true;
+  if (readiness) readiness->hasRestarted = true;
   if (!start) {
     Room::NotStartGameReq();
     return Room::StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_5"));
   }
-  if (!GoesOn()) return;
+  if (!MayContinue()) return;
   Room::SetRoomRandomType();
   Room::StartGameReq(0);
   Room::StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_1"));
@@ -60,19 +60,19 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
   const int first = Helper::GetGlobalConfig("ROOM_START_TIME_2"),
             second = Helper::GetGlobalConfig("ROOM_START_TIME_3");
   co_await Seconds(cd);
-  if (!GoesOn()) co_return;
+  if (!MayContinue()) co_return;
   Announce(MA_WaitRoomMasterStart20s, {first + second});
   co_await Seconds(first);
-  if (!GoesOn()) co_return;
+  if (!MayContinue()) co_return;
   Announce(MA_WaitRoomMasterStart10s, {second});
   co_await Seconds(second);
-  if (!GoesOn()) co_return;
+  if (!MayContinue()) co_return;
   if (Room::CurrentRoom()->RoomInfo->mastersn != RoleManager::Instance().UID())
     Announce(MA_WaitRoomMasterStart);
   else if (NeedsTime())
-    Answered(false);
+    OnAnswer(false);
   else
-    Box::AskWithin(Helper::GetGlobalConfig("ROOM_START_TIME_4"), kAllAreReady, Answered);
+    Box::AskWithin(Helper::GetGlobalConfig("ROOM_START_TIME_4"), kAllAreReady, OnAnswer);
 }
 
 void Room::StartCountdown(int seconds) {

@@ -121,7 +121,7 @@ std::string Upstairs::Edition() { return sdkhelper::Instance().sdk(); }
 bool Upstairs::SignsInByPlatform() { return sdkhelper::Instance().Issdklogin(); }
 void Upstairs::QuitApp() { sdkhelper::Instance().QuitApp(); }
 
-void Upstairs::WhenSwitchedOff(const std::string& editions, int index, MethodCallback1 action) {
+void Upstairs::RunIfSwitchedOff(const std::string& editions, int index, MethodCallback1 action) {
   GlobalSwitchManager::Instance().ExecuteAction(editions, index, action, false);
 }
 

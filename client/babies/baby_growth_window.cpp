@@ -299,16 +299,16 @@ void BabyGrowthWindow::OnBtnRight() {
 void BabyGrowthWindow::DoChangeBaby(bool save) {
   SCRIPTED(BabyGrowthWindow, DoChangeBaby, save);
   SaveOrDrop(save);
-  MarkChoice(Other());
+  ShowChosen(OtherBaby());
   OnChangeBaby();
 }
 
 void BabyGrowthWindow::OnChangeBaby() {
   SCRIPTED(BabyGrowthWindow, OnChangeBaby);
-  const int chosen = Chosen();
+  const int chosen = ChosenBaby();
   if (!chosen || chosen == m_babyId) return;
   if (m_SaveRedDot->Active()) {
-    MarkChoice(m_babyId);
+    ShowChosen(m_babyId);
     return OnBtnLeft();  // asks to save first
   }
   m_babyId = chosen;

@@ -32,7 +32,7 @@ void BabyOnShow::Enter(int baby) {
       window.GetChildComponent<Sprite>(path + "/Sign")
           ->SetSprite(babies[i]->gender == GENDER::GENDER_MALE ? "pic_child_bbk" : "pic_child_nbk");
   }
-  MarkChoice(m_babyId);
+  ShowChosen(m_babyId);
   const bool isBoy = Record() && Record()->gender == GENDER::GENDER_MALE;
   window.GetChildComponent<Sprite>(kPedestal)->SetSprite(isBoy ? "pic_child_nanbaby_bg"
                                                                : "pic_child_nvbaby_bg");
@@ -66,20 +66,20 @@ void BabyOnShow::Show(std::shared_ptr<BabyData> data) {
 
 // Switching babies
 
-int BabyOnShow::Other() const {
+int BabyOnShow::OtherBaby() const {
   const auto& babies = BabyManager::Instance().MyBabyInfo();
   const auto other = std::ranges::find_if(babies, [this](auto& baby) { return baby->id != m_babyId; });
   return other == babies.end() ? 0 : (*other)->id;
 }
 
-int BabyOnShow::Chosen() const {
+int BabyOnShow::ChosenBaby() const {
   const auto& babies = BabyManager::Instance().MyBabyInfo();
   for (std::size_t i = 0; i < std::min(babies.size(), m_ToggleBaby.size()); ++i)
     if (m_ToggleBaby[i]->Value()) return babies[i]->id;
   return 0;
 }
 
-void BabyOnShow::MarkChoice(int baby) {
+void BabyOnShow::ShowChosen(int baby) {
   const auto& babies = BabyManager::Instance().MyBabyInfo();
   for (std::size_t i = 0; i < m_ToggleBaby.size(); ++i)
     m_ToggleBaby[i]->SetSilently(i < babies.size() && babies[i]->id == baby);
@@ -87,7 +87,7 @@ void BabyOnShow::MarkChoice(int baby) {
 
 // Clothes
 
-std::vector<int> BabyOnShow::Look() const {
+std::vector<int> BabyOnShow::ShownItems() const {
   std::vector<int> look;
   const auto record = Record();
   if (m_Baby && record)
@@ -124,7 +124,7 @@ void BabyOnShow::SendLook() {
   if (!m_Baby) return;
   Client::Send<CS_PacketBabyAvatarReq>([&](auto& request) {
     request.babyid = m_babyId;
-    request.itemcode = Look();
+    request.itemcode = ShownItems();
   });
 }
 

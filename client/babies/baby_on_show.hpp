@@ -25,10 +25,10 @@ class BabyOnShow {
   virtual void OnShown() = 0;
 
   BabyManager::Record Record() const { return BabyManager::Instance().GetBaby(m_babyId); }
-  int Other() const;   // the other baby's id, or 0
-  int Chosen() const;  // the id selected by the switch
-  void MarkChoice(int baby);
-  std::vector<int> Look() const;  // item codes without default clothes; 0 for a bare part
+  int OtherBaby() const;   // id, or 0
+  int ChosenBaby() const;  // id, or 0
+  void ShowChosen(int baby);
+  std::vector<int> ShownItems() const;  // item codes without default clothes; 0 for a bare part
 
   bool IsWornByTheOther(int code) const;
   void PutOn(int place, int code);

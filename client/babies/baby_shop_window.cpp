@@ -164,10 +164,10 @@ void BabyShopWindow::OnRefreshCartNum(Args pars) {
   const int saved = BabyManager::Instance().GetSavedItemCount(m_babyId);
   ShowCount(buyNumLab, static_cast<int>(Cart().CartItems.size()));
   ShowCount(saveNumLab, saved);
-  Pulse(saved > 0);
+  PulseSaveButton(saved > 0);
 }
 
-void BabyShopWindow::Pulse(bool on) {
+void BabyShopWindow::PulseSaveButton(bool on) {
   if (on == static_cast<bool>(_Tween)) return;
   if (on) {
     _Tween = saveBtn->node->Add<TweenScale>();
@@ -192,9 +192,9 @@ void BabyShopWindow::onBtnSaveClicked() {
     manager.ClearSavedItems(m_babyId);
     SendLook();
   } else {
-    UIManager::OpenWindow("CartSaveWindow", {CartSaveWindow::kOfABaby, m_babyId, Look()});
+    UIManager::OpenWindow("CartSaveWindow", {CartSaveWindow::kOfABaby, m_babyId, ShownItems()});
   }
-  Pulse(false);
+  PulseSaveButton(false);
 }
 
 void BabyShopWindow::OnBtnCartClicked() {
@@ -248,13 +248,13 @@ void BabyShopWindow::OnBtnRight() {
 }
 
 void BabyShopWindow::SwitchBaby() {
-  MarkChoice(Other());
+  ShowChosen(OtherBaby());
   OnChangeBaby();
 }
 
 void BabyShopWindow::OnChangeBaby() {
   SCRIPTED(BabyShopWindow, OnChangeBaby);
-  const int chosen = Chosen();
+  const int chosen = ChosenBaby();
   if (!chosen || chosen == m_babyId) return;
   m_babyId = chosen;
   ChangeBaby();

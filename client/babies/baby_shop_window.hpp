@@ -47,6 +47,6 @@ class BabyShopWindow : public ShopWindow, public BabyOnShow {
  private:
   void OnShown() override;
   void ShowCount(const Ref<Label>& label, int count);
-  void Pulse(bool on);
+  void PulseSaveButton(bool on);
   void SwitchBaby();
 };

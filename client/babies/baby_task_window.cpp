@@ -148,7 +148,7 @@ void BabyTaskWindow::ChangeBaby() {
 
 void BabyTaskWindow::OnChangeBaby() {
   SCRIPTED(BabyTaskWindow, OnChangeBaby);
-  const int chosen = Chosen();
+  const int chosen = ChosenBaby();
   if (!chosen || chosen == m_babyId) return;
   m_babyId = chosen;
   ChangeBaby();
@@ -157,8 +157,8 @@ void BabyTaskWindow::OnChangeBaby() {
 // There are at most two babies: both arrows switch.
 void BabyTaskWindow::OnBtnLeft() {
   SCRIPTED(BabyTaskWindow, OnBtnLeft);
-  if (!Other()) return;
-  MarkChoice(Other());
+  if (!OtherBaby()) return;
+  ShowChosen(OtherBaby());
   OnChangeBaby();
 }
 void BabyTaskWindow::OnBtnRight() {

@@ -47,7 +47,7 @@ enum Language {
 constexpr float kFeedSlide = 1, kPlaySlide = 0.6f;  // seconds to slide out
 constexpr const char *kBoard = "Mask/Board", *kGrid = "Mask/Board/item_list/Grid";
 
-ItemDataManager::Items ThingsOf(SMALLTYPE kind) {
+ItemDataManager::Items ItemsOf(SMALLTYPE kind) {
   return ItemDataManager::Instance().GetItems(static_cast<int>(BIGTYPE::BIGTYPE_ITEM),
                                               static_cast<int>(kind));
 }
@@ -97,7 +97,7 @@ void BabyThingInfo::OnTipsClicked() {
   UIManager::OpenWindow("ItemTip", {false, item, Value()});
 }
 
-bool BabyThingInfo::BabyIsFree() {
+bool BabyThingInfo::IsBabyFree() {
   auto house = CoupleHouse::CurrentHouse;
   Baby* baby = house ? house->CurrentBaby() : nullptr;
   if (baby && !baby->m_isPlaying) return true;
@@ -126,14 +126,14 @@ BabyFeedItemInfo::BabyFeedItemInfo(Node* row) : BabyThingInfo(row) {
 
 void BabyFeedItemInfo::OnUseClicked() {
   SCRIPTED(BabyFeedItemInfo, OnUseClicked);
-  if (BabyIsFree()) Use<CS_PacketBabyFeedReq>();
+  if (IsBabyFree()) Use<CS_PacketBabyFeedReq>();
 }
 
 BabyPlayItemInfo::BabyPlayItemInfo(Node* row) : BabyThingInfo(row) {
   Listen<CS_PacketBabyPlayRes>([this](const Bytes& ms) { EndUse<CS_PacketBabyPlayRes>(ms); });
 }
 
-int BabyPlayItemInfo::WhyNot(CoupleHouse& house) {
+int BabyPlayItemInfo::ReasonText(CoupleHouse& house) {
   auto sits = [&](int usersn) {
     auto slot = house.GetSlotInfo(usersn);
     return slot && slot->pos != SOCIAL_ROOM_POS::POS_NONE;
@@ -148,9 +148,9 @@ int BabyPlayItemInfo::WhyNot(CoupleHouse& house) {
 
 void BabyPlayItemInfo::OnUseClicked() {
   SCRIPTED(BabyPlayItemInfo, OnUseClicked);
-  if (CoupleHouse::iswaitingenterposres || !BabyIsFree()) return;
+  if (CoupleHouse::iswaitingenterposres || !IsBabyFree()) return;
   auto house = CoupleHouse::CurrentHouse;
-  if (const int why = WhyNot(*house)) return TopUI::Instance().ShowTip(why);
+  if (const int why = ReasonText(*house)) return TopUI::Instance().ShowTip(why);
   if (Role* own = house->GetRole(RoleManager::Instance().UID()); own && own->isMoving) own->EndMoving();
   Use<CS_PacketBabyPlayReq>();
 }
@@ -252,7 +252,7 @@ void BabyCareWindow::OnBabyOut(Args pars) {
 
 // Feeding
 
-ItemDataManager::Items BabyFeedWindow::Things() { return ThingsOf(SMALLTYPE::SMALLTYPE_BABYFOOD); }
+ItemDataManager::Items BabyFeedWindow::Things() { return ItemsOf(SMALLTYPE::SMALLTYPE_BABYFOOD); }
 
 std::unique_ptr<BabyThingInfo> BabyFeedWindow::MakeRow(Node* row) {
   return std::make_unique<BabyFeedItemInfo>(row);
@@ -304,8 +304,8 @@ void BabyFeedWindow::OnBabyOut(Args pars) {
 // Playing
 
 ItemDataManager::Items BabyPlayWindow::Things() {
-  auto toys = ThingsOf(SMALLTYPE::SMALLTYPE_BABYTOY);
-  std::ranges::copy(ThingsOf(SMALLTYPE::SMALLTYPE_BABYTOY2), std::back_inserter(toys));
+  auto toys = ItemsOf(SMALLTYPE::SMALLTYPE_BABYTOY);
+  std::ranges::copy(ItemsOf(SMALLTYPE::SMALLTYPE_BABYTOY2), std::back_inserter(toys));
   return toys;
 }
 

@@ -20,7 +20,7 @@ class BabyThingInfo : public ChildWindow {
   Held<Item> item;
 
  protected:
-  bool BabyIsFree();  // if false, shows the reason
+  bool IsBabyFree();  // if false, shows the reason
   template <class Request>
   void Use();
   template <class Answer>
@@ -40,7 +40,7 @@ class BabyPlayItemInfo : public BabyThingInfo {
   void OnUseClicked() override;
 
  private:
-  int WhyNot(CoupleHouse& house);  // text of the reason, or 0
+  int ReasonText(CoupleHouse& house);  // id of a text, or 0
 };
 
 // A board of the couple's house that slides in with items for the chosen baby; one board at a time. Closing

@@ -108,7 +108,7 @@ void BadgeMineWindow::OnClickTakeOff(Node* obj) {
 
 void BadgeMineWindow::OnEquipBadgeRes(const Bytes& stream) {
   SCRIPTED(BadgeMineWindow, OnEquipBadgeRes, stream);
-  for (int badge : BadgeShelves::TakeWearAnswer(stream)) ResetEquipFlag(badge);
+  for (int badge : BadgeShelves::HandleWearAnswer(stream)) ResetEquipFlag(badge);
 }
 
 void BadgeMineWindow::ResetEquipFlag(int badge) {

@@ -123,7 +123,7 @@ void BadgeShelves::AskToWear(const Node& cell, bool wear) {
   });
 }
 
-std::vector<int> BadgeShelves::TakeWearAnswer(const Bytes& stream) {
+std::vector<int> BadgeShelves::HandleWearAnswer(const Bytes& stream) {
   const auto answer = Message::Read<CS_PacketBadgeEquipRes>(stream);
   const auto me = RoleManager::Instance().SelfData();
   if (!Helper::CheckServerErrorCode(answer->res) || !me) return {};

@@ -119,6 +119,6 @@ void PersonalBadge::OnClickTakeOff(Node* obj) {
 
 void PersonalBadge::OnEquipBadgeRes(const Bytes& stream) {
   SCRIPTED(PersonalBadge, OnEquipBadgeRes, stream);
-  for (int badge : BadgeShelves::TakeWearAnswer(stream)) BadgeShelves::ShowWhetherWorn(badgeGoPool, badge);
+  for (int badge : BadgeShelves::HandleWearAnswer(stream)) BadgeShelves::ShowWhetherWorn(badgeGoPool, badge);
   if (auto me = RoleManager::Instance().SelfData(); me && isMine) mData->BadgeIdLst = me->BadgeIdLst;
 }

@@ -18,7 +18,7 @@ int ToyOf(const Component* collider) {
   return collider && collider->node->tag == "wawa" ? std::atoi(collider->node->name.c_str()) : 0;
 }
 
-Routine Swallow(Ref<Node> toy) {
+Routine DestroyLater(Ref<Node> toy) {
   co_await Seconds(1);
   if (toy) Destroy(toy);
 }
@@ -44,7 +44,7 @@ void GotWaWa::OnTriggerEnter(Component* collider) {
   if (!toy) return;
   GotId = toy;
   LogInfo("掉进奖池成功");
-  Run(Swallow(collider->node));
+  Run(DestroyLater(collider->node));
 }
 
 void WaWaJiCountDown::Wake() {

@@ -29,7 +29,7 @@ void ShowPrize(int toy) {
 }
 
 // Claims a prize after the window has closed.
-void TellPrizeElsewhere() {
+void ClaimPrizeAfterClosing() {
   AddTempMsgHandle::AddMsg(Message::New<CS_PacketClawToyGetItemReq>(), [](Value answer) {
     if (answer.IsNone()) return;
     if (const int toy = Message::Read<CS_PacketClawToyGetItemRes>(answer.To<Bytes>())->itemId) ShowPrize(toy);
@@ -57,7 +57,7 @@ Routine WaWaJiWindow::DropCoin() {
     coin->SetActive(false);
   }
   co_await Seconds(0.6);
-  if (!Steers()) co_return;  // already grabbed
+  if (!CanSteer()) co_return;  // already grabbed
   ShowGrab(true);
   ShowTokens();
 }
@@ -99,7 +99,7 @@ int WaWaJiWindow::ToyBelowClaw() const {
 void WaWaJiWindow::SettleGrab(bool hasLeft) {
   if (const int toy = std::exchange(toyAtStake, 0))
     Client::Send<CS_PacketClawToyIsGetReq>([&](auto& request) { request.itemId = toy; });
-  if (hasLeft) TellPrizeElsewhere();
+  if (hasLeft) ClaimPrizeAfterClosing();
   isStale = false;
   RequestWaWaJiInfo();
 }
@@ -149,7 +149,7 @@ Routine WaWaJiWindow::Await(Awaited answer) {
     EndRound();
 }
 
-void WaWaJiWindow::Expect(Awaited answer) {
+void WaWaJiWindow::StartWaiting(Awaited answer) {
   awaited = answer;
   Routines::Stop(this, "wait");
   Begin(Await(answer), "wait");
@@ -157,7 +157,7 @@ void WaWaJiWindow::Expect(Awaited answer) {
 
 void WaWaJiWindow::RequestGrapWaWa(int itemId) {
   SCRIPTED(WaWaJiWindow, RequestGrapWaWa, itemId);
-  Expect(Awaited::Decision);
+  StartWaiting(Awaited::Decision);
   Client::Send<CS_PacketClawToyIsGetReq>([&](auto& request) { request.itemId = itemId; });
 }
 
@@ -207,7 +207,7 @@ Routine WaWaJiWindow::PlayAnim2NotGotWaWa() {
     if (body) body->useGravity = true;
   co_await ReturnAndOpen();
   co_await Seconds(1);
-  Lose();
+  LoseRound();
   mGotWaWaControl->GotId = 0;
   for (auto& finger : zhuaZiBoxCollider) finger->SetEnabled(true);
 }
@@ -215,7 +215,7 @@ Routine WaWaJiWindow::PlayAnim2NotGotWaWa() {
 void WaWaJiWindow::RequestGetItemReq(int itemId) {
   SCRIPTED(WaWaJiWindow, RequestGetItemReq, itemId);
   toyInChute = itemId;
-  Expect(Awaited::Prize);
+  StartWaiting(Awaited::Prize);
   Client::Send<CS_PacketClawToyGetItemReq>([&](auto& request) { request.itemId = itemId; });
 }
 
@@ -225,12 +225,12 @@ void WaWaJiWindow::OnGotWaWaReward(const Bytes& ms) {
   awaited = Awaited::Nothing;
   Routines::Stop(this, "wait");
   const int prize = Message::Read<CS_PacketClawToyGetItemRes>(ms)->itemId;
-  if (!prize) return Lose();
+  if (!prize) return LoseRound();
   EndRound();
   ShowPrize(prize);
 }
 
-void WaWaJiWindow::Lose() {
+void WaWaJiWindow::LoseRound() {
   TopUI::Instance().ShowTip(kLost);
   EndRound();
 }

@@ -15,7 +15,7 @@ float YawOf(const Camera& camera) {
 void WaWaJiWindow::OnMoveZhuaZi(Args pars) {
   SCRIPTED(WaWaJiWindow, OnMoveZhuaZi, pars);
   using enum ZhuaZiDir;
-  if (!Steers()) return;
+  if (!CanSteer()) return;
   // By stick direction: right, left, up, down.
   constexpr ZhuaZiDir kFromFront[] = {Right, Left, Up, Down}, kFromLeft[] = {Down, Up, Right, Left},
                       kFromRight[] = {Up, Down, Left, Right};

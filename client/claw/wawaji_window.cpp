@@ -100,7 +100,9 @@ void WaWaJiWindow::ShowGrab(bool ready) {
 }
 
 // The token in the slot is shown as spent, though only the grab pays it.
-void WaWaJiWindow::ShowTokens() { mRiches->ShowWaWaIcon(Token < 0 ? Token : std::max(0, Token - Steers())); }
+void WaWaJiWindow::ShowTokens() {
+  mRiches->ShowWaWaIcon(Token < 0 ? Token : std::max(0, Token - CanSteer()));
+}
 
 void WaWaJiWindow::RequestWaWaJiInfo() {
   SCRIPTED(WaWaJiWindow, RequestWaWaJiInfo);

@@ -82,7 +82,7 @@ class WaWaJiWindow : public UIWindow {
 
  private:
   enum class Awaited { Nothing, Decision, Prize };
-  bool Steers() const { return isResetStart && !isAnimPlaying; }
+  bool CanSteer() const { return isResetStart && !isAnimPlaying; }
   void ShowStart(bool ready);
   void ShowGrab(bool ready);
   void ShowTokens();
@@ -93,14 +93,14 @@ class WaWaJiWindow : public UIWindow {
   void SettleGrab(bool hasLeft);
   void AskAgain();
   void EndRound();
-  void Lose();
+  void LoseRound();
   Routine PlaceToys();
   Routine DropCoin();
   Routine PlayAnim1();
   Routine GetUpZhuaZi();
   Routine CheckIfGotWawa();
   Routine Await(Awaited answer);
-  void Expect(Awaited answer);
+  void StartWaiting(Awaited answer);
   Routine ReturnAndOpen();
   Routine PlayAnimGrpWaWa(int toy);
   Routine PlayAnim2NotGotWaWa();

@@ -32,7 +32,7 @@ void Make(std::shared_ptr<T>& table, Keys... keys) {
 
 // Loads one table. On failure it stays empty, and the reason is logged.
 template <class F>
-bool LoadAlone(QmUtils::ConfigLoaderBase& table, F load) {
+bool TryLoad(QmUtils::ConfigLoaderBase& table, F load) {
   std::string reason = "it was refused";
   try {
     if (load()) return true;
@@ -139,7 +139,7 @@ bool DataManager::Load() {
   LogInfo(Format("Start load config : {0}", static_cast<float>(Time::Real())));
   bool all = true;
   for (auto& table : _dataLoaders)
-    if (!LoadAlone(*table, [&] { return table->Load(); })) all = false;
+    if (!TryLoad(*table, [&] { return table->Load(); })) all = false;
   LogInfo(Format("Finish load config : {0}", static_cast<float>(Time::Real())));
   return all;
 }
@@ -152,7 +152,7 @@ bool DataManager::LoadServerTable(std::string name) {
   if (!Files::Exists(file)) return false;
   bool all = true;
   for (auto& table : found->second)
-    if (!LoadAlone(*table, [&] { return table->Load(file); })) all = false;
+    if (!TryLoad(*table, [&] { return table->Load(file); })) all = false;
   if (!all) Files::Delete(file);
   return all;
 }

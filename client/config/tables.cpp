@@ -187,7 +187,7 @@ int HashTable::Count() const {
 
 bool HashTable::ContainsKey(Value key) {
   SCRIPTED(HashTable, ContainsKey, key);
-  Value narrowed = units->Narrowed(key);
+  Value narrowed = units->ToStoredType(key);
   if (units->Find(narrowed)) return true;
   return Scripts::GetLuaConfig && !Scripts::GetLuaConfig(getTypeName(), narrowed).IsNone();
 }
@@ -195,7 +195,7 @@ bool HashTable::ContainsKey(Value key) {
 Value HashTable::GetUnit(Value key, bool needLog) {
   SCRIPTED(HashTable, GetUnit, key, needLog);
   if (auto* row = units->Find(key)) return *row;
-  if (auto* row = units->Find(units->Narrowed(key))) return *row;
+  if (auto* row = units->Find(units->ToStoredType(key))) return *row;
   if (Scripts::LuaHashConfigToCS)
     if (Value row = Scripts::LuaHashConfigToCS(getTypeName(), key); !row.IsNone()) return Checked(row);
   throw std::runtime_error(getTypeName() + " has no key : " + TextOf(key));
@@ -260,17 +260,17 @@ bool DekeyTable::OnGetUnit(Value row) {
 
 std::shared_ptr<Units> DekeyTable::GetDictionary(Value key1) {
   SCRIPTED(DekeyTable, GetDictionary, key1);
-  if (auto* inner = units->Find(units->Narrowed(key1))) return inner->To<std::shared_ptr<Units>>();
+  if (auto* inner = units->Find(units->ToStoredType(key1))) return inner->To<std::shared_ptr<Units>>();
   LogError(getTypeName() + " has no key : " + TextOf(key1));
   return nullptr;
 }
 
 Value DekeyTable::GetUnit(Value key1, Value key2) {
   SCRIPTED(DekeyTable, GetUnit, key1, key2);
-  auto* found = units->Find(units->Narrowed(key1));
+  auto* found = units->Find(units->ToStoredType(key1));
   if (!found) return {};
   auto inner = found->To<std::shared_ptr<Units>>();
-  auto* row = inner->Find(inner->Narrowed(key2));
+  auto* row = inner->Find(inner->ToStoredType(key2));
   return row ? *row : Value();
 }
 
@@ -299,7 +299,7 @@ bool MultiTable::OnGetUnit(Value row) {
 
 std::shared_ptr<Rows> MultiTable::GetUnit(Value key) {
   SCRIPTED(MultiTable, GetUnit, key);
-  auto* group = units->Find(units->Narrowed(key));
+  auto* group = units->Find(units->ToStoredType(key));
   return group ? group->To<std::shared_ptr<Rows>>() : nullptr;
 }
 

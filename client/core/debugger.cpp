@@ -84,7 +84,7 @@ std::unique_ptr<LogWriter> normal, errors;
 std::set<std::size_t> said;  // kinds of errors already printed
 
 // Errors that differ only in numbers and URLs are printed once: an unreachable server fails for every file.
-bool IsNews(std::string_view text) {
+bool IsNewError(std::string_view text) {
   std::string kind;
   for (const std::string_view word : Words(text)) {
     if (word.find("://") == word.npos)
@@ -127,7 +127,7 @@ void Debugger::Write(LogLevel level, std::string_view text) {
   std::string line = Stamp(level) + WithoutSecrets(text);
   bool isError = level >= LogLevel::Error;
   std::scoped_lock lock(mutex);
-  if (normal || (isError && IsNews(text))) std::fprintf(stderr, "%s\n", line.c_str());
+  if (normal || (isError && IsNewError(text))) std::fprintf(stderr, "%s\n", line.c_str());
   if (normal) normal->Add(line);
   if (errors && isError) errors->Add(line);
 }

@@ -16,7 +16,7 @@ CLASS(HostCallLuaFunctions, Object);
 CLASS(LuaObjects, Object);
 
 namespace {
-std::vector<std::function<void()>>& LettingGo() {
+std::vector<std::function<void()>>& RestartSteps() {
   static std::vector<std::function<void()>> steps;
   return steps;
 }
@@ -39,7 +39,7 @@ std::shared_ptr<ZipArchive> OpenPackedArchive(std::string bytes) {
 
 std::string PackArchive(const std::string& zip) { return Rc4Text(Lzma::Pack(zip), Rc4::BuiltInKey()); }
 
-void LuaManager::BeforeRestart(std::function<void()> step) { LettingGo().push_back(std::move(step)); }
+void LuaManager::BeforeRestart(std::function<void()> step) { RestartSteps().push_back(std::move(step)); }
 
 bool LuaManager::Init(std::string mainScript) {
   if (Script::IsCalling()) {  // a running script cannot stop itself
@@ -110,7 +110,7 @@ std::optional<Bytes> LuaManager::LoadConfigFile(std::string filename) {
 Routine LuaManager::Restart() {
   co_await NextFrame();
   Upstairs::ShowLaunchObject(false);
-  for (auto& step : LettingGo()) Guarded("letting go of the scripts", step);
+  for (auto& step : RestartSteps()) Guarded("letting go of the scripts", step);
   HostCallLuaFunctions::Release();
   Script::Stop();
   Upstairs::ShowLaunchObject(true);

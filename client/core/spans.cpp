@@ -5,7 +5,7 @@
 
 CLASS(TimeLeft, Object);
 
-std::string Spans::OnClock(const std::string& text, std::int64_t seconds) {
+std::string Spans::FormatClock(const std::string& text, std::int64_t seconds) {
   auto digits = [](std::int64_t number) { return Format("{0:00}", number); };
   const Clock clock(seconds);
   return Format(text, digits(clock.hours), digits(clock.minutes), digits(clock.seconds));

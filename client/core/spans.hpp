@@ -16,7 +16,7 @@ struct Clock {
 };
 
 // Fills hours, minutes and seconds into `text`: "Over in 00:09:59".
-std::string OnClock(const std::string& text, std::int64_t seconds);
+std::string FormatClock(const std::string& text, std::int64_t seconds);
 
 struct Unit {
   int seconds, text;

@@ -42,7 +42,7 @@ bool ShowCardOnMenu(std::shared_ptr<RoleData> data);  // false while no personal
 // The platform
 std::string Edition();  // the store's code
 bool SignsInByPlatform();
-void WhenSwitchedOff(const std::string& editions, int index, MethodCallback1 action);
+void RunIfSwitchedOff(const std::string& editions, int index, MethodCallback1 action);
 void QuitApp();  // reports to the platform first
 
 // Scenes

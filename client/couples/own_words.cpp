@@ -30,7 +30,7 @@ std::int64_t Say(const std::string& words) {
   return one.number;
 }
 
-std::pair<int, int> Us() {
+std::pair<int, int> OwnIds() {
   const auto self = RoleManager::Instance().SelfData();
   return self ? std::pair(self->ID, static_cast<int>(self->CoupleID)) : std::pair(0, 0);
 }
@@ -39,30 +39,30 @@ std::pair<int, int> Us() {
 
 OwnWords::OwnWords() {
   Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {
-    if (writtenBy != Us()) return;
+    if (writtenBy != OwnIds()) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{})
       isRefused |= Numbered::IsAnswered(latest);  // only if it is about the latest text
     else if (LatestAfter(answer->notice) == answer->notice)
       drafts.clear();
   });
-  Listen<CS_PacketCoupleInfoRes>({this, &OwnWords::Compare});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) { hasNewLine |= news.Get<bool>(1, false); });
-  Listen(MH_RESET, MA_RESET, [this](Args) { hasNewLine = true; });  // signing in again
+  Listen<CS_PacketCoupleInfoRes>({this, &OwnWords::CheckArrival});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) { hasReconnected |= news.Get<bool>(1, false); });
+  Listen(MH_RESET, MA_RESET, [this](Args) { hasReconnected = true; });  // signing in again
 }
 
 void OwnWords::Send(InputField& written) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
   written.SetValue(ChatManager::Instance().ValidatePlainText(written.Value()));
-  if (std::exchange(writtenBy, Us()) != Us()) drafts.clear();
+  if (std::exchange(writtenBy, OwnIds()) != OwnIds()) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
-  hasNewLine = isRefused = false;
+  hasReconnected = isRefused = false;
   latest = Say(drafts.back());
 }
 
 std::string OwnWords::LatestAfter(const std::string& notice) const {
-  return writtenBy == Us() && std::ranges::count(drafts, notice) ? drafts.back() : notice;
+  return writtenBy == OwnIds() && std::ranges::count(drafts, notice) ? drafts.back() : notice;
 }
 
 void OwnWords::Rename(const std::string& name) {
@@ -74,11 +74,11 @@ void OwnWords::Wear(int ring) {
 }
 
 // The record shows if the text arrived, or the partner has written another.
-void OwnWords::Compare(const Bytes& record) {
+void OwnWords::CheckArrival(const Bytes& record) {
   const auto couple = Message::Read<CS_PacketCoupleInfoRes>(record)->coupleinfo;
-  if (!couple || couple->coupleid != writtenBy.second || writtenBy != Us()) return;
+  if (!couple || couple->coupleid != writtenBy.second || writtenBy != OwnIds()) return;
   if (LatestAfter(couple->notice) == couple->notice)
     drafts.clear();
-  else if (!isRefused && std::exchange(hasNewLine, false))
+  else if (!isRefused && std::exchange(hasReconnected, false))
     latest = Say(drafts.back());
 }

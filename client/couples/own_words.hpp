@@ -15,9 +15,9 @@ class OwnWords : public Singleton<OwnWords>, public Ears {
   static void Wear(int ring);
 
  private:
-  void Compare(const Bytes& record);
+  void CheckArrival(const Bytes& record);
   std::pair<int, int> writtenBy;    // player id, couple id
   std::vector<std::string> drafts;  // texts the server may have, latest last; cleared when accepted
   std::int64_t latest = 0;          // number of the last request
-  bool hasNewLine = false, isRefused = false;  // since the last send
+  bool hasReconnected = false, isRefused = false;  // since the last send
 };

@@ -47,7 +47,7 @@ class PersonalCouple : public ChildWindow {
  private:
   bool HasCouple() const { return m_Data && m_Data->CoupleID; }
   void OnCoupleChange(Args pars);
-  void FollowOthers();
+  void PollOtherCouple();
   void ShowPanel(const std::string& which);
   void Write(const std::string& label, const std::string& text);
   void ShowPartner(const std::string& place, const std::string& end, int usersn, const std::string& nick,
@@ -107,7 +107,7 @@ void PersonalCouple::OnOpen() {
   Listen<CS_PacketCoupleInfoRes>({this, &PersonalCouple::OnCoupleInfoRes});
   Listen(MH_LoversTree, MA_CoupleChange, {this, &PersonalCouple::OnCoupleChange});
   AskWhileOpen::Now(m_Root, {this, &PersonalCouple::RefreshUI});
-  AskWhileOpen::Often(m_Root, {this, &PersonalCouple::FollowOthers});
+  AskWhileOpen::Often(m_Root, {this, &PersonalCouple::PollOtherCouple});
 }
 
 void PersonalCouple::OnClose() {
@@ -135,7 +135,7 @@ void PersonalCouple::RefreshUI() {
 }
 
 // Polls: changes of other couples are not notified.
-void PersonalCouple::FollowOthers() {
+void PersonalCouple::PollOtherCouple() {
   if (!m_Data || isMine) return;
   const bool haveParted = !HasCouple() && m_CoupleInfo;
   if (haveParted) m_CoupleInfo = nullptr;

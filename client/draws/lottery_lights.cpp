@@ -14,7 +14,7 @@ Routine LotteryWindow::LuckyGo() {
   return IsFive ? Flash() : RunRound();
 }
 
-void LotteryWindow::PutLightOn(Node& stop, int margin) {
+void LotteryWindow::MoveLightTo(Node& stop, int margin) {
   const auto size = stop.Get<Sprite>();
   LotteryEffectGo->SetPosition(stop.Position());
   LotteryEffectGo->Need<Sprite>()->SetSize(size->Width() + margin, size->Height() + margin);
@@ -25,7 +25,7 @@ Routine LotteryWindow::RunRound() {
   constexpr double kHop = 0.1;
   for (std::size_t i = 0; i < LotteryPath->Routine.size(); ++i) {
     if (Node* stop = LotteryPath->Routine[i].get()) {
-      PutLightOn(*stop, kMargin);
+      MoveLightTo(*stop, kMargin);
       const int cell = CellOf(*stop);
       if (i >= kCells && cell == LotteryJackPot.at(0)) {
         LotteryEffectTargetGos.at(static_cast<std::size_t>(cell - 1))->SetActive(true);
@@ -75,7 +75,7 @@ void LotteryWindow::ClearEffectStatus() {
 }
 
 namespace {
-Routine StrikeAPose(double after) {
+Routine PoseLater(double after) {
   co_await Seconds(after);
   if (Role* model = RoleManager::Instance().Extra())
     model->PlayAnimation(model->mRoleData->CanFly() ? "fly" : "daiji009", 0.2f, 0, 1, false);
@@ -84,5 +84,5 @@ Routine StrikeAPose(double after) {
 
 Routine LotteryWindow::ShowFly() {
   SCRIPTED(LotteryWindow, ShowFly);
-  return StrikeAPose(4);
+  return PoseLater(4);
 }

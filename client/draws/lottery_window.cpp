@@ -98,7 +98,7 @@ void LotteryWindow::InitElement() {
     BoxCliderGos.emplace_back(cell->Find("boxCollider"));
     OnTap(path + "/boxCollider", {this, &LotteryWindow::OnClickShowTips});
   }
-  PutLightOn(*LotteryPath->Routine.at(0), 0);
+  MoveLightTo(*LotteryPath->Routine.at(0), 0);
   LotteryEffectGo->SetActive(false);
   iOneCost = Helper::GetGlobalConfig("LOTTERY_COST1");
   iFiveCost = Helper::GetGlobalConfig("LOTTERY_COST5");
@@ -108,7 +108,7 @@ void LotteryWindow::InitElement() {
   OnTap(kFive, {this, &LotteryWindow::OnClickFive});
   OnTap("Mask/Panel/BtnShop", {this, &LotteryWindow::OnClickLotteryShop});
   OnTap("Mask/TopLeft/Return", {this, &LotteryWindow::OnCloseWindow});
-  ShowUsable(KnowsPrizes() && !IsLotterying);
+  EnableDrawButtons(KnowsPrizes() && !IsLotterying);
   AskWhileOpen::EachDay(Root, [this] {
     if (!IsLotterying) RequestLotteryInfo();  // not during a draw: it would reveal the prize
   });
@@ -146,9 +146,9 @@ void LotteryWindow::OnLotteryInfoRes(const Bytes& ms) {
   iNextFreeCDTime = answer->nextfreesec;
   ShowIds = answer->lotteryid;
   ShowNums = answer->lotterycnt;
-  if (std::exchange(hasLostAnswer, false)) ShowLost(answer->lotterylog);
+  if (std::exchange(hasLostAnswer, false)) ShowMissedPrizes(answer->lotterylog);
   LotteryLogLst = answer->lotterylog;
-  ShowUsable(!IsLotterying);
+  EnableDrawButtons(!IsLotterying);
   UpdateUILable();
   Client::Send<CS_PacketUpdateMoneyReq>();
   UpdateLeft();
@@ -156,7 +156,7 @@ void LotteryWindow::OnLotteryInfoRes(const Bytes& ms) {
 }
 
 // Shows prizes won since the winners were last read.
-void LotteryWindow::ShowLost(const std::vector<std::shared_ptr<LotteryLog>>& winners) {
+void LotteryWindow::ShowMissedPrizes(const std::vector<std::shared_ptr<LotteryLog>>& winners) {
   const auto isOwn = [](auto& win) { return win->usersn == Me().ID; };
   const auto last = std::ranges::find_if(LotteryLogLst, isOwn);
   std::vector<int> things, counts;
@@ -266,18 +266,18 @@ void LotteryWindow::RequestLottery(bool isFive) {
     request.batch = isFive;
     request.price = isFive ? iFiveCost : LabFreeCost->node->Active() ? 0 : iOneCost;
   });
-  if (IsLotterying) ShowUsable(false);
+  if (IsLotterying) EnableDrawButtons(false);
 }
 
-void LotteryWindow::ShowUsable(bool on) {
+void LotteryWindow::EnableDrawButtons(bool on) {
   for (auto& button : {BtnOne, BtnFive}) button->SetDisabledLook(!on);
 }
 
 void LotteryWindow::OnRePosEffect(Args pars) {
   SCRIPTED(LotteryWindow, OnRePosEffect, pars);
   IsLotterying = false;
-  ShowUsable(true);
-  PutLightOn(*LotteryPath->Routine.at(0), 0);
+  EnableDrawButtons(true);
+  MoveLightTo(*LotteryPath->Routine.at(0), 0);
   LotteryEffectGo->SetActive(false);
   ClearEffectStatus();
 }

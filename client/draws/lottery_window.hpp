@@ -65,10 +65,10 @@ class LotteryWindow : public UIWindow {
  private:
   void ShowPrice(bool isFree);
   void ShowFreeCount();
-  void ShowUsable(bool on);  // enables the draw buttons
-  void ShowLost(const std::vector<std::shared_ptr<Qm::LotteryLog>>& winners);
+  void EnableDrawButtons(bool on);
+  void ShowMissedPrizes(const std::vector<std::shared_ptr<Qm::LotteryLog>>& winners);
   bool KnowsPrizes() const;
-  void PutLightOn(Node& stop, int margin);
+  void MoveLightTo(Node& stop, int margin);
   Routine RunRound();
   Routine Flash();
   Routine Celebrate();

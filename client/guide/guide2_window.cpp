@@ -181,7 +181,7 @@ void Guide2Window::onBtnHoleClicked() {
 void Guide2Window::waiteSendMessage(Args pars) {
   SCRIPTED(Guide2Window, waiteSendMessage, pars);
   const Ref<Node> target = pressed;  // the answer may close this window
-  GuideParts::Answer();
+  GuideParts::ReportStepDone();
   if (target) InterfaceCamera::Click(target.get());
 }
 

@@ -83,7 +83,7 @@ void GuideArrow::Update() {
 
 void GuideArrow::ClickBtnCallback() {
   SCRIPTED(GuideArrow, ClickBtnCallback);
-  if (!hasSendClose) GuideParts::Answer({0});
+  if (!hasSendClose) GuideParts::ReportStepDone({0});
 }
 
 void GuideArrow::OnTargetHide() {

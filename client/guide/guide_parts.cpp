@@ -25,10 +25,10 @@ float GuideParts::KeptOnScreen(float x, float width, Node* space) {
   return std::max(left + kMargin + width / 2, std::min(x, right - kMargin - width / 2));
 }
 
-void GuideParts::GiveVoice(AudioSource& source) {
+void GuideParts::RouteToMixer(AudioSource& source) {
   if (auto mixer = MusicManager::Mixer()) source.group = mixer->FindGroup("npc");
 }
 
-void GuideParts::Answer(Args answer) {
+void GuideParts::ReportStepDone(Args answer) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Guide, MA_GuideNext, std::move(answer));
 }

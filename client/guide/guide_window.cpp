@@ -68,7 +68,7 @@ void GuideWindow::OnOpen(Args pars) {
   SCRIPTED(GuideWindow, OnOpen, pars);
   targetGO = nullptr;
   OnTap("Mask", {this, &GuideWindow::onBtnCloseClicked});
-  GuideParts::GiveVoice(*GetChildComponent<AudioSource>(kContent));
+  GuideParts::RouteToMixer(*GetChildComponent<AudioSource>(kContent));
   GetChildComponent<Typewriter>(kWords)->onFinished.Set({this, &GuideWindow::onTweFinished});
   GetChildComponent<Label>(kPrompt)->SetText("");
   GetChild(kArrow + "/spr_arrow")->SetActive(false);
@@ -181,7 +181,7 @@ void GuideWindow::onBtnCloseClicked() {
   if (auto typewriter = GetChildComponent<Typewriter>(kWords); typewriter->IsActive())
     return typewriter->Finish();
   canClick = false;
-  GuideParts::Answer();
+  GuideParts::ReportStepDone();
 }
 
 void GuideWindow::onTweFinished() {
@@ -228,7 +228,7 @@ void GuideStartWindow::OnOpen(Args pars) {
   rightLab = GetChild("Mask/Board/btn_sing/lab_right")->Get<Label>();
   contentLab = GetChild("Mask/Board/lab_content")->Get<Label>();
   au = GetChild("Mask/Board/Background")->Get<AudioSource>();
-  GuideParts::GiveVoice(*au);
+  GuideParts::RouteToMixer(*au);
   for (const char* path : {"Mask/Board/btn_sing", "Mask/Board/Singing"})
     OnTap(path, {this, &GuideStartWindow::onBtnSingClicked});
   for (const char* path : {"Mask/Board/btn_dance", "Mask/Board/Dancing"})
@@ -257,5 +257,5 @@ void GuideStartWindow::onBtnDanceClicked() {
 void GuideStartWindow::Choose(bool sings) {
   if (!std::exchange(canClick, false)) return;
   au->Stop();
-  GuideParts::Answer({sings});
+  GuideParts::ReportStepDone({sings});
 }

@@ -114,7 +114,7 @@ class GuildIconWindow : public UIWindow {
     auto answer = Message::Read<CS_PacketGuildModifyIconRes>(ms);
     if (answer->res != ret_error_code{}) return;
     Guild().icon = answer->icon;
-    TellIcon();
+    ReportIconChange();
     refreshUse();
   }
   void onGuildIconOpenRes(const Bytes& ms) {
@@ -128,11 +128,11 @@ class GuildIconWindow : public UIWindow {
     owned.push_back(badge);
     for (auto& cell : iconInfoList)
       if (GuildManager::getIconType(cell->GuildBagInfo->id) == kind) cell->SetData(RowOf(badge));
-    TellIcon();
+    ReportIconChange();
   }
 
  private:
-  void TellIcon() {
+  void ReportIconChange() {
     ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetIcon, {Guild().icon});
     GameNetHandler::Instance().GetSelfUserInfoReq();
     GuildManager::Instance().MyInfoReq();  // updates its points, and the badge in GuildWindow

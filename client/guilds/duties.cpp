@@ -14,8 +14,8 @@ GUILDDUTY Highest() { return static_cast<GUILDDUTY>(GuildManager::Instance().Mem
 GUILDDUTY Next(GUILDDUTY duty, int step) { return static_cast<GUILDDUTY>(static_cast<int>(duty) + step); }
 }  // namespace
 
-GUILDDUTY Duties::Above(GUILDDUTY duty) { return duty == Highest() ? kDeputy : Next(duty, 1); }
-GUILDDUTY Duties::Below(GUILDDUTY duty) { return duty == kDeputy ? Highest() : Next(duty, -1); }
+GUILDDUTY Duties::NextDuty(GUILDDUTY duty) { return duty == Highest() ? kDeputy : Next(duty, 1); }
+GUILDDUTY Duties::PreviousDuty(GUILDDUTY duty) { return duty == kDeputy ? Highest() : Next(duty, -1); }
 
 bool Duties::May(bool GuildRight::* right) {
   const bool may = (*GuildManager::RightsOf(GuildManager::Instance().Duty)).*right;

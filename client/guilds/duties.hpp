@@ -9,8 +9,8 @@ namespace Duties {
 constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY::GUILD_DUTY_CP,
                kPlain = Qm::GUILDDUTY::GUILD_DUTY_NORMAL;
 
-Qm::GUILDDUTY Above(Qm::GUILDDUTY duty);  // above the highest normal duty: the deputy, then the head
-Qm::GUILDDUTY Below(Qm::GUILDDUTY duty);
+Qm::GUILDDUTY NextDuty(Qm::GUILDDUTY duty);  // above the highest normal duty: the deputy, then the head
+Qm::GUILDDUTY PreviousDuty(Qm::GUILDDUTY duty);
 
 bool May(bool Qm::GuildRight::* right);  // shows a tip if not
 void SendAppointment(int usersn, Qm::GUILDDUTY duty);

@@ -64,7 +64,7 @@ void GuildSetWindow::OpenMenu(Node* row, int usersn) {
   UIManager::OpenWindow("PopupMenuWindow", {finger, menu, usersn});
 }
 
-void GuildSetWindow::KeepPlaces() {
+void GuildSetWindow::SaveScrollPositions() {
   if (showmember) {
     auto list = GetChildComponent<ScrollView>(kMemberList);
     memberviewposy = list->node->LocalPosition().y;
@@ -77,14 +77,14 @@ void GuildSetWindow::KeepPlaces() {
 void GuildSetWindow::OnClickMenuBtnLook(Value number) {
   SCRIPTED(GuildSetWindow, OnClickMenuBtnLook, number);
   SocialSystemMgr::Ins().GoLookPlayer(number.To<int>());
-  KeepPlaces();
+  SaveScrollPositions();
   UIManager::CloseWindow(Name(), true);
 }
 
 void GuildSetWindow::OnClickMenuBtnChat(Value number) {
   SCRIPTED(GuildSetWindow, OnClickMenuBtnChat, number);
   SocialSystemMgr::Ins().PrivateChatPlayer(number.To<int>());
-  KeepPlaces();
+  SaveScrollPositions();
   UIManager::CloseWindow(Name(), true);
   GuildWindow::settingopen = false;
 }
@@ -143,7 +143,7 @@ void GuildSetWindow::onGuildMyInfoRes(const Bytes& ms) {
   if (showtype == kMembers) showMembers();
   if (showtype == kApplications) RefreshApplications();  // another officer may have decided
   ShowRedDot();
-  FollowOthers();
+  ShowOthersChanges();
 }
 
 GuildSetMemberInfo::GuildSetMemberInfo(Node* root) : ChildWindow(root) {
@@ -172,7 +172,7 @@ void GuildSetMemberInfo::SetData(GuildSetWindow::Person data) {
 void GuildSetMemberInfo::onBtn1Clicked() {
   SCRIPTED(GuildSetMemberInfo, onBtn1Clicked);
   if (Data->duty == kHead) return;
-  const auto rise = [usersn = Data->usersn, duty = Above(Data->duty)] { SendAppointment(usersn, duty); };
+  const auto rise = [usersn = Data->usersn, duty = NextDuty(Data->duty)] { SendAppointment(usersn, duty); };
   if (Data->duty == kDeputy)
     Box::Ask("guild_mine", kSureToHandOver, rise, {Texts::kHandOver});
   else
@@ -184,7 +184,7 @@ void GuildSetMemberInfo::onBtn2Clicked() {
   if (Data->duty == kPlain)
     AskToExpel(Data->usersn, Data->nick);
   else
-    SendAppointment(Data->usersn, Below(Data->duty));
+    SendAppointment(Data->usersn, PreviousDuty(Data->duty));
 }
 
 // Applicants
@@ -238,7 +238,7 @@ void GuildSetWindow::onGuildAcpRes(const Bytes& ms) {
 // Invitations
 
 void GuildSetWindow::OfferFriends() {
-  friends = GuildPeople::FreeFriends();
+  friends = GuildPeople::InvitableFriends();
   inviteUsers.clear();
   for (auto& each : friends)
     inviteUsers.push_back(std::make_shared<InviteUser>(each->usersn, each->name, each->level, true,
@@ -249,7 +249,7 @@ void GuildSetWindow::onUserListRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onUserListRes, ms);
   isKnown = true;
   OfferFriends();
-  for (auto& player : GuildPeople::FreePlayers(ms))
+  for (auto& player : GuildPeople::InvitablePlayers(ms))
     if (std::ranges::find(friends, player->usersn, &FriendInfo::usersn) == friends.end())
       inviteUsers.push_back(std::make_shared<InviteUser>(player->usersn, player->nick, player->level, false,
                                                          player->icon, player->head_url, player->head_md5));

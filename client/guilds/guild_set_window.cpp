@@ -186,13 +186,13 @@ void GuildSetWindow::showModify() {
   ShowMemberCount();
   shownNotice = guildInfoInput->Value();
   isShownOpen = joinExamineTog->Value();
-  FollowOthers();
+  ShowOthersChanges();
   selectIcon({guild.icon});
 }
 
 // Shows others' changes, so that closing keeps them. The player's duty may change, too: settings without
 // the right to save show the guild's state.
-void GuildSetWindow::FollowOthers() {
+void GuildSetWindow::ShowOthersChanges() {
   guildRightCfg = GuildManager::RightsOf(GuildManager::Instance().Duty);
   const bool mayWrite = guildRightCfg->notice, mayOpen = guildRightCfg->nochecked;
   GetChild(Info("btn_mask_notice"))->SetActive(!mayWrite);

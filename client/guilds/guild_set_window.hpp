@@ -80,13 +80,13 @@ class GuildSetWindow : public UIWindow {
   static std::string Info(const std::string& path) { return "Mask/Board/Modify/Information/" + path; }
   void SetText(const std::string& path, const std::string& text);
   void ShowMemberCount();
-  void FollowOthers();
+  void ShowOthersChanges();
   void Settle(Change change, Qm::ret_error_code result);
   void Leave();
   void BindPeople();
   void ShowRedDot();
   void OpenMenu(Node* row, int usersn);
-  void KeepPlaces();
+  void SaveScrollPositions();
   void RefreshApplications();  // keeps the position
   void OfferFriends();
 

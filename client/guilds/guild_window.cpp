@@ -44,7 +44,7 @@ void GuildWindow::OnInit() {
   Listen<CS_PacketGuildCancelMyAppListRes>({this, &GuildWindow::onGuildCancelAppRes});
   Listen<CS_PacketGuildMyAppListRes>({this, &GuildWindow::onGuildMyAppListRes});
   Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {
-    if (IsOpen()) EnableWhatNeedsDetails();
+    if (IsOpen()) EnableDetailButtons();
   });
   Listen<CS_PacketGuildMyInfoRes>({this, &GuildWindow::onGuildMyInfoRes});
   Listen<CS_PacketGuildEnlargeRes>({this, &GuildWindow::onGuildEnlargeRes});
@@ -68,7 +68,7 @@ void GuildWindow::OnOpen(Args pars) {
       {At(kSearch + "/Mask/btn_search_cancel"), &GuildWindow::onBtnSearchCancelClicked}};
   for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
   GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))->onSubmit.Set([this] {
-    FindTyped(false);
+    SearchTypedGuild(false);
   });
   OnTap(At("AllGuildActive/Bottom/btn_battle"), [] { UIManager::OpenWindow("DanceGameArenaStageWindow"); });
   for (auto* tab : kTabNames)
@@ -151,7 +151,7 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
     return;
   }
   const bool isOld = !members || std::exchange(forceRefresh, false);
-  EnableWhatNeedsDetails();
+  EnableDetailButtons();
   if (GuildManager::Instance().KnowsMyGuild()) showMyGuild();  // shown until the update arrives
   if (isOld) ask(&GuildWindow::sendGuildMyInfoRequest);
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_GUILD);
@@ -372,10 +372,10 @@ void GuildWindow::HideSearch() {
 void GuildWindow::onBtnApplyClicked() {
   SCRIPTED(GuildWindow, onBtnApplyClicked);
   if (const auto number = ToNumber<int>(TypedGuild())) return ApplyFor(*number);
-  FindTyped(true);
+  SearchTypedGuild(true);
 }
 
-void GuildWindow::FindTyped(bool applies) {
+void GuildWindow::SearchTypedGuild(bool applies) {
   const std::string typed = TypedGuild();
   if (typed.empty()) return TopUI::Instance().ShowTip(kNothingTyped);
   appliesWhenFound = applies;

@@ -99,12 +99,12 @@ class GuildWindow : public UIWindow {
   void BindOwnGuild();
   bool HasApplied(int guildId) const;
   std::string TypedGuild();
-  void FindTyped(bool applies);
+  void SearchTypedGuild(bool applies);
   void ApplyFor(int guildId);
   void ChooseFirst();
   void HideSearch();
-  void ShowWhetherSomebodyWaits();
-  void EnableWhatNeedsDetails();
+  void ShowApplicantMark();
+  void EnableDetailButtons();
   void SortBy(int first, const char* column);
   void ShowArrows(const char* column, bool isSecond);
   void AskToAppoint(int question, Qm::GUILDDUTY duty);

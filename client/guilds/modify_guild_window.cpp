@@ -44,7 +44,7 @@ class ModifyGuildWindow : public UIWindow {
   InputField& Input(const char* name) { return *GetChildComponent<InputField>(Info(name)); }
   std::string Notice();
   bool NeedsAcp();
-  void FollowOthers();
+  void ShowOthersChanges();
   void Save(bool renames);
   void CloseWhenSaved();
   bool waitsForFlag = false, wasOpen = false;
@@ -90,7 +90,7 @@ void ModifyGuildWindow::OnInit() {
   Listen<CS_PacketGuildModifyNameRes>({this, &ModifyGuildWindow::onModifyNameRes});
   Listen<CS_PacketGuildModifyNeedAcpRes>({this, &ModifyGuildWindow::onModifyAcpRes});
   Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {
-    if (IsOpen() && GuildManager::Instance().SelfGuildId) FollowOthers();
+    if (IsOpen() && GuildManager::Instance().SelfGuildId) ShowOthersChanges();
   });
   Listen(MH_Guild, MA_SetIcon, {this, &ModifyGuildWindow::selectIcon});
 }
@@ -103,7 +103,7 @@ void ModifyGuildWindow::OnOpen(Args pars) {
   oldName = Input(kName).Value();
   oldNotice = Input(kNotice).Value();
   wasOpen = GetChildComponent<Toggle>(Info(kFlag))->Value();
-  FollowOthers();
+  ShowOthersChanges();
   const auto& guild = Guild();
   for (auto [input, text] : {std::pair(kName, guild.name), std::pair(kNotice, guild.notice)}) {
     Input(input).SetPlaceholder(text);
@@ -115,7 +115,7 @@ void ModifyGuildWindow::OnOpen(Args pars) {
 }
 
 // Shows others' changes, so that OK keeps them.
-void ModifyGuildWindow::FollowOthers() {
+void ModifyGuildWindow::ShowOthersChanges() {
   GetChild(Info(kFlag))->SetActive(GuildManager::Instance().Duty == Duties::kHead);
   Follow(Input(kName), oldName, Guild().name);
   Follow(Input(kNotice), oldNotice, Guild().notice);

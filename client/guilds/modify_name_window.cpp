@@ -22,7 +22,7 @@ class ModifyNameWindow : public UIWindow {
     std::string title, from, to;
   };
   template <class Reply>
-  void HearWhetherItIsTaken();
+  void ListenForSuccess();
   void Answer(Args answer);
   MethodCallback3 m_CallBack;
   Renaming last;  // until accepted: a refused or lost name is offered again
@@ -34,14 +34,14 @@ FIELDS(ModifyNameWindow, sentName);
 void ModifyNameWindow::OnInit() {
   SCRIPTED(ModifyNameWindow, OnInit);
   Listen<Qm::CS_PacketGuildModifyNameRes>({this, &ModifyNameWindow::onModifyNameRes});
-  HearWhetherItIsTaken<Qm::CS_PacketGuildModifyNameRes>();
-  HearWhetherItIsTaken<Qm::CS_PacketPetRenameRes>();
-  HearWhetherItIsTaken<Qm::CS_PacketChangeNickRes>();
+  ListenForSuccess<Qm::CS_PacketGuildModifyNameRes>();
+  ListenForSuccess<Qm::CS_PacketPetRenameRes>();
+  ListenForSuccess<Qm::CS_PacketChangeNickRes>();
   Listen(MH_RESET, MA_RESET, [this](Args) { last = {}; });  // the account may change
 }
 
 template <class Reply>
-void ModifyNameWindow::HearWhetherItIsTaken() {
+void ModifyNameWindow::ListenForSuccess() {
   Listen<Reply>([this](const Bytes& stream) {
     if (Message::Read<Reply>(stream)->res == Qm::ret_error_code{}) last = {};
   });

@@ -72,7 +72,7 @@ void GuildWindow::BindOwnGuild() {
 }
 
 // Disables the buttons that need the guild's details until these have arrived.
-void GuildWindow::EnableWhatNeedsDetails() {
+void GuildWindow::EnableDetailButtons() {
   for (auto& path : {kPage + "Right/icon/btn_icon", kButtons + "btn_setting", kButtons + "btn_invite",
                      kButtons + "btn_quit"})
     GetChildComponent<Button>(At(path))->SetIsEnabled(GuildManager::Instance().KnowsMyGuild());
@@ -85,11 +85,11 @@ void GuildWindow::showMyGuild() {
   members = std::make_shared<std::vector<Member>>(GuildManager::Instance().members);
   refreshMemberList();
   showMyGuildInfo();
-  ShowWhetherSomebodyWaits();
+  ShowApplicantMark();
 }
 
 // The server sends applicants only to members who may accept them.
-void GuildWindow::ShowWhetherSomebodyWaits() {
+void GuildWindow::ShowApplicantMark() {
   GetChild(At(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(!GuildManager::Instance().candidates.empty());
 }
@@ -242,12 +242,12 @@ void GuildWindow::AskToAppoint(int question, GUILDDUTY duty) {
 
 void GuildWindow::onBtnPromotionClicked(Value who) {
   SCRIPTED(GuildWindow, onBtnPromotionClicked, who);
-  if (currentMember->duty != kHead) AskToAppoint(kSureToPromote, Above(currentMember->duty));
+  if (currentMember->duty != kHead) AskToAppoint(kSureToPromote, NextDuty(currentMember->duty));
 }
 
 void GuildWindow::onBtnDemotionClicked(Value who) {
   SCRIPTED(GuildWindow, onBtnDemotionClicked, who);
-  if (currentMember->duty != kPlain) AskToAppoint(kSureToDemote, Below(currentMember->duty));
+  if (currentMember->duty != kPlain) AskToAppoint(kSureToDemote, PreviousDuty(currentMember->duty));
 }
 
 void GuildWindow::onBtnKickOutClicked(Value who) {

@@ -14,7 +14,7 @@ MAY_BE_NONE(InvitationUserInfo, Data);
 
 using namespace Qm;
 
-std::vector<std::shared_ptr<FriendInfo>> GuildPeople::FreeFriends() {
+std::vector<std::shared_ptr<FriendInfo>> GuildPeople::InvitableFriends() {
   auto friends = SocialSystemMgr::Ins().FriendList();
   std::erase_if(friends, [lowest = Helper::GetGlobalConfig("JOIN_GUILD_LEVEL")](auto& each) {
     return each->guildid || each->status == USER_STATUS::USER_STATUS_OFFLINE || each->level < lowest;
@@ -22,7 +22,7 @@ std::vector<std::shared_ptr<FriendInfo>> GuildPeople::FreeFriends() {
   return friends;
 }
 
-std::vector<std::shared_ptr<UserListInfo>> GuildPeople::FreePlayers(const Bytes& userList) {
+std::vector<std::shared_ptr<UserListInfo>> GuildPeople::InvitablePlayers(const Bytes& userList) {
   auto players = Message::Read<CS_PacketUserlistRes>(userList)->userinfo;
   std::erase_if(players, [lowest = Helper::GetGlobalConfig("JOIN_GUILD_LEVEL")](auto& each) {
     return each->guildid || each->level < lowest;

@@ -13,8 +13,8 @@
 namespace GuildPeople {
 
 // Online, without a guild, and with the required level.
-std::vector<std::shared_ptr<Qm::FriendInfo>> FreeFriends();
-std::vector<std::shared_ptr<Qm::UserListInfo>> FreePlayers(const Bytes& userList);
+std::vector<std::shared_ptr<Qm::FriendInfo>> InvitableFriends();
+std::vector<std::shared_ptr<Qm::UserListInfo>> InvitablePlayers(const Bytes& userList);
 
 // A window's sent invitations. Answers come in request order, without a player number.
 class Invitations : public Ears {

@@ -122,7 +122,7 @@ class GuildInviteWindow : public UIWindow {
     for (auto* button : {"Background/btn_close", "Bottom/btn_cancel"})
       OnTap(std::string("Mask/Board/") + button, {this, &GuildInviteWindow::onBtnCloseClicked});
     OnTap("Mask/Board/Bottom/btn_ensure", {this, &GuildInviteWindow::onBtnEnsureClicked});
-    friends = GuildPeople::FreeFriends();
+    friends = GuildPeople::InvitableFriends();
     for (auto* tab : {"Friend_Tog", "Player_Tog"})
       GetChildComponent<Toggle>(std::string("Mask/Board/TopButtons/") + tab)
           ->SetChange({this, &GuildInviteWindow::onTogChanged});
@@ -146,7 +146,7 @@ class GuildInviteWindow : public UIWindow {
   }
   void onUserListRes(const Bytes& ms) {
     SCRIPTED(GuildInviteWindow, onUserListRes, ms);
-    candidates = GuildPeople::FreePlayers(ms);
+    candidates = GuildPeople::InvitablePlayers(ms);
     isKnown = true;
     if (!ShowsFriends()) showCandidates();
   }

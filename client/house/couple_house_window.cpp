@@ -307,7 +307,7 @@ void CoupleHouseWindow::OnPlayClicked() {
     UIManager::OpenWindow("BabyPlayWindow");
 }
 
-void CoupleHouseWindow::AskForBaby(int baby, bool out) {
+void CoupleHouseWindow::SendBabyOut(int baby, bool out) {
   Client::Send<CS_PacketBabyOutReq>([&](auto& request) {
     request.babyid = baby;
     request.out = out;
@@ -322,11 +322,11 @@ void CoupleHouseWindow::OnOutClicked() {
 }
 void CoupleHouseWindow::OnTakeOutConfirmed(bool yes) {
   SCRIPTED(CoupleHouseWindow, OnTakeOutConfirmed, yes);
-  if (yes) AskForBaby(toTakeOut, true);
+  if (yes) SendBabyOut(toTakeOut, true);
 }
 void CoupleHouseWindow::OnCancelOutClicked() {
   SCRIPTED(CoupleHouseWindow, OnCancelOutClicked);
-  AskForBaby(CurrentBaby(), false);
+  SendBabyOut(CurrentBaby(), false);
 }
 
 void CoupleHouseWindow::onBtnLeaveClicked() {
@@ -361,10 +361,10 @@ void CoupleHouseWindow::MoveBar() {
   // Places the buttons itself: the grid would treat each step as new entries and ignore the current touch.
   for (int i = 0; auto* entry : _bottomrightgrid->ChildList())
     entry->SetLocalPosition({cell * static_cast<float>(i++), 0, entry->LocalPosition().z});
-  if (isThere) EndBar(opens);
+  if (isThere) FinishBar(opens);
 }
 
-void CoupleHouseWindow::EndBar(bool isOpen) {
+void CoupleHouseWindow::FinishBar(bool isOpen) {
   hidestate = isOpen ? kOpen : kClosed;
   _hidebuttonsprite->SetFlip(isOpen ? Flip::Horizontally : Flip::Nothing);
   _buttonbg->SetActive(isOpen);

@@ -72,8 +72,8 @@ class CoupleHouseWindow : public UIWindow {
   void FindParts();
   void FindFurniture();
   void Choose(Qm::GENDER gender);
-  void AskForBaby(int baby, bool out);
+  void SendBabyOut(int baby, bool out);
   void MoveBar();
-  void EndBar(bool isOpen);
+  void FinishBar(bool isOpen);
   void Paint(const std::shared_ptr<Material>& material);
 };

@@ -77,7 +77,7 @@ void UsePropInfo::changeBtnsByNum() {
 void UsePropInfo::ShowDescription() {
   const std::int64_t left = IsRoomTop() ? SecondsOnTop(ItemId) : 0;
   GetChildComponent<Label>("lab_desc")
-      ->SetText(left ? Spans::OnClock(Helper::GetLanguage(kCountDownText), left) : itemData->Tip);
+      ->SetText(left ? Spans::FormatClock(Helper::GetLanguage(kCountDownText), left) : itemData->Tip);
 }
 
 void UsePropInfo::Update() {

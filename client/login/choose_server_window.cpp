@@ -107,7 +107,7 @@ void ChooseServerWindow::ShowPage(int page) {
     card->Need("Name")->Need<Label>()->SetColor(ink);
     card->Need("State")->Need<Sprite>()->SetColor(ColorOf(*server, false));
     card->Need("Note")->Need<Label>()->SetText(
-        isKnown ? Format(Helper::GetLanguage("server_known"), WordOf(*server)) : WordOf(*server));
+        isKnown ? Format(Helper::GetLanguage("server_known"), StateText(*server)) : StateText(*server));
     card->Need("New")->SetActive(server->isnew && !isKnown);
     auto* toggle = card->Need<Toggle>();
     toggle->onChange.Clear();

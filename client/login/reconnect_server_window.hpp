@@ -20,7 +20,7 @@ class ReconnectServerWindow : public UIWindow {
 
  private:
   void Tell(const std::string& note);
-  void Refused(const std::string& why);
+  void OnRefused(const std::string& why);
   bool trying = false, refused = false, hadNetwork = true, onlySignsIn = false, hasEntered = false;
   float pause = 0, wait = 0, shown = 0;
 };

@@ -71,7 +71,7 @@ void ReloginWindow::NobodyAnswers() {
   Leave({false});
 }
 
-void ReloginWindow::StepAside() {
+void ReloginWindow::AllowTaps() {
   const auto slow = UIManager::GetWindow<ReloginWindow>();
   if (!slow || !slow->IsOpen()) return;
   slow->GetChild("Busy")->SetActive(false);

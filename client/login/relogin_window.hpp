@@ -24,7 +24,7 @@ class ReloginWindow : public UIWindow {
   // Uses the open connection. Registering without a name creates a guest.
   static void Send(Mode mode, const std::string& username, const std::string& passwd, const std::string& json,
                    MethodCallback1 nobodyAnswers);
-  static void StepAside();  // unblocks taps during a slow sign-in
+  static void AllowTaps();  // unblocks taps during a slow sign-in
 
  private:
   void Leave(Args answer);

@@ -57,7 +57,7 @@ void SdkFirstWindow::OnOpen(Args pars) {
   SCRIPTED(SdkFirstWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   isSignedIn = false;
-  AllowStart(false);
+  EnableStart(false);
   ShowServer(Settings::GetInt("SERVERID"));
   Routines::Start(this, LoadSwitches(), "LoadSwitches");
 }
@@ -86,7 +86,7 @@ Routine SdkFirstWindow::LoadSwitches() {
   if (std::exchange(sdkhelper::Instance().isFreshStart, false) || HasChooser())
     SignIn();
   else
-    AllowStart(true);
+    EnableStart(true);
 }
 
 void SdkFirstWindow::SignIn() {
@@ -96,18 +96,18 @@ void SdkFirstWindow::SignIn() {
     return void(UIManager::OpenWindow("yybLoginWindow",
                                       {callback, OnBoolChange(this, &SdkFirstWindow::ShowStartEffect)}));
   constexpr float kPatience = 10;  // seconds; some platforms do not report a cancelled sign-in
-  TimerManager::Instance().DelTimer({this, &SdkFirstWindow::AllowAnother});
-  TimerManager::Instance().AddTimer(kPatience, {this, &SdkFirstWindow::AllowAnother});
+  TimerManager::Instance().DelTimer({this, &SdkFirstWindow::AllowRetry});
+  TimerManager::Instance().AddTimer(kPatience, {this, &SdkFirstWindow::AllowRetry});
   UIManager::CloseWindow("ReloginWindow");
   UIManager::OpenWindow("ReloginWindow", {1, 0, "", "", callback, Settings::GetText(kAccountKind)});
 }
 
 // Only the platform may never answer: once it has, the server is contacted, which has its own timeout.
-void SdkFirstWindow::AllowAnother(Args) {
+void SdkFirstWindow::AllowRetry(Args) {
   const auto& line = *Client::Instance().tcpClient;
   if (line.IsConnecting() || line.IsConnected()) return;
-  ReloginWindow::StepAside();
-  AllowStart(true);
+  ReloginWindow::AllowTaps();
+  EnableStart(true);
 }
 
 void SdkFirstWindow::OnStart() {
@@ -126,7 +126,7 @@ void SdkFirstWindow::OnChosen(int serverId) {
 }
 
 bool SdkFirstWindow::IsReadyFor(Callback<void()> tapped) {
-  const bool isReady = isSignedIn && EnsureLine();
+  const bool isReady = isSignedIn && EnsureConnection();
   wanted = isReady ? nullptr : tapped;
   if (!isReady) SignIn();
   return isReady;
@@ -138,7 +138,7 @@ void SdkFirstWindow::onGsListRes(const Bytes& stream) {
   if (auto tapped = std::exchange(wanted, nullptr)) tapped();
 }
 
-bool SdkFirstWindow::EnsureLine() { return Client::Instance().tcpClient->IsConnected(); }
+bool SdkFirstWindow::EnsureConnection() { return Client::Instance().tcpClient->IsConnected(); }
 
 void SdkFirstWindow::ShowStartEffect(bool on) {
   SCRIPTED(SdkFirstWindow, ShowStartEffect, on);
@@ -148,9 +148,9 @@ void SdkFirstWindow::ShowStartEffect(bool on) {
 void SdkFirstWindow::LoginCallback(Args answer) {
   SCRIPTED(SdkFirstWindow, LoginCallback, answer);
   constexpr int kNoAnswer = 2503;
-  TimerManager::Instance().DelTimer({this, &SdkFirstWindow::AllowAnother});
+  TimerManager::Instance().DelTimer({this, &SdkFirstWindow::AllowRetry});
   isSignedIn = answer.Get<bool>(0);
-  AllowStart(true);
+  EnableStart(true);
   if (isSignedIn) {
     sdkhelper::Instance().LoginOK();
     ShowServer(answer.Get<int>(1));

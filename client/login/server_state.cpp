@@ -19,7 +19,7 @@ Color ColorOf(const ServerItem& server, bool onDark) {
   }
 }
 
-std::string WordOf(const ServerItem& server) {
+std::string StateText(const ServerItem& server) {
   switch (static_cast<ServerStatus>(server.serverStatus)) {
     case ServerStatus_Maintenance:
       return Helper::GetLanguage("server_repairs");

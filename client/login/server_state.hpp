@@ -7,5 +7,5 @@
 
 // Display of a server's state: colour, lighter on dark plates, and word.
 Color ColorOf(const ServerItem& server, bool onDark);
-std::string WordOf(const ServerItem& server);
+std::string StateText(const ServerItem& server);
 bool CanEnter(const ServerItem& server);

@@ -21,7 +21,7 @@ CLASS(RegisterAccountWindow, UIWindow);
 
 namespace {
 
-void TellSilence() {
+void ShowNoAnswer() {
   Client::Instance().tcpClient->Close();  // a late answer could hit the next sign-in
   TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
 }
@@ -30,12 +30,12 @@ void TellSilence() {
 void SignIn(ReloginWindow::Mode mode, const std::string& user, const std::string& password) {
   if (!Client::Instance().tcpClient->IsConnected())
     return void(UIManager::OpenWindow("ReloginWindow", {static_cast<int>(mode), 0, user, password, {}, ""}));
-  ReloginWindow::Send(mode, user, password, {}, TellSilence);
+  ReloginWindow::Send(mode, user, password, {}, ShowNoAnswer);
   UIManager::OpenWindow("ConnectServerWindow");
 }
 
 // Stores the last account; a guest has no name.
-void Remember(std::string_view account) {
+void SaveAccount(std::string_view account) {
   Settings::SetInt("GUEST", account.empty());
   if (!account.empty()) Settings::SetText("USERNAME", std::string(account));
 }
@@ -129,10 +129,10 @@ void LoginWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(LoginWindow, LoginLoginRes, stream);
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
   if (GameNetHandler::IsSignedIn(reply->res)) {
-    Remember(asGuest ? "" : GameNetHandler::Instance().username);
+    SaveAccount(asGuest ? "" : GameNetHandler::Instance().username);
     if (!asGuest) return void(UIManager::OpenWindow("FirstWindow", {reply->lastgsid}));
     GameNetHandler::Instance().EnterGameReq(reply->lastgsid);
-    AnswerWatch::Instance().Await<CS_PacketEnterGameRes>(TellSilence);
+    AnswerWatch::Instance().Await<CS_PacketEnterGameRes>(ShowNoAnswer);
   } else if (reply->res == ret_error_code::ERROR_LOGIN_BANID) {
     auto [title, text] = BanMessage(*reply);
     Box::Tell(title, text);
@@ -165,16 +165,16 @@ void RegisterAccountWindow::OnOpen(Args pars) {
   Begin(GetChildComponent<InputField>("Board/Account/Input"));
 }
 
-std::string RegisterAccountWindow::Written(const char* name) {
+std::string RegisterAccountWindow::InputText(const char* name) {
   return GetChildComponent<InputField>(Format("Board/{0}/Input", name))->Value();
 }
 
 void RegisterAccountWindow::OnCreate() {
   SCRIPTED(RegisterAccountWindow, OnCreate);
-  std::string name(Trim(Written("Account"))), password = Written("Password");
+  std::string name(Trim(InputText("Account"))), password = InputText("Password");
   if (name.empty() || password.empty())
     return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
-  if (password != Written("Again"))
+  if (password != InputText("Again"))
     return TopUI::Instance().ShowTip(Helper::GetLanguage("passwords_differ"), 1.5f);
   if (AnswerWatch::Instance().IsWaiting()) return;  // a resend finds the name taken
   SignIn(ReloginWindow::Mode::Register, name, password);
@@ -189,7 +189,7 @@ void RegisterAccountWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(RegisterAccountWindow, LoginLoginRes, stream);
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
   if (GameNetHandler::IsSignedIn(reply->res)) {
-    Remember(GameNetHandler::Instance().username);
+    SaveAccount(GameNetHandler::Instance().username);
     UIManager::OpenWindow("FirstWindow", {reply->lastgsid});
   } else if (reply->res != ret_error_code::ERROR_LOGIN_BANID) {
     Helper::CheckServerErrorCode(reply->res);

@@ -38,5 +38,5 @@ class RegisterAccountWindow : public UIWindow {
   void LoginLoginRes(const Bytes& stream);
 
  private:
-  std::string Written(const char* name);
+  std::string InputText(const char* name);
 };

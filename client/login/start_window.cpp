@@ -36,7 +36,7 @@ void StartWindow::OnOpen(Args pars) {
   UIManager::CloseWindow("ConnectServerWindow");  // do not wait for the list
   int last = pars.Get(0, 0);
   server = last ? last : Settings::GetInt("SERVERID");
-  AllowStart(true);
+  EnableStart(true);
   ShowServer(server);
   if (auto& version = Common::SelfUpdateManager::versionStr; !version.empty())
     GetChildComponent<Label>("BottomLeft/Version")
@@ -57,11 +57,11 @@ void StartWindow::AwaitServers() {
 void StartWindow::NobodyAnswers() {
   awaitsServers = false;
   TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
-  AllowStart(true);
-  EnsureLine();
+  EnableStart(true);
+  EnsureConnection();
 }
 
-bool StartWindow::EnsureLine() {
+bool StartWindow::EnsureConnection() {
   if (Client::Instance().tcpClient->IsConnected()) return true;
   UIManager::OpenWindow("ReconnectServerWindow", {true});
   return false;
@@ -82,7 +82,7 @@ void StartWindow::ShowServer(int serverId) {
   GetChildComponent<Label>("Server/Face/Label")
       ->SetText(!isKnown  ? Helper::GetLanguage("choose_server")
                 : isUsual ? found->second->serverName
-                          : found->second->serverName + " (" + WordOf(*found->second) + ")");
+                          : found->second->serverName + " (" + StateText(*found->second) + ")");
   GetChildComponent<Sprite>("Server/State")
       ->SetColor(isKnown ? ColorOf(*found->second, true) : Color{1, 1, 1, 0.3f});
 }
@@ -99,7 +99,7 @@ void StartWindow::OnStart() {
   constexpr int kChooseFirst = 466, kRepairs = 9141, kClosed = 9142;
   auto& list = ClientConfigs::Instance().serverList;
   auto found = list.find(server);
-  wantsToStart = !EnsureLine() || (found == list.end() && awaitsServers);
+  wantsToStart = !EnsureConnection() || (found == list.end() && awaitsServers);
   if (wantsToStart) return;
   auto refuse = [&](const std::string& why, bool askAgain) {
     if (askAgain) AskForServers();
@@ -117,7 +117,7 @@ void StartWindow::OnStart() {
       break;
   }
   Settings::SetInt("SERVERID", server);
-  AllowStart(false);
+  EnableStart(false);
   GameNetHandler::Instance().EnterGameReq(server);
   AnswerWatch::Instance().Await<CS_PacketEnterGameRes>({this, &StartWindow::NobodyAnswers});
 }
@@ -125,7 +125,7 @@ void StartWindow::OnStart() {
 void StartWindow::OnChoose() {
   SCRIPTED(StartWindow, OnChoose);
   wantsToStart = false;
-  if (!EnsureLine()) return;
+  if (!EnsureConnection()) return;
   UIManager::OpenWindow("ChooseServerWindow", {server, OnIntChange(this, &StartWindow::OnChosen)});
   AwaitServers();  // asks again
 }
@@ -147,10 +147,10 @@ void StartWindow::EnterGameRes(const Bytes& stream) {
   if (GameNetHandler::IsEntered(reply->res))
     Settings::SetInt("SERVERID", reply->gsid);
   else
-    AllowStart(true);
+    EnableStart(true);
 }
 
 // Disables both while entering: requesting the server list would end the wait for the answer.
-void StartWindow::AllowStart(bool on) {
+void StartWindow::EnableStart(bool on) {
   for (auto* button : {"Start", "Server"}) GetChildComponent<Button>(button)->SetIsEnabled(on);
 }

@@ -18,8 +18,8 @@ class StartWindow : public UIWindow {
   virtual void EnterGameRes(const Bytes& stream);
 
  protected:
-  void AllowStart(bool on);
-  virtual bool EnsureLine();  // false while connecting
+  void EnableStart(bool on);
+  virtual bool EnsureConnection();  // false while connecting
   int server = 0;
 
  private:
@@ -51,12 +51,12 @@ class SdkFirstWindow : public StartWindow {
   void OnSignOut() override;
   void LoginOutRes(ExcuNativeInterface::Reply cmd);
   void EnterGameRes(const Bytes& stream) override;
-  bool EnsureLine() override;  // the sign-in connects
+  bool EnsureConnection() override;  // the sign-in connects
   void OnSelfUserInfo(const Bytes& stream);
 
  private:
   bool IsReadyFor(Callback<void()> tapped);  // false: signs in first, then calls `tapped`
-  void AllowAnother(Args = nullptr);
+  void AllowRetry(Args = nullptr);
   bool isSignedIn = false;
   Callback<void()> wanted;
 };

@@ -56,7 +56,7 @@ void yybLoginWindow::AddWait() {
 
 void yybLoginWindow::WaitShow(Args pars) {
   SCRIPTED(yybLoginWindow, WaitShow, pars);
-  ReloginWindow::StepAside();
+  ReloginWindow::AllowTaps();
   show(true);
 }
 

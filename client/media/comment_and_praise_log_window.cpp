@@ -143,9 +143,9 @@ void CommentAndPraiseLogWindow::OnGotMediaLogRes(const Bytes& stream) {
   SCRIPTED(CommentAndPraiseLogWindow, OnGotMediaLogRes, stream);
   auto answer = Message::Read<CS_PacketMediaRecordRes>(stream);
   if (!reViewScrollView || !Helper::CheckServerErrorCode(answer->res)) return;
-  if (reViewScrollView->Take(*answer)) setreViewScrollView(true);
-  if (praiseScrollView->Take(*answer)) setpraiseScrollView();
-  if (HotScrollView->Take(*answer)) sethotScrollView();
+  if (reViewScrollView->AddPage(*answer)) setreViewScrollView(true);
+  if (praiseScrollView->AddPage(*answer)) setpraiseScrollView();
+  if (HotScrollView->AddPage(*answer)) sethotScrollView();
 }
 
 // Praise

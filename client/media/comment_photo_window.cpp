@@ -63,7 +63,7 @@ void CommentPhotoWindow::OnOpen(Args pars) {
 void CommentPhotoWindow::OnGotMediaLogRes(const Bytes& stream) {
   SCRIPTED(CommentPhotoWindow, OnGotMediaLogRes, stream);
   auto answer = Message::Read<CS_PacketMediaRecordRes>(stream);
-  if (reViewScrollView && Helper::CheckServerErrorCode(answer->res) && reViewScrollView->Take(*answer))
+  if (reViewScrollView && Helper::CheckServerErrorCode(answer->res) && reViewScrollView->AddPage(*answer))
     setreViewScrollView(true);
 }
 

@@ -61,7 +61,7 @@ void HeadPortraitWindow::OnLocalClick() {
 
 void HeadPortraitWindow::NativeCallBack(ExcuNativeInterface::Reply reply) {
   SCRIPTED(HeadPortraitWindow, NativeCallBack, reply);
-  getPhoto(PictureUpload::Delivered(reply, kSide));
+  getPhoto(PictureUpload::ReadDelivered(reply, kSide));
 }
 
 void HeadPortraitWindow::getPhoto(std::string path) {
@@ -74,6 +74,7 @@ void HeadPortraitWindow::getPhoto(std::string path) {
 void HeadPortraitWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(HeadPortraitWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kRefused), info));
-  if (PictureUpload::WearAsHead(PictureUpload::Keep(job), extra)) TopUI::Instance().ShowTip(kChanged);
+  if (PictureUpload::SetAsHeadIcon(PictureUpload::StoreInFolder(job), extra))
+    TopUI::Instance().ShowTip(kChanged);
   Qm::UIManager::CloseWindow(Name());
 }

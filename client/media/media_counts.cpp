@@ -1,6 +1,6 @@
 #include "client/media/media_counts.hpp"
 
-bool MediaCounts::Take(const List& shown, const List& latest) {
+bool MediaCounts::CopyCounts(const List& shown, const List& latest) {
   auto id = [](auto& info) { return info->mediaid; };
   if (!std::ranges::is_permutation(shown, latest, {}, id, id)) return false;
   for (auto& info : shown) {

@@ -7,6 +7,6 @@ namespace MediaCounts {
 using List = std::vector<std::shared_ptr<Qm::MEDIA_INFO>>;
 
 // Copies the counts of `latest` to `shown`. False if the media differ: then the list must be rebuilt.
-bool Take(const List& shown, const List& latest);
+bool CopyCounts(const List& shown, const List& latest);
 
 }  // namespace MediaCounts

@@ -204,7 +204,7 @@ void MediaLogWindow::Log::AskAgain() {
   if (pages.Awaited()) Request(pages.Awaited());
 }
 
-bool MediaLogWindow::Log::Take(const CS_PacketMediaRecordRes& answer) {
+bool MediaLogWindow::Log::AddPage(const CS_PacketMediaRecordRes& answer) {
   if (answer.type != type || static_cast<std::uint64_t>(answer.media_id) != mediaId) return false;
   pages.NewPageReach(answer.info, answer.pageno);
   isKnown = true;

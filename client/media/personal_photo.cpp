@@ -200,7 +200,7 @@ void PersonalPhoto::OnMediaInfoRes(const Bytes& stream) {
   if (!Helper::CheckServerErrorCode(answer->res) || answer->type != MEDIA_TYPE::MEDIA_PHOTO || !mData) return;
   if (std::ranges::any_of(answer->info, [&](auto& info) { return info->usersn != mData->ID; }))
     return;  // answer for the previous player
-  if (std::exchange(isKnown, true) && MediaCounts::Take(mediainfoList, answer->info)) {
+  if (std::exchange(isKnown, true) && MediaCounts::CopyCounts(mediainfoList, answer->info)) {
     UpdateAllPhoto();
     for (auto& info : mediainfoList) ShowInViewer(info);
     return;

@@ -47,7 +47,7 @@ class PersonalVideo : public ChildWindow {
 
  private:
   void AskForCounts();
-  bool TakeCounts(const MediaCounts::List& latest);
+  bool UpdateCounts(const MediaCounts::List& latest);
   void Remove(const std::string& md5, bool withFile);
   bool isKnown = false;  // list received
 };
@@ -145,7 +145,7 @@ void PersonalVideo::OnMediaInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalVideo, OnMediaInfoRes, stream);
   auto answer = Message::Read<CS_PacketMediaListRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res) || !mData || answer->usersn != mData->ID) return;
-  if (std::exchange(isKnown, true) && TakeCounts(answer->info)) return;
+  if (std::exchange(isKnown, true) && UpdateCounts(answer->info)) return;
   mediainfoList.clear();
   for (auto& info : answer->info) {
     mediainfoList.push_back(std::make_shared<MyMedia_Info>());
@@ -159,11 +159,11 @@ void PersonalVideo::AskForCounts() {
   if (isMine && isKnown) SendMediaInfoReq();
 }
 
-bool PersonalVideo::TakeCounts(const MediaCounts::List& latest) {
+bool PersonalVideo::UpdateCounts(const MediaCounts::List& latest) {
   MediaCounts::List shared;
   for (auto& video : mediainfoList)
     if (video->media_info) shared.push_back(video->media_info);
-  if (!MediaCounts::Take(shared, latest)) return false;
+  if (!MediaCounts::CopyCounts(shared, latest)) return false;
   for (auto& cell : videoItemLst) cell->labComment->SetText(std::to_string(cell->myMediaInfo->comments()));
   return true;
 }

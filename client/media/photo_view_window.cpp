@@ -31,7 +31,7 @@ void PhotoViewWindow::OnInit() {
   Listen<CS_PacketMediaCommentCloseRes>({this, &PhotoViewWindow::OnCloseCommentRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // even if the photo was closed since
     if (!news.Get<bool>(1, false)) return;
-    for (auto& [photo, wish] : unanswered) AskToClose(wish);
+    for (auto& [photo, wish] : unanswered) SendCommentsClosed(wish);
   });
   Listen(MH_RESET, MA_RESET, [this](Args) { unanswered.clear(); });  // the account may change
   UIWindow::OnInit();
@@ -65,7 +65,7 @@ void PhotoViewWindow::OnOpen(Args pars) {
     OnTap(group + "/ButtonHeadIcon", {this, &PhotoViewWindow::HeadIconClick});
     closeCommentTog = GetChildComponent<Toggle>(group + "/Toggle");
     closeCommentTog->SetChange({this, &PhotoViewWindow::OnCloseComment});
-    closeCommentTog->SetValue(ShallBeClosed());
+    closeCommentTog->SetValue(AreCommentsClosed());
   }
 
   mPhoto = GetChildComponent<Image>(kView + "Center/Texture");
@@ -97,12 +97,12 @@ void PhotoViewWindow::OnClickClose() {
 
 // Comments
 
-bool PhotoViewWindow::ShallBeClosed() const {
+bool PhotoViewWindow::AreCommentsClosed() const {
   const auto asked = unanswered.find(mediaInfo->mediaid);
   return asked == unanswered.end() ? mediaInfo->commentlimit : asked->second.closed;
 }
 
-void PhotoViewWindow::AskToClose(Wish& wish) {
+void PhotoViewWindow::SendCommentsClosed(Wish& wish) {
   wish.asked = wish.closed;
   Client::Send<CS_PacketMediaCommentCloseReq>([&](auto& request) {
     request.id = static_cast<std::int64_t>(wish.photo->mediaid);
@@ -113,12 +113,12 @@ void PhotoViewWindow::AskToClose(Wish& wish) {
 void PhotoViewWindow::OnCloseComment() {
   SCRIPTED(PhotoViewWindow, OnCloseComment);
   const bool closed = closeCommentTog->Value();
-  if (closed == ShallBeClosed()) return;
+  if (closed == AreCommentsClosed()) return;
   const auto [place, isFirst] = unanswered.try_emplace(mediaInfo->mediaid);
   Wish& wish = place->second;
   wish.photo = mediaInfo;
   wish.closed = closed;
-  if (isFirst) AskToClose(wish);
+  if (isFirst) SendCommentsClosed(wish);
 }
 
 void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
@@ -129,7 +129,7 @@ void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
   if (asked == unanswered.end()) return;
   Wish& wish = asked->second;
   if (isChanged) wish.photo->commentlimit = wish.asked;
-  if (isChanged && wish.closed != wish.asked) return AskToClose(wish);
+  if (isChanged && wish.closed != wish.asked) return SendCommentsClosed(wish);
   const Wish last = unanswered.extract(asked).mapped();
   if (last.photo->mediaid != mediaInfo->mediaid) return;
   if (!isChanged) return closeCommentTog->SetValue(mediaInfo->commentlimit);
@@ -198,7 +198,7 @@ void PhotoViewWindow::setPicToPhoto() {
 
 void PhotoViewWindow::NativeCallBack(ExcuNativeInterface::Reply reply) {
   SCRIPTED(PhotoViewWindow, NativeCallBack, reply);
-  getPhoto(PictureUpload::Delivered(reply, kHeadSide));
+  getPhoto(PictureUpload::ReadDelivered(reply, kHeadSide));
 }
 
 void PhotoViewWindow::getPhoto(std::string path) {
@@ -211,6 +211,6 @@ void PhotoViewWindow::getPhoto(std::string path) {
 void PhotoViewWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(PhotoViewWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));
-  PictureUpload::WearAsHead(PictureUpload::Keep(job), extra);
+  PictureUpload::SetAsHeadIcon(PictureUpload::StoreInFolder(job), extra);
   TopUI::Instance().ShowTip(kHeadChanged);
 }

@@ -46,7 +46,7 @@ class PhotoViewWindow : public UIWindow {
     Held<Qm::MEDIA_INFO> photo;
     bool asked = false, closed = false;
   };
-  bool ShallBeClosed() const;
-  static void AskToClose(Wish& wish);
+  bool AreCommentsClosed() const;
+  static void SendCommentsClosed(Wish& wish);
   std::map<std::uint64_t, Wish> unanswered;  // by photo
 };

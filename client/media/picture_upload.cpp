@@ -33,7 +33,7 @@ void PictureUpload::StopAsking(Object* asker) {
   Qm::UIManager::CloseWindow(kGallery);
 }
 
-std::string PictureUpload::Delivered(const ExcuNativeInterface::Reply& reply, int largestSide) {
+std::string PictureUpload::ReadDelivered(const ExcuNativeInterface::Reply& reply, int largestSide) {
   const auto folder = reply.find("filefloder"), name = reply.find("filename");
   if (folder == reply.end() || name == reply.end()) return {};
   const std::string path = folder->second + name->second;
@@ -51,7 +51,7 @@ void PictureUpload::Start(const std::string& file, Qm::MEDIA_TYPE type, MediaPos
   job->upMediaFileToWWW->ShowProgress();
 }
 
-std::string PictureUpload::Keep(const Value& job) {
+std::string PictureUpload::StoreInFolder(const Value& job) {
   const std::string file = job.To<Held<UpMediaFileInfo>>()->filepath;
   const std::string md5 = FileHelper::GetFileMd5(file);
   const std::string kept =
@@ -60,7 +60,7 @@ std::string PictureUpload::Keep(const Value& job) {
   return md5;
 }
 
-bool PictureUpload::WearAsHead(const std::string& md5, const MediaPost::Keys& extra) {
+bool PictureUpload::SetAsHeadIcon(const std::string& md5, const MediaPost::Keys& extra) {
   const auto url = extra.find("url");
   auto self = RoleManager::Instance().SelfData();
   if (url == extra.end() || !self) return false;

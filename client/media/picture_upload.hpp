@@ -13,15 +13,15 @@ void Ask(const std::string& command, ExcuNativeInterface::NativeCallBack reply);
 void StopAsking(Object* asker);
 
 // Returns the picture file delivered by the phone, scaled to `largestSide`; empty, with a tip, if invalid.
-std::string Delivered(const ExcuNativeInterface::Reply& reply, int largestSide);
+std::string ReadDelivered(const ExcuNativeInterface::Reply& reply, int largestSide);
 
 // Uploads, with progress. `finished` gets the job.
 void Start(const std::string& file, Qm::MEDIA_TYPE type, MediaPost::Finished finished);
 
 // Stores the uploaded file under its name in the photo folder. Returns its MD5.
-std::string Keep(const Value& job);
+std::string StoreInFolder(const Value& job);
 
 // Sets the uploaded picture as the player's head icon; false if the service returned no URL.
-bool WearAsHead(const std::string& md5, const MediaPost::Keys& extra);
+bool SetAsHeadIcon(const std::string& md5, const MediaPost::Keys& extra);
 
 }  // namespace PictureUpload

@@ -56,7 +56,7 @@ void UploadPhotoWindow::OnClickTakeLocal() {
 
 void UploadPhotoWindow::NativeCallBack(ExcuNativeInterface::Reply reply) {
   SCRIPTED(UploadPhotoWindow, NativeCallBack, reply);
-  GetPhotoPath(PictureUpload::Delivered(reply, kLargestSide));
+  GetPhotoPath(PictureUpload::ReadDelivered(reply, kLargestSide));
 }
 
 void UploadPhotoWindow::GetPhotoPath(std::string path) {
@@ -69,7 +69,7 @@ void UploadPhotoWindow::GetPhotoPath(std::string path) {
 void UploadPhotoWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(UploadPhotoWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));
-  const std::string md5 = PictureUpload::Keep(job);
+  const std::string md5 = PictureUpload::StoreInFolder(job);
   ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonPhoto, {PersonalPhoto::ResAdd, true, md5});
   Qm::UIManager::CloseWindow(Name());
 }

@@ -6,7 +6,7 @@ namespace {
 
 // Copies a range that may wrap around.
 template <class F>
-void Stretch(std::size_t from, std::size_t count, std::size_t size, F copy) {
+void CopyWrapped(std::size_t from, std::size_t count, std::size_t size, F copy) {
   std::size_t head = std::min(count, size - from);
   copy(from, std::size_t{0}, head);
   copy(std::size_t{0}, head, count - head);
@@ -17,10 +17,10 @@ void Stretch(std::size_t from, std::size_t count, std::size_t size, F copy) {
 std::size_t RingBuffer::Push(std::string_view data) {
   std::scoped_lock lock(mutex);
   std::size_t count = std::min(data.size(), bytes.size() - used);
-  Stretch((first + used) % bytes.size(), count, bytes.size(),
-          [&](std::size_t at, std::size_t from, std::size_t n) {
-            std::copy_n(data.data() + from, n, bytes.data() + at);
-          });
+  CopyWrapped((first + used) % bytes.size(), count, bytes.size(),
+              [&](std::size_t at, std::size_t from, std::size_t n) {
+                std::copy_n(data.data() + from, n, bytes.data() + at);
+              });
   used += count;
   if (count < data.size()) wasFull = true;
   return count;
@@ -34,7 +34,7 @@ std::size_t RingBuffer::Size() const {
 bool RingBuffer::Peek(char* to, std::size_t count) const {
   std::scoped_lock lock(mutex);
   if (count > used) return false;
-  Stretch(first, count, bytes.size(), [&](std::size_t at, std::size_t from, std::size_t n) {
+  CopyWrapped(first, count, bytes.size(), [&](std::size_t at, std::size_t from, std::size_t n) {
     std::copy_n(bytes.data() + at, n, to + from);
   });
   return true;

@@ -67,11 +67,11 @@ void TCPClient::Run() {
   const int steps = std::max(budget.Take(Time::FrameUnscaled()), 1);
   const int most = received.WasFull() ? kFramesARunWhenFull : kFramesARun * steps;
   bool all = false;
-  for (int i = 0; i < most && !all; ++i) all = !RunFrame();
+  for (int i = 0; i < most && !all; ++i) all = !HandleFrame();
   if (all && lost && state == State::Connected) Close();
 }
 
-bool TCPClient::RunFrame() {
+bool TCPClient::HandleFrame() {
   char head[Frames::kHead];
   if (!received.Peek(head, sizeof(head))) return false;
   std::size_t length = Frames::Length(head);

@@ -38,7 +38,7 @@ class TCPClient : public Object {
  private:
   enum class State { Close, Connecting, Connected };
   void Finish(bool success);
-  bool RunFrame();  // false if none is complete
+  bool HandleFrame();  // false if none is complete
 
   State state = State::Close;
   int attempt = 0;

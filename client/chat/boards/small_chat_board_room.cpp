@@ -15,7 +15,7 @@ constexpr float kLeastHeight = 2;  // minimum widget height
 constexpr float kMiniDrop = 24;    // lowers the buttons if no plate is below them
 
 // For the lower, always visible list: messages to everyone nearby.
-ChatMessages LinesAround(int after) {
+ChatMessages NearbyMessages(int after) {
   return ChatManager::Instance().GetAllChatMessageList(after, 0, {ChatChannel::Room, ChatChannel::Area});
 }
 
@@ -40,7 +40,7 @@ void SmallChatBoardRoom::OnOpen(Args pars) {
   auto items = std::make_shared<ChatInfo::ChatItemManagerRoom>();
   items->SetTemplet(&Child(kLine), &Child(kLine), &Child(kSystemLine));
   chatListUIRoom = MakeList("Chat_R/ChatBorad", items);
-  chatListUIRoom->SwitchChatChannel(LinesAround(0));
+  chatListUIRoom->SwitchChatChannel(NearbyMessages(0));
   HandleWithKTV();
 }
 
@@ -55,7 +55,7 @@ void SmallChatBoardRoom::onEmpty1Click() {
 
 void SmallChatBoardRoom::OnClose() {
   SCRIPTED(SmallChatBoardRoom, OnClose);
-  ReleaseTalk();
+  ReleaseVoiceButton();
   ChatBoard::OnClose();
 }
 
@@ -67,7 +67,7 @@ void SmallChatBoardRoom::OnNewChatReach() {
 
 void SmallChatBoardRoom::OnNewChatReach2() {
   SCRIPTED(SmallChatBoardRoom, OnNewChatReach2);
-  auto lines = LinesAround(CalcCurChatMaxIdx2());
+  auto lines = NearbyMessages(CalcCurChatMaxIdx2());
   if (!lines.empty()) chatListUIRoom->AddChatItem(std::move(lines));
 }
 
@@ -133,7 +133,7 @@ void SmallChatBoardRoom::MoveTo(Layout layout, bool atOnce) {
   const float buttons = upper + kMiniDrop * static_cast<float>((_chatuitype == kMini) - (layout == kMini));
   const float seconds = atOnce ? 0 : std::abs(upper + lower) / _movespeed;
   _chatuitype = layout;
-  ShowWay(layout != kExpanded);
+  ShowArrow(layout != kExpanded);
   ShowUpperList(true);
   chatListUI->SetViewSize(upper, Pivot::Bottom, seconds);
   chatListUIRoom->SetViewSize(lower, Pivot::Bottom, seconds);

@@ -104,7 +104,7 @@ void TalkWindow::onBg1Click() {
 // Writing
 
 void TalkWindow::BindInput() {
-  Listen<CS_PacketChatRoomRes>({this, &TalkWindow::TellOfRefusal});
+  Listen<CS_PacketChatRoomRes>({this, &TalkWindow::ShowRefusal});
   Listen(MH_TickBeat, MA_SOUND, {this, &TalkWindow::chatsoundTickBeat});
   OnTap("Chat_Input/txt/ButtonSend", {this, &TalkWindow::OnSendMultiSendButtonClick});
   OnTap("Chat_Input/txt/ButtonExpression", {this, &TalkWindow::OnExpressionButtonClick});
@@ -117,7 +117,7 @@ void TalkWindow::BindInput() {
   sendmultiInput = Child("Chat_Input/txt/InputChat").Get<InputField>();
   sendmultiInput->onChange.Set({this, &TalkWindow::SendMultiInputOnChange});
   sendmultiInput->onSubmit.Set({this, &TalkWindow::OnSendMultiSendButtonClick});
-  WriteOn(sendmultiInput.get());
+  KeepFocusAfterReturn(sendmultiInput.get());
   ShowDraft();
 }
 
@@ -133,7 +133,7 @@ void TalkWindow::StartWriting() {
   sendmultiInput->SetFocus(true);
 }
 
-void TalkWindow::WriteOn(InputField* line) {
+void TalkWindow::KeepFocusAfterReturn(InputField* line) {
   line->onSubmit.Add([written = Ref<InputField>(line)] {
     if (written && written->node->IsActive()) written->SetFocus(true);
   });
@@ -156,7 +156,7 @@ void TalkWindow::OnSendMultiSendButtonClick() {
 }
 
 // The chat manager shows bans, an open chat window all errors.
-void TalkWindow::TellOfRefusal(const Bytes& ms) {
+void TalkWindow::ShowRefusal(const Bytes& ms) {
   using enum ret_error_code;
   const auto code = Message::Read<CS_PacketChatRoomRes>(ms)->res;
   if (code != ERROR_CHAT_NOTICE && code != ERROR_CHAT_BANTALK && !UIManager::GetWindow("ChatWindow"))
@@ -185,12 +185,12 @@ void TalkWindow::OnMultiGoSoundButtonClick() {
 
 void TalkWindow::OnMultiGoTxtButtonClick() {
   SCRIPTED(TalkWindow, OnMultiGoTxtButtonClick);
-  ReleaseTalk();
+  ReleaseVoiceButton();
   sendmultitxt->SetActive(true);
   sendmultisound->SetActive(false);
 }
 
-void TalkWindow::ReleaseTalk() {
+void TalkWindow::ReleaseVoiceButton() {
   if (multisoundpress) OnMultiSoundRecordPress(nullptr, false);
 }
 

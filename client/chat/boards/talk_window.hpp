@@ -23,8 +23,8 @@ class TalkWindow : public ListWindow {
   void RedIconReSet(Args pars);
   void onSoundNotice(Args pars);
 
-  void StartWriting();                    // for a button; also opens the keyboard
-  static void WriteOn(InputField* line);  // keeps the focus after Return, for the next message
+  void StartWriting();                                 // for a button; also opens the keyboard
+  static void KeepFocusAfterReturn(InputField* line);  // for the next message
   void SendMultiInputOnChange();
   void OnSendMultiSendButtonClick();
   void OnExpressionButtonClick();
@@ -44,13 +44,13 @@ class TalkWindow : public ListWindow {
   Node& Child(const std::string& path) override { return *GetChild(corner + path); }
   void BindInput();
   void ShowDraft();
-  void ReleaseTalk();  // releases a button that disappears
+  void ReleaseVoiceButton();  // when the button disappears
 
   static constexpr const char* kLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElement";
   static constexpr const char* kSystemLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElementSys";
 
  private:
   void BeginRecording();
-  void TellOfRefusal(const Bytes& ms);
+  void ShowRefusal(const Bytes& ms);
   const std::string corner;  // prefix of all paths
 };

@@ -71,19 +71,19 @@ float ChatBubble::Fill() {
 }
 
 bool ChatBubble::HasRoom(float width, bool right) const {
-  const float x = Beside(right);
+  const float x = LineStart(right);
   return x <= 0 || x + width <= InterfaceRoot::Size().x / 2;
 }
 
 // True if the bubble would cover a neighbour.
 bool ChatBubble::IsOverAnother(float width, bool right) const {
   return std::ranges::any_of(neighbours, [&](float other) {
-    const float away = (right ? other : -other) - Beside(right);
+    const float away = (right ? other : -other) - LineStart(right);
     return away > 0 && away < width;
   });
 }
 
-float ChatBubble::Beside(bool right) const {
+float ChatBubble::LineStart(bool right) const {
   const float x = _root->Parent()->Parent()->ToLocal(_root->Position()).x;
   const float head = x - (_curtype ? kBesideHead : -kBesideHead);
   return (right ? head : -head) + kBesideHead;

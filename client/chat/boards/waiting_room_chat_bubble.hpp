@@ -38,7 +38,7 @@ class ChatBubble : public Object {
  private:
   float Fill();  // fills in text; returns width
   bool HasRoom(float width, bool right) const, IsOverAnother(float width, bool right) const;
-  float Beside(bool right) const;  // x offset from the middle to a line's start
+  float LineStart(bool right) const;  // x offset from the middle to a line's start
   std::optional<Vector2> PlaceOf(Vector3 fromBone, const Node& space) const;
   Ref<Widget> cover;             // sized like the skin; names avoid it
   std::optional<Vector2> way;    // from beside the head to a free place

@@ -30,7 +30,7 @@ std::string WordsOf(const ChatMessage& message) {
 }
 
 // Waits; pauses below a dialog, but for at most a minute.
-Routine BeRead(float seconds) {
+Routine WaitUntilRead(float seconds) {
   constexpr float kIsNews = 60;
   for (float age = 0; seconds > 0 && age < kIsNews; age += Time::Frame()) {
     if (!Dimming::CoversNews()) seconds -= Time::Frame();
@@ -86,7 +86,7 @@ std::string SuperHorn::GetContent() {
 
 Routine SuperHorn::AutoHide() {
   SCRIPTED_ROUTINE(SuperHorn, AutoHide);
-  co_await BeRead(_autohidetime);
+  co_await WaitUntilRead(_autohidetime);
   _lamp->SetActive(false);
 }
 
@@ -158,7 +158,7 @@ void SuperHorn2::Show(bool show) {
 Routine SuperHorn2::AutoHide() {
   SCRIPTED_ROUTINE(SuperHorn2, AutoHide);
   constexpr float kStays = 4.5f, kFades = 0.5f;
-  co_await BeRead(kStays);
+  co_await WaitUntilRead(kStays);
   for (float t = 0; t <= kFades; t += Time::Frame()) {
     node->Need<Widget>()->SetAlpha(1 - t / kFades);
     co_await NextFrame();

@@ -72,7 +72,8 @@ void ChatItemBase::Destroy() {
 }
 
 // Caches unused items for channel changes, up to a limit.
-ChatItemManagerBase::Item ChatItemManagerBase::Keep(Item item, const ChatMessage::Ptr& chat, Node* original) {
+ChatItemManagerBase::Item ChatItemManagerBase::AddItem(Item item, const ChatMessage::Ptr& chat,
+                                                       Node* original) {
   constexpr std::size_t kSpareItems = 1500;
   if (chatItemList.size() >= sweepAt) {
     std::erase_if(chatItemList,

@@ -52,11 +52,11 @@ class ChatItemManagerBase : public Object {
   template <class Kind>
   Item ItemOf(const ChatMessage::Ptr& chat, const Ref<Node>& original) {
     if (const auto known = chatItemList.find(chat->idx); known != chatItemList.end()) return known->second;
-    return Keep(std::make_shared<Kind>(this), chat, original.get());
+    return AddItem(std::make_shared<Kind>(this), chat, original.get());
   }
 
  private:
-  Item Keep(Item item, const ChatMessage::Ptr& chat, Node* original);
+  Item AddItem(Item item, const ChatMessage::Ptr& chat, Node* original);
   std::size_t sweepAt = 0;
 };
 

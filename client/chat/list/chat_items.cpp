@@ -50,12 +50,12 @@ const char* ColorOf(ChatChannel channel) {
   }
 }
 
-std::string AsNews(const ChatMessage& chat) {
+std::string InSystemColor(const ChatMessage& chat) {
   return Format("[{1}]{0}[-]", chat.content, ChatManager::SYSCOLOR);
 }
 
 template <class T>
-T& PartAt(const Ref<Node>& line, const char* path) {
+T& NeedPart(const Ref<Node>& line, const char* path) {
   T* part = Helper::GetElement<T>(line.get(), path);
   if (!part) throw std::runtime_error(line->name + " has no " + path);
   return *part;
@@ -167,17 +167,17 @@ std::string ChatItemHall::GetContent() {
 void ChatItemHall::PreCalcDimension() {
   SCRIPTED(ChatItemHall, PreCalcDimension);
   constexpr int kVoiceHeight = 50, kVoiceFrame = 44;
-  auto& content = PartAt<Label>(lineTemplate, "LabelContent");
+  auto& content = NeedPart<Label>(lineTemplate, "LabelContent");
   height = HeightOf(content, chatInfo->IsVoice() ? GetName() : GetContent()) + content.SpacingY();
   if (!chatInfo->IsVoice()) return;
-  const int voice = PartAt<Widget>(lineTemplate, "sbg/sound").Width() + kVoiceFrame;
+  const int voice = NeedPart<Widget>(lineTemplate, "sbg/sound").Width() + kVoiceFrame;
   soundbgnormal = static_cast<int>(content.PrintedSize().x) + voice <= content.Width();
   height = kVoiceHeight + (soundbgnormal ? 0 : lineheight);
 }
 
 void ChatItemHall::SetUI() {
   SCRIPTED(ChatItemHall, SetUI);
-  auto &name = PartAt<Label>(root, "LabelName"), &content = PartAt<Label>(root, "LabelContent");
+  auto &name = NeedPart<Label>(root, "LabelName"), &content = NeedPart<Label>(root, "LabelContent");
   name.SetText(GetName());
   UserNameLabelClick::AddListener(root.get(), &name, {this, &ChatItemHall::onNameClick});
   Node* voice = root->Need("sbg");
@@ -186,24 +186,24 @@ void ChatItemHall::SetUI() {
   if (!chatInfo->IsVoice()) return content.SetText(GetContent());
   voice->SetLocalPosition(name.node->LocalPosition() +
                           (soundbgnormal ? Vector3(name.PrintedSize().x, 0, 0) : Vector3(0, -lineheight, 0)));
-  Speech::Show(chatInfo, PartAt<ChatCellBgs>(root, "sbg/bg"), content, PartAt<Widget>(root, "sbg/sound"));
+  Speech::Show(chatInfo, NeedPart<ChatCellBgs>(root, "sbg/bg"), content, NeedPart<Widget>(root, "sbg/sound"));
 }
 
 std::string ChatItemRoomOther::GetContent() {
   SCRIPTED(ChatItemRoomOther, GetContent);
-  return AsNews(*chatInfo);
+  return InSystemColor(*chatInfo);
 }
 
 void ChatItemRoomOther::PreCalcDimension() {
   SCRIPTED(ChatItemRoomOther, PreCalcDimension);
-  auto& content = PartAt<Label>(lineTemplate, "LabelContent");
+  auto& content = NeedPart<Label>(lineTemplate, "LabelContent");
   height = HeightOf(content, GetContent()) + content.SpacingY();
 }
 
 void ChatItemRoomOther::SetUI() {
   SCRIPTED(ChatItemRoomOther, SetUI);
-  auto& content = PartAt<Label>(root, "LabelContent");
-  PartAt<Label>(root, "LabelName").SetText("");
+  auto& content = NeedPart<Label>(root, "LabelContent");
+  NeedPart<Label>(root, "LabelName").SetText("");
   content.SetText(GetContent());
   UserNameLabelClick::AddListener(root.get(), &content, {this, &ChatItemRoomOther::onNameClick});
 }
@@ -215,7 +215,7 @@ void ChatItemLeft::PreCalcDimension() {
   constexpr int kAroundWords = 80, kVoiceHeight = 100;
   height = chatInfo->IsVoice()
                ? kVoiceHeight
-               : HeightOf(PartAt<Label>(lineTemplate, "WidgetPoint/text/LabelContent"), chatInfo->content) +
+               : HeightOf(NeedPart<Label>(lineTemplate, "WidgetPoint/text/LabelContent"), chatInfo->content) +
                      kAroundWords;
 }
 
@@ -228,15 +228,15 @@ void ChatItemLeft::SetUI() {
   const std::string where =
       isOwnWhisper ? Format(Helper::GetLanguage("chat_to"), chat.SummaryOf(chatInfo->recvusersn)->name)
                    : chat.TitleOf(chatInfo->channel);
-  PartAt<Label>(root, "WidgetPoint/LabelName")
+  NeedPart<Label>(root, "WidgetPoint/LabelName")
       .SetText(Format(Helper::GetLanguage("chat_sender"), sender->name, sender->level, where));
-  RoleData::GetHeadIcon(sender->usersn, &PartAt<Image>(root, "WidgetPoint/Head/Icon"), sender->icon,
+  RoleData::GetHeadIcon(sender->usersn, &NeedPart<Image>(root, "WidgetPoint/Head/Icon"), sender->icon,
                         sender->iconurl, sender->iconurlmd5);
-  PartAt<Button>(root, "WidgetPoint/Head").onClick.Set({this, &ChatItemLeft::OnIconClick});
+  NeedPart<Button>(root, "WidgetPoint/Head").onClick.Set({this, &ChatItemLeft::OnIconClick});
 
-  const Vector2 size = Speech::Show(chatInfo, PartAt<ChatCellBgs>(root, "WidgetPoint/text/bg"),
-                                    PartAt<Label>(root, "WidgetPoint/text/LabelContent"),
-                                    PartAt<Widget>(root, "WidgetPoint/text/sound"));
+  const Vector2 size = Speech::Show(chatInfo, NeedPart<ChatCellBgs>(root, "WidgetPoint/text/bg"),
+                                    NeedPart<Label>(root, "WidgetPoint/text/LabelContent"),
+                                    NeedPart<Widget>(root, "WidgetPoint/text/sound"));
   Node* bubble = root->Need("WidgetPoint/text");
   bubble->SetLocalPosition({bubble->LocalPosition().x, -kWordsTop - size.y - kBelowWords, 0});
 }
@@ -249,7 +249,7 @@ void ChatItemLeft::OnIconClick() {
 
 void ChatItemLeft::OnSoundClick() {
   SCRIPTED(ChatItemLeft, OnSoundClick);
-  if (root && chatInfo->IsVoice()) PartAt<ChatSoundRecord>(root, "WidgetPoint/text/sound").onPlayClick();
+  if (root && chatInfo->IsVoice()) NeedPart<ChatSoundRecord>(root, "WidgetPoint/text/sound").onPlayClick();
 }
 
 void ChatItemLeft::OnPrivateClick(int sn) {
@@ -267,15 +267,15 @@ void ChatItemOther::PreCalcDimension() {
   SCRIPTED(ChatItemOther, PreCalcDimension);
   constexpr int kAroundWords = 20;
   height =
-      HeightOf(PartAt<Label>(lineTemplate, "WidgetPoint/LabelContent"), chatInfo->content) + kAroundWords;
+      HeightOf(NeedPart<Label>(lineTemplate, "WidgetPoint/LabelContent"), chatInfo->content) + kAroundWords;
 }
 
 void ChatItemOther::SetUI() {
   SCRIPTED(ChatItemOther, SetUI);
   constexpr int kPlateWider = 32, kPlateHigher = 14;
-  auto& content = PartAt<Label>(root, "WidgetPoint/LabelContent");
-  content.SetText(AsNews(*chatInfo));
-  PartAt<Widget>(root, "WidgetPoint/Plate")
+  auto& content = NeedPart<Label>(root, "WidgetPoint/LabelContent");
+  content.SetText(InSystemColor(*chatInfo));
+  NeedPart<Widget>(root, "WidgetPoint/Plate")
       .SetSize(static_cast<int>(content.PrintedSize().x) + kPlateWider, content.Height() + kPlateHigher);
   UserNameLabelClick::AddListener(root.get(), &content, {this, &ChatItemOther::onNameClick});
 }

@@ -30,7 +30,7 @@ constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // lines removed at a time
 constexpr int kBehind = -1;                     // queue position: the end
 
 // The pivot's relative height: 0 at the bottom, 1 at the top.
-float ShareOf(Pivot point) { return point <= Pivot::TopRight ? 1 : point == Pivot::Center ? 0.5f : 0; }
+float RelativeHeight(Pivot point) { return point <= Pivot::TopRight ? 1 : point == Pivot::Center ? 0.5f : 0; }
 
 }  // namespace
 
@@ -66,7 +66,7 @@ void ChatListUI::Fit() {
   chatScrollView->InvalidateBounds();
 }
 
-float ChatListUI::Farthest(float view) const {
+float ChatListUI::MaxScroll(float view) const {
   const float beyond = static_cast<float>(totalheight) - view;
   return beyond > 0 ? beyond + chatPanel->ClipSoftness().y : 0;
 }
@@ -97,10 +97,10 @@ void ChatListUI::DropOldest() {
   chatItemList.erase(chatItemList.begin(), kept);
   for (auto& item : chatItemList) item->AddToBorad(chatWidget->node, item->h - gone);
   totalheight -= gone;
-  StayWithLines(-gone);
+  KeepLinesInView(-gone);
 }
 
-void ChatListUI::StayWithLines(int lower) {
+void ChatListUI::KeepLinesInView(int lower) {
   if (!lower) return;
   const auto shift = static_cast<float>(lower);
   SpringPanel::Stop(root.get());
@@ -122,7 +122,7 @@ void ChatListUI::ShowNewName(int player) {
     totalheight += item->height;
   }
   Fit();
-  StayWithLines(top() - before);
+  KeepLinesInView(top() - before);
   ScrollViewgoMoveButtonSlow();
   CheckAllChatState();
   SetShowNumLimit(shownumlimit);
@@ -223,7 +223,7 @@ void ChatListUI::ScrollViewgoBottom() {
   SCRIPTED(ChatListUI, ScrollViewgoBottom);
   ClearTask();
   chatScrollView->StopMoving();
-  ScrollTo(Farthest(ViewHeight()));
+  ScrollTo(MaxScroll(ViewHeight()));
   inbottom = likebottom = true;
   CheckAllChatState();
 }
@@ -249,7 +249,7 @@ void ChatListUI::ScrollViewgoMoveButtonSlow() {
 
 void ChatListUI::SetViewSize(float h, Pivot point, float time) {
   SCRIPTED(ChatListUI, SetViewSize, h, point, time);
-  if (curtask && !curtask->Resizes()) curtask.reset();  // cancels scrolling
+  if (curtask && !curtask->IsResize()) curtask.reset();  // cancels scrolling
   tasklist.insert(
       std::ranges::find(tasklist, follow),
       std::make_shared<SetViewCmd>(h, point, time, SetViewCmd::Resize{this, &ChatListUI::SetViewSizeExcu}));
@@ -288,7 +288,7 @@ void ChatListUI::RunningTask(bool flag) {
 void ChatListUI::ScrollViewgoMoveButtonSlowExcu() {
   SCRIPTED(ChatListUI, ScrollViewgoMoveButtonSlowExcu);
   const auto end = std::make_shared<UIPosInfo>(Geometry());
-  if (inbottom) end->scrolled = Farthest(end->boardh);
+  if (inbottom) end->scrolled = MaxScroll(end->boardh);
   const float time = std::min(std::abs(end->scrolled - Scrolled()) / kFollowSpeed, kLongestFollow);
   AddTask(std::make_shared<UIPosInfo>(Geometry()), end, time, nullptr, nullptr, nullptr);
 }
@@ -297,7 +297,7 @@ void ChatListUI::SetViewSizeExcu(float h, Pivot point, float time) {
   SCRIPTED(ChatListUI, SetViewSizeExcu, h, point, time);
   const auto end = std::make_shared<UIPosInfo>(Geometry());
   end->boardh += h;
-  end->boardy += h * (ShareOf(parent->GetPivot()) - ShareOf(point));
+  end->boardy += h * (RelativeHeight(parent->GetPivot()) - RelativeHeight(point));
   end->scrolled -= h;  // keeps lines at the lower edge
   AddTask(std::make_shared<UIPosInfo>(Geometry()), end, time, nullptr, {this, &ChatListUI::SetViewTick},
           nullptr);
@@ -321,12 +321,12 @@ void ChatListUI::TaskUpdate(Value time) {
   const auto [from, to, seconds, tick, end, moves] = *curtask;
   const Vector3 before = chatWidget->node->Position();
   const float done = seconds > 0 ? Clamp01(changeViewTick / seconds) : 1;
-  if (curtask->Resizes()) {
+  if (curtask->IsResize()) {
     parent->SetHeight(static_cast<int>(std::lerp(from.boardh, to.boardh, done)));
     chatBorad->SetLocalPosition({chatBorad->LocalPosition().x, std::lerp(from.boardy, to.boardy, done), 0});
   }
   if (moves && !scrollviewismove)
-    ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, Farthest(ViewHeight())));
+    ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, MaxScroll(ViewHeight())));
   if (const Vector3 way = chatWidget->node->Position() - before; way != Vector3(0))
     Unseen::Slide(root.get(), way);
   if (tick) tick();

@@ -94,18 +94,18 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
     float time = 0;
     MethodCallback1 tickfun, endfun;
     bool moves = false;
-    bool Resizes() const { return beginpos.boardh != endpos.boardh; }
+    bool IsResize() const { return beginpos.boardh != endpos.boardh; }
   };
 
   float ViewHeight() const { return chatPanel->BaseClip().w; }
   float Scrolled() const { return root->LocalPosition().y; }
   UIPosInfo Geometry() const { return {chatBorad->LocalPosition().y, ViewHeight(), Scrolled()}; }
-  float Farthest(float view) const;
+  float MaxScroll(float view) const;
   void ScrollTo(float scrolled);
   void Fit();
   void Append(const ChatMessages& list);
   void DropOldest();
-  void StayWithLines(int lower);  // keeps the visible lines in view
+  void KeepLinesInView(int lower);
   void Tick(void (ChatListUI::*step)(Value), bool on);
 
   Host chatWindowUpdate;

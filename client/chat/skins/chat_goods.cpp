@@ -17,7 +17,7 @@ namespace {
 constexpr int kAskToBuy = 2294, kDefault = 2394;
 }  // namespace
 
-std::optional<std::string> ChatGoods::Holding(const ChatSettingInfo& row) {
+std::optional<std::string> ChatGoods::OwnershipText(const ChatSettingInfo& row) {
   if (row.def) return Helper::GetLanguage(kDefault);
   for (auto& owned : RoleManager::Instance().SelfData()->GetPenInfo()) {
     if (owned->itemcode != row.id) continue;
@@ -43,7 +43,7 @@ void ChatGoods::ShowIcon(const Ref<Sprite>& sprite, const ChatSettingInfo& row) 
   sprite->SetSprite(row.icon);
 }
 
-bool ChatGoods::Offer(const ChatSettingInfo& row, OnBoolChange answer) {
+bool ChatGoods::OfferPurchase(const ChatSettingInfo& row, OnBoolChange answer) {
   if (NeedsVip(row)) return TopUI::Instance().ShowTip(Texts::kNeedsVip), false;
   const auto duration =
       row.day ? std::to_string(row.day) + Spans::UnitOfDays(row.day) : Helper::GetLanguage(Texts::kForEver);
@@ -58,7 +58,7 @@ void ChatGoods::Buy(int id) {
   AskedOnce::Ask<CS_PacketBuyPenReq>([&](auto& request) { request.itemcode = id; });
 }
 
-void ChatGoods::NoteBought(const ChatSettingInfo& row) {
+void ChatGoods::RecordPurchase(const ChatSettingInfo& row) {
   auto& all = RoleManager::Instance().SelfData()->PenInfo;
   if (std::ranges::count(all, row.id, &PenInfo::itemcode)) return;  // already sent by the server
   auto bought = all.emplace_back(std::make_shared<PenInfo>());

@@ -8,13 +8,13 @@ class Sprite;
 namespace ChatGoods {
 
 // "Default", "For good", "3 days"; none if the player may not use it.
-std::optional<std::string> Holding(const Qm::ChatSettingInfo& row);
+std::optional<std::string> OwnershipText(const Qm::ChatSettingInfo& row);
 bool NeedsVip(const Qm::ChatSettingInfo& row);  // the player's VIP level is too low
 std::string CurrencySign(const Qm::ChatSettingInfo& row);
 void ShowIcon(const Ref<Sprite>& sprite, const Qm::ChatSettingInfo& row);
 
-bool Offer(const Qm::ChatSettingInfo& row, OnBoolChange answer);  // false if nothing was asked
+bool OfferPurchase(const Qm::ChatSettingInfo& row, OnBoolChange answer);  // false if nothing was asked
 void Buy(int id);
-void NoteBought(const Qm::ChatSettingInfo& row);  // adds it to the player's record
+void RecordPurchase(const Qm::ChatSettingInfo& row);  // adds it to the player's record
 
 }  // namespace ChatGoods

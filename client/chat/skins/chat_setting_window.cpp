@@ -86,7 +86,7 @@ void ChatSettingWindow::SetSkinUI(int id) {
   if (!skinList.contains(id)) return;
   const Ref<Node> element = skinList[id];
   const auto& row = *ChatManager::GetChatSettingInfoByID(id);
-  const auto holding = ChatGoods::Holding(row);
+  const auto holding = ChatGoods::OwnershipText(row);
   const auto terms = ChatGoods::NeedsVip(row) ? Format("[:({0})]", kFirstVipBadge + row.vip)
                                               : Format("{0} {1}", ChatGoods::CurrencySign(row), row.price);
   ChatGoods::ShowIcon(element->Need("Spritepaopao")->Need<Sprite>(), row);
@@ -101,11 +101,11 @@ void ChatSettingWindow::OnSkinClick(int id) {
   SCRIPTED(ChatSettingWindow, OnSkinClick, id);
   auto row = ChatManager::GetChatSettingInfoByID(id);
   if (!row) return;
-  if (ChatGoods::Holding(*row)) return SelectSkin(id);
+  if (ChatGoods::OwnershipText(*row)) return SelectSkin(id);
   OnBoolChange answer = [self = Ref<ChatSettingWindow>(this), id](bool yes) {
     if (yes && self) self->SendBuyPenReq(id);
   };
-  if (!ChatGoods::Offer(*row, answer)) return;
+  if (!ChatGoods::OfferPurchase(*row, answer)) return;
   AliCollection::Instance().Push(kReport, [row] {
     AliCollection::consumeForItems(Helper::GetLanguage(kChat), AliCollection::moneytype(row->moneytype),
                                    row->price, row->name, 1);
@@ -143,7 +143,7 @@ void ChatSettingWindow::onBuyPenRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketBuyPenRes>(ms);
   auto row = ChatManager::GetChatSettingInfoByID(answer->itemcode);
   if (!Helper::CheckServerErrorCode(answer->res) || !row || row->type != kBubble) return;
-  ChatGoods::NoteBought(*row);
+  ChatGoods::RecordPurchase(*row);
   SetSkinUI(row->id);
   SelectSkin(row->id);
   AliCollection::Instance().Pop(kReport);

@@ -19,7 +19,7 @@ void PenCell::setUI() {
   SCRIPTED(PenCell, setUI);
   constexpr float kGrey = 0.5f;
   const auto& row = *_settinginfo;
-  const auto holding = ChatGoods::Holding(row);
+  const auto holding = ChatGoods::OwnershipText(row);
   _ishold = holding.has_value();
   const auto terms = ChatGoods::NeedsVip(row) ? Format(Helper::GetLanguage("chat_skins_vip"), row.vip)
                                               : Format("{0}{1}", row.price, ChatGoods::CurrencySign(row));
@@ -40,7 +40,7 @@ void PenCell::onClick(Node* cell) {
 
 void PenCell::shopbuy() {
   SCRIPTED(PenCell, shopbuy);
-  ChatGoods::Offer(*_settinginfo, {this, &PenCell::buy});
+  ChatGoods::OfferPurchase(*_settinginfo, {this, &PenCell::buy});
 }
 
 void PenCell::buy(bool yes) {

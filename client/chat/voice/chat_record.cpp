@@ -39,14 +39,14 @@ void Upload(const std::string& file, Value with, MediaPost::Finished finished) {
 }
 
 // Lets own messages play without a download. Returns the MD5.
-std::string KeepUnderMd5(const std::string& file) {
+std::string CacheUnderMd5(const std::string& file) {
   const auto md5 = Helper::GetFileMd5(file);
   Guarded("the copy of a voice message",
           [&] { Files::Copy(file, file.substr(0, file.rfind('/') + 1) + md5 + ".mp3"); });
   return md5;
 }
 
-void TellFailure(const std::string& why) {
+void ShowFailure(const std::string& why) {
   TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), why));
 }
 
@@ -167,8 +167,8 @@ void ChatRecord::FileUpFinish(Value upload, bool ok, std::string info, Keys keys
   SCRIPTED(ChatRecord, FileUpFinish, upload, ok, info, keys);
   auto sent = upload.To<Held<UpMediaFileInfo>>();
   if (ok && !keys["url"].empty())
-    return Tell(ChatSoundEventType::File2WWW, {true, sent->ext, keys["url"], KeepUnderMd5(sent->filepath)});
-  TellFailure(ok || info.empty() ? Helper::GetLanguage(kNotKept) : info);
+    return Tell(ChatSoundEventType::File2WWW, {true, sent->ext, keys["url"], CacheUnderMd5(sent->filepath)});
+  ShowFailure(ok || info.empty() ? Helper::GetLanguage(kNotKept) : info);
   Tell(ChatSoundEventType::File2WWW, {false});
 }
 
@@ -179,11 +179,11 @@ void ChatRecord::pushfile2www(Job job) {
 
 void ChatRecord::MineFileUpFinish(Value upload, bool ok, std::string info, Keys keys) {
   SCRIPTED(ChatRecord, MineFileUpFinish, upload, ok, info, keys);
-  if (!ok) return TellFailure(info);
+  if (!ok) return ShowFailure(info);
   auto sent = upload.To<Held<UpMediaFileInfo>>();
   auto job = sent ? sent->ext.To<Job>() : nullptr;
   if (!job) throw std::runtime_error("the answer to no upload");
-  job->_md5 = KeepUnderMd5(job->_filepath);
+  job->_md5 = CacheUnderMd5(job->_filepath);
   job->_url = keys["url"];
   if (!job->_url.empty()) sendmsg(job);
 }

@@ -195,11 +195,11 @@ void ChatWindow::TryResetBorad() {
   chatListUI->SwitchChatChannel(messages);
   chatListUI->SetShowNumLimit(getChatChannelShowNumLimit(ReConvertTochannel(channelselidx)));
   ShowEmpty();
-  ReadWhispers();
+  MarkPrivateRead();
 }
 
 // Private messages shown on the tab of all channels count as read.
-void ChatWindow::ReadWhispers() {
+void ChatWindow::MarkPrivateRead() {
   if (channelselidx != kAll) return;
   const auto shown =
       std::min<std::size_t>(messages.size(), static_cast<std::size_t>(kTabRows[kAll].mostLines));
@@ -216,7 +216,7 @@ void ChatWindow::AddLines(ChatMessages lines) {
     messages.erase(messages.begin(), messages.end() - ChatManager::kKeptLines);
   chatListUI->AddChatItem(lines);
   ShowEmpty();
-  ReadWhispers();
+  MarkPrivateRead();
 }
 
 void ChatWindow::ShowEmpty() {

@@ -155,10 +155,10 @@ class ChatWindow : public ListWindow {
   void BuildInputs();
   void Hear();
   template <class Answer>
-  void HearLine(const Bytes& ms, ChatChannel channel, int horn = 0);
+  void HandleMessage(const Bytes& ms, ChatChannel channel, int horn = 0);
   void ShowEmpty();
   void ShowNewName(Args player);
-  void ReadWhispers();
+  void MarkPrivateRead();
   void Limit(InputField* input);
   bool MaySpeak();
 

@@ -40,7 +40,7 @@ void ChatWindow::Hear() {
 
 // The chat manager shows bans and missing levels.
 template <class Answer>
-void ChatWindow::HearLine(const Bytes& ms, ChatChannel channel, int horn) {
+void ChatWindow::HandleMessage(const Bytes& ms, ChatChannel channel, int horn) {
   auto answer = Message::Read<Answer>(ms);
   if (answer->res == ERROR_CHAT_NOTICE) {
     OnNewChatReach({});
@@ -57,32 +57,32 @@ void ChatWindow::HearLine(const Bytes& ms, ChatChannel channel, int horn) {
 
 void ChatWindow::onXiaoLaBaRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onXiaoLaBaRes, ms);
-  HearLine<CS_PacketChatXiaolabaRes>(ms, ChatChannel::Area, ChatManager::kSmallHorn);
+  HandleMessage<CS_PacketChatXiaolabaRes>(ms, ChatChannel::Area, ChatManager::kSmallHorn);
 }
 
 void ChatWindow::onDaLaBaRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onDaLaBaRes, ms);
-  HearLine<CS_PacketChatDalabaRes>(ms, ChatChannel::World, ChatManager::kBigHorn);
+  HandleMessage<CS_PacketChatDalabaRes>(ms, ChatChannel::World, ChatManager::kBigHorn);
 }
 
 void ChatWindow::onChatGuildRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onChatGuildRes, ms);
-  HearLine<CS_PacketChatGuildRes>(ms, ChatChannel::Guild);
+  HandleMessage<CS_PacketChatGuildRes>(ms, ChatChannel::Guild);
 }
 
 void ChatWindow::onChatRoomRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onChatRoomRes, ms);
-  HearLine<CS_PacketChatRoomRes>(ms, ChatChannel::Room);
+  HandleMessage<CS_PacketChatRoomRes>(ms, ChatChannel::Room);
 }
 
 void ChatWindow::onChatCoupleHouseRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onChatCoupleHouseRes, ms);
-  HearLine<CS_PacketBabyRoomTalkRes>(ms, ChatChannel::Room);
+  HandleMessage<CS_PacketBabyRoomTalkRes>(ms, ChatChannel::Room);
 }
 
 void ChatWindow::onLoggyRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onLoggyRes, ms);
-  HearLine<CS_PacketChatLobbyRes>(ms, ChatChannel::Channel);
+  HandleMessage<CS_PacketChatLobbyRes>(ms, ChatChannel::Channel);
 }
 
 void ChatWindow::onChatPrivateRes(const Bytes& ms) {

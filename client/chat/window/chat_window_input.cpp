@@ -35,7 +35,7 @@ void ChatWindow::BuildInputs() {
     input->onSubmit.Set([input, submitted] {  // ignores Return in an empty input
       if (!Trim(input->Value()).empty()) submitted();
     });
-    TalkWindow::WriteOn(input.get());
+    TalkWindow::KeepFocusAfterReturn(input.get());
     return input;
   };
   reselectBtn = GetChildComponent<ChatChannelPop>(kFloor + "SwitchChannel/Popup Menu");

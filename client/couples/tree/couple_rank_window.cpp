@@ -120,7 +120,7 @@ void CoupleRankWindow::OnOpen() {
     onBlessSelect();
     onFriendSelect();
   });
-  AskWhileOpen::Often(m_Root, {this, &CoupleRankWindow::AskAnew});
+  AskWhileOpen::Often(m_Root, {this, &CoupleRankWindow::ReloadList});
   if (!holdpos || !(showcouple || showwedding || showfriend)) return;
   const int board = showcouple ? kBlessed : showwedding ? kWeddings : kFriends;
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_SetCurrent, {board});
@@ -209,7 +209,7 @@ void CoupleRankWindow::onWeddingRoomSelect() {
   setWeddingRoomUI(false);
 }
 
-void CoupleRankWindow::ChooseLater(void (CoupleRankWindow::*step)(Value)) {
+void CoupleRankWindow::SelectNextFrame(void (CoupleRankWindow::*step)(Value)) {
   if (auto* ticking = host.get()) ticking->AttachUpdate({this, step});
 }
 
@@ -217,9 +217,9 @@ void CoupleRankWindow::onSwitchPanel(Args pars) {
   SCRIPTED(CoupleRankWindow, onSwitchPanel, pars);
   if (!pars.size()) return;
   const int board = pars.Get<int>(0);
-  ChooseLater(board == kBlessed   ? &CoupleRankWindow::setBlessSelect
-              : board == kFriends ? &CoupleRankWindow::setFriendSelect
-                                  : &CoupleRankWindow::setWeddingRoomSelect);
+  SelectNextFrame(board == kBlessed   ? &CoupleRankWindow::setBlessSelect
+                  : board == kFriends ? &CoupleRankWindow::setFriendSelect
+                                      : &CoupleRankWindow::setWeddingRoomSelect);
 }
 
 void CoupleRankWindow::setBlessSelect(Value seconds) {
@@ -361,7 +361,7 @@ void CoupleRankWindow::sendRoomListMsg(Value seconds) {
 
 // Reloads the list, as other couples change. Replaces it only once all pages have arrived, however slow the
 // connection is.
-void CoupleRankWindow::AskAnew() {
+void CoupleRankWindow::ReloadList() {
   if (renewed || isbusy() || !(showcouple || showfriend)) return;
   renewed = showcouple ? *_coupleBlessInfos : *_friendBlessInfos;
   renewed->reset();

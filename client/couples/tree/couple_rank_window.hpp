@@ -73,10 +73,10 @@ class CoupleRankWindow : public MoveInterface {
  private:
   enum Board { kBlessed, kWeddings, kFriends };
   void ShowBoard(Board board);
-  void ChooseLater(void (CoupleRankWindow::*step)(Value));
+  void SelectNextFrame(void (CoupleRankWindow::*step)(Value));
   void Fill(TableView::ScrollList& list, std::size_t rows, Args cells, bool save, const Place& held,
             int selected, bool isShown);
-  void AskAnew();
+  void ReloadList();
   void Renew(Bag& bag, const Qm::CS_PacketBlessListRes& answer, int& selected);
   void ShowAnswer(bool isOfAll, bool keepsPlace);
 

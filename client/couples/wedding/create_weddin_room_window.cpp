@@ -125,7 +125,7 @@ void CreateWeddinRoomWindow::CreateRoomRes(const Bytes& ms) {
 }
 
 // A paid garden stays open: enter it by the tree.
-void CreateWeddinRoomWindow::HearOfLost(bool isGranted) {
+void CreateWeddinRoomWindow::OnLostAnswer(bool isGranted) {
   AwaitedAnswer::Say(isGranted);
   if (isGranted) UIManager::CloseWindow(Name(), true);
 }

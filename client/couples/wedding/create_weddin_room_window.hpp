@@ -21,6 +21,6 @@ class CreateWeddinRoomWindow : public CreateRoomWindow {
   Held<Qm::SceneInfo> _normalInfo, _vipInfo;  // none when the table has too few gardens
 
  private:
-  void HearOfLost(bool isGranted) override;
+  void OnLostAnswer(bool isGranted) override;
   void FindGardens();
 };

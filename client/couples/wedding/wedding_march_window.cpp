@@ -52,7 +52,7 @@ std::string Line(std::string text) {
   return text;
 }
 
-void Take(Role& role, const std::string& controller) {
+void SetAnimations(Role& role, const std::string& controller) {
   role.Controller()->SetAnimatorController(
       Assets::Load<AnimationController>(kControllers + controller + ".controller"));
 }
@@ -74,7 +74,7 @@ Role* MakePartner(int which, const char* controller) {
   role->RemovePart(IndependentPart::Shoulder);
   role->SetPosition(Vector3(0));  // their clips end at the garden's origin, the couple's place
   role->node->SetLocalAngles(Vector3(0));
-  Take(*role, controller);
+  SetAnimations(*role, controller);
   role->RemoveToMuchPart(IndependentPart::Ring);
   return role;
 }
@@ -87,7 +87,7 @@ Role* MakeHelper(const LoversTreeMgr::Person& person, const char* place) {
   Role* role = MakeDouble(person);
   role->SetPosition(mark->Position());
   role->node->SetAngles(mark->Angles());
-  Take(*role, "npc_wedding");
+  SetAnimations(*role, "npc_wedding");
   return role;
 }
 
@@ -116,7 +116,7 @@ void WeddingMarchWindow::OnInit() {
   Listen<CS_PacketRoomLeaveNoticeRes>({this, &WeddingMarchWindow::LeaveRoomNoticeRes});
   Listen<CS_PacketEnterRoomNoticeRes>({this, &WeddingMarchWindow::EnterRoomNoticeRes});
   Listen(MH_Activity, MA_Refresh, {this, &WeddingMarchWindow::IgnoreNextDelay});
-  Listen(MH_Room, MA_Refresh, {this, &WeddingMarchWindow::HideTheirOwn});
+  Listen(MH_Room, MA_Refresh, {this, &WeddingMarchWindow::HideReplacedAvatars});
 }
 
 void WeddingMarchWindow::OnDestroy() {
@@ -189,7 +189,7 @@ void WeddingMarchWindow::StartWedding() {
 
   const auto handlers = _worker;
   for (auto& [key, begin] : handlers) begin(nullptr);
-  HideTheirOwn({});
+  HideReplacedAvatars({});
   if (WeddingSceneBuild::Ins && WeddingSceneBuild::Ins->ef) WeddingSceneBuild::Ins->ef->SetActive(true);
 }
 
@@ -297,7 +297,7 @@ bool WeddingMarchWindow::ShowName(Step step) {
 
 void WeddingMarchWindow::EnterRoomNoticeRes(const Bytes& ms) {
   SCRIPTED(WeddingMarchWindow, EnterRoomNoticeRes, ms);
-  if (Message::Read<CS_PacketEnterRoomNoticeRes>(ms)->slotidx < 2) HideTheirOwn({});
+  if (Message::Read<CS_PacketEnterRoomNoticeRes>(ms)->slotidx < 2) HideReplacedAvatars({});
 }
 void WeddingMarchWindow::LeaveRoomNoticeRes(const Bytes& ms) {
   SCRIPTED(WeddingMarchWindow, LeaveRoomNoticeRes, ms);
@@ -305,11 +305,11 @@ void WeddingMarchWindow::LeaveRoomNoticeRes(const Bytes& ms) {
 
 // Also hides names and chat bubbles, as in a film. Repeated after each change in the room, which shows all
 // avatars again.
-void WeddingMarchWindow::HideTheirOwn(Args) {
-  if (!_enterfinish && IsOpen()) ShowTheirOwn(false);
+void WeddingMarchWindow::HideReplacedAvatars(Args) {
+  if (!_enterfinish && IsOpen()) ShowReplacedAvatars(false);
 }
 
-void WeddingMarchWindow::ShowTheirOwn(bool shown) {
+void WeddingMarchWindow::ShowReplacedAvatars(bool shown) {
   auto room = Room::CurrentRoom();
   for (std::size_t slot = 0; room && slot < room->Players.size(); ++slot) {
     Role* role = room->GetRole(room->SlotID(static_cast<int>(slot)));
@@ -329,8 +329,8 @@ void WeddingMarchWindow::WeddingFinish(bool clean) {
     if (*model) ::Destroy((*model)->node);
   if (auto room = Room::CurrentRoom()) room->iswedding = false;
 
-  stage.GiveBack();
-  ShowTheirOwn(true);
+  stage.Restore();
+  ShowReplacedAvatars(true);
   ReturnCouple(clean);
   if (clean) return;
   UIManager::CloseWindow(Name(), true);

@@ -64,8 +64,8 @@ class WeddingMarchWindow : public UIWindow {
   Step Next(Steps& chain, TickTimeCallBack handler);  // none for a pause and at the end
   void Play(const Ref<Role>& role, const Step& step);
   void PlayPartner(const Ref<Role>& role, const Step& step);
-  void HideTheirOwn(Args pars);
-  void ShowTheirOwn(bool shown);
+  void HideReplacedAvatars(Args pars);
+  void ShowReplacedAvatars(bool shown);
   void ReturnCouple(bool clean);
 
   WeddingStage stage;

@@ -22,7 +22,7 @@ void WeddingStage::TakeCamera(const std::string& shots) {
 }
 
 // Restores the room's music and camera.
-void WeddingStage::GiveBack() {
+void WeddingStage::Restore() {
   auto& sound = SoundController::Instance;
   sound->MusicAudioAccompany()->Stop();
   sound->MusicAudioAccompany()->loop = false;

@@ -7,7 +7,7 @@ class WeddingStage {
  public:
   void PlayMarch();
   void TakeCamera(const std::string& shots);  // a controller
-  void GiveBack();
+  void Restore();
 
  private:
   Held<AnimationController> before;

@@ -48,7 +48,7 @@ constexpr const char* kRedPackets[] = {"HongBaoDetailWindow", "HongBaoSendWindow
 
 int Self() { return RoleManager::Instance().UID(); }
 
-void TakePose(const Vector3& position, const Quaternion& rotation) {
+void PlaceCamera(const Vector3& position, const Quaternion& rotation) {
   Node* camera = CameraControl::Instance->node;
   camera->SetPosition(position);
   camera->SetRotation(rotation);
@@ -166,7 +166,7 @@ void WeddingWaitingWindow::RoomSceneInit() {
   if (!garden) return;
   if (garden->pangguancam) {
     if (!Here().PlayerInSofa(Self()))
-      TakePose(garden->pangguancam->Position(), garden->pangguancam->Rotation());
+      PlaceCamera(garden->pangguancam->Position(), garden->pangguancam->Rotation());
     garden->pangguancam->SetActive(false);
   }
   if (garden->ef) garden->ef->SetActive(false);
@@ -182,7 +182,7 @@ void WeddingWaitingWindow::RoomSceneClean() {
     if (role) ::Destroy(role->node);
   const bool wasSetUp = !_partyPos.empty();
   if (Room::CurrentRoom() && wasSetUp)
-    TakePose(LoversTreeMgr::Ins().campos, LoversTreeMgr::Ins().camrotation);
+    PlaceCamera(LoversTreeMgr::Ins().campos, LoversTreeMgr::Ins().camrotation);
 }
 
 void WeddingWaitingWindow::RemoveAllLightRing() {

@@ -108,7 +108,7 @@ void BubbleDanceController::Grab(LongNote& note, int touchid) {
 }
 
 // Releases the note's finger, unless it already plays another note.
-void BubbleDanceController::LetGo(const LongNote& note) {
+void BubbleDanceController::ReleaseFinger(const LongNote& note) {
   if (m_LongNote[note.touchID].get() != &note) return;
   EndLongMoveEffect(note.touchID);
   m_LongNote[note.touchID] = nullptr;
@@ -130,7 +130,7 @@ bool BubbleDanceController::CheckKeyMove(int touchid, float x, float y) {
   } else if (Distance({x, y}, OnScreen(note->noteObj)) > kDriftReach &&
              std::abs(Ahead(note->endLine)) > Window()) {
     LongNotesMissed(note);
-    LetGo(*note);
+    ReleaseFinger(*note);
   }
   return true;
 }
@@ -144,7 +144,7 @@ void BubbleDanceController::FollowSlide(LongNote& note, Vector2 point) {
                                                   static_cast<float>(next) / static_cast<float>(points);
   if (std::abs(ahead) > Window()) {
     LongNotesMissed(&note);
-    return LetGo(note);
+    return ReleaseFinger(note);
   }
   const Vector3 at = marker->Position();
   PlayLongPointEffect(at.x, at.y, at.z);
@@ -153,7 +153,7 @@ void BubbleDanceController::FollowSlide(LongNote& note, Vector2 point) {
     note.judgeNum = next;
   } else {
     note.notestate = NOTESTATE_JUDGED;
-    LetGo(note);
+    ReleaseFinger(note);
   }
 }
 
@@ -179,7 +179,7 @@ void BubbleDanceController::JudgeHold(LongNote& note) {
     note.notestate = NOTESTATE_JUDGED;
     const Vector3 at = note.noteObj->Position();
     PlayHoldHitEffect(at.x, at.y, at.z);
-    return LetGo(note);
+    return ReleaseFinger(note);
   }
   const int ticks = static_cast<int>(-Ahead(note.startLine) / kLinesPerTick);
   if (ticks <= note.judgeNum) return;
@@ -193,7 +193,7 @@ void BubbleDanceController::ExpireSlide(LongNote& note) {
       std::int64_t{note.endLine - note.startLine} * (note.judgeNum + 1) / std::ssize(note.longPos);
   if (Ahead(note.startLine + static_cast<int>(share)) >= -Window()) return;
   LongNotesMissed(&note);
-  LetGo(note);
+  ReleaseFinger(note);
 }
 
 void BubbleDanceController::CheckMissKey() {

@@ -137,21 +137,21 @@ class BubbleDanceController : public DanceController {
   Vector2 OnScreen(const Ref<Node>& object) const;
   void Score(DanceScore score, const Ref<Node>& at);
   void Grab(LongNote& note, int touchid);
-  void LetGo(const LongNote& note);
+  void ReleaseFinger(const LongNote& note);
   void FollowSlide(LongNote& note, Vector2 point);
   void JudgeHold(LongNote& note);
   void ExpireSlide(LongNote& note);
 
-  void TakeTouch(const InputEvent& event);
-  void TakeKey(const InputEvent& event);
-  void TakePointer(const InputEvent& event);
+  void HandleTouch(const InputEvent& event);
+  void HandleKey(const InputEvent& event);
+  void HandlePointer(const InputEvent& event);
   void Move(int finger, const InputEvent& event, bool isLast);
   void Reached(int touchid, TouchPhase phase, float x, float y);
   void AutoPlay(ShortNote& note);
   void AutoPlay(LongNote& note);
 
   template <class Note>
-  void Approach(Note& note, float ahead);
+  void ShowApproach(Note& note, float ahead);
   void Show(ShortNote& note);
   void ShowHold(LongNote& note);
   void ShowSlide(LongNote& note);
@@ -160,12 +160,12 @@ class BubbleDanceController : public DanceController {
   void MoveHead(LongNote& note);
   void DrawPath(LongNote& note);
   bool IsOver(const LongNote& note) const;
-  void PutAway(ShortNote& note);
-  void PutAway(LongNote& note);
+  void FinishNote(ShortNote& note);
+  void FinishNote(LongNote& note);
 
   Node* MakeObject(const Ref<Node>& original);
   Node* Take(Objects& pool, const Ref<Node>& original, int depth);
-  static void GiveBack(Objects& pool, const Ref<Node>& object);
+  static void ReturnToPool(Objects& pool, const Ref<Node>& object);
   EffectTarget* MakeEffect(int id);
   EffectTarget* ShowEffect(Effects& pool, int id, float seconds, Vector3 place);
   Vector3 UnderFinger(float x, float y) const;
@@ -178,8 +178,8 @@ class BubbleDanceController : public DanceController {
 
   void StopAt(ShortNote& note);
   void StopAt(LongNote& note);
-  bool Stops(int line, NOTESTATE state, const Ref<Node>& finger);
-  void GoOn();
+  bool PauseIfDue(int line, NOTESTATE state, const Ref<Node>& finger);
+  void ResumeLesson();
   void Point(ShortNote& note);
   void Point(LongNote& note);
   bool WantsFinger(const Ref<Node>& finger) const;

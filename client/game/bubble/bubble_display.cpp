@@ -49,7 +49,7 @@ Vector3 BubbleDanceController::GetNotesPos(float x, float y) {
 
 // Updates bubble, ring and finger until the note is due.
 template <class Note>
-void BubbleDanceController::Approach(Note& note, float ahead) {
+void BubbleDanceController::ShowApproach(Note& note, float ahead) {
   constexpr float kSpin = 480, kFingerLead = 2;
   if (ahead > 0 && ahead <= kClosing) Point(note);
   if (ahead < kFingerLead && !IsLesson()) SetFingerDown(note.fingerObj, true);
@@ -75,14 +75,14 @@ void BubbleDanceController::UpdateShortNotes(const ShortNotes& notes) {
     if (ahead > static_cast<float>(m_PreviewLine)) break;
     const bool hit = note->notestate == NOTESTATE_JUDGED, missed = note->notestate == NOTESTATE_MISSED;
     if ((hit && -ahead > kFading) || (missed && -ahead > Window() + kFading)) {
-      PutAway(*note);
+      FinishNote(*note);
       continue;
     }
     if (!note->noteObj) Show(*note);
     if (hit) Fade(note->noteObj, 1 - (m_JudgeLine - note->judgedLine) / kFading);
     if (missed)
       for (auto& part : {note->noteObj, note->judgeObj}) Fade(part, 1 + (ahead + Window()) / kFading);
-    Approach(*note, ahead);
+    ShowApproach(*note, ahead);
     if (ahead <= 0) {
       Resize(note->judgeObj, kRingClosed);
       Turn(note->judgeObj, ahead / kClosing * kSpinBack);
@@ -98,13 +98,13 @@ void BubbleDanceController::Show(ShortNote& note) {
     part->SetLocalPosition(GetNotesPos(note.notePos.x, note.notePos.y));
 }
 
-void BubbleDanceController::PutAway(ShortNote& note) {
+void BubbleDanceController::FinishNote(ShortNote& note) {
   ++shortcount;
   if (IsLesson()) Praise(note);
   note.notestate = NOTESTATE_OVER;
-  GiveBack(m_NoteObjects, note.noteObj);
-  GiveBack(m_NoteJudgeObjects, note.judgeObj);
-  GiveBack(m_FingerObjects, note.fingerObj);
+  ReturnToPool(m_NoteObjects, note.noteObj);
+  ReturnToPool(m_NoteJudgeObjects, note.judgeObj);
+  ReturnToPool(m_FingerObjects, note.fingerObj);
   note.SetObj(nullptr, nullptr);
   note.SetFinger(nullptr);
 }
@@ -124,12 +124,12 @@ bool BubbleDanceController::IsOver(const LongNote& note) const {
          Ahead(note.endLine) < -kLingering;
 }
 
-void BubbleDanceController::PutAway(LongNote& note) {
+void BubbleDanceController::FinishNote(LongNote& note) {
   const bool slide = IsSlide(note);
   ++(slide ? longcount : holdcount);
   if (IsLesson()) Praise(note);
   note.notestate = NOTESTATE_OVER;
-  auto detach = [](Objects& pool, Ref<Node>& part) { GiveBack(pool, std::exchange(part, nullptr)); };
+  auto detach = [](Objects& pool, Ref<Node>& part) { ReturnToPool(pool, std::exchange(part, nullptr)); };
   detach(slide ? m_LongNoteObjects : m_HoldNoteObjects, note.noteObj);
   detach(slide ? m_LongJudgeObjects : m_HoldJudgeObjects, note.judgeObj);
   detach(m_HoldBarObjects, note.holdBarObj);
@@ -137,17 +137,17 @@ void BubbleDanceController::PutAway(LongNote& note) {
   detach(m_LongEndObjects, note.endObj);
   detach(m_FingerObjects, note.fingerObj);
   detach(m_FingerObjects, note.fingerObj2);
-  for (auto& line : std::exchange(note.lineObjs, {})) GiveBack(m_LongLineObjects, line);
-  for (auto& point : std::exchange(note.pointObjs, {})) GiveBack(m_LongPointObjects, point);
+  for (auto& line : std::exchange(note.lineObjs, {})) ReturnToPool(m_LongLineObjects, line);
+  for (auto& point : std::exchange(note.pointObjs, {})) ReturnToPool(m_LongPointObjects, point);
 }
 
 void BubbleDanceController::UpdateHoldNote(LongNote* note) {
   SCRIPTED(BubbleDanceController, UpdateHoldNote, note);
   StopAt(*note);
-  if (IsOver(*note)) PutAway(*note);
+  if (IsOver(*note)) FinishNote(*note);
   if (note->notestate == NOTESTATE_OVER) return;
   if (!note->noteObj) ShowHold(*note);
-  Approach(*note, Ahead(note->startLine));
+  ShowApproach(*note, Ahead(note->startLine));
   if (Ahead(note->startLine) <= 0) note->judgeObj->SetActive(false);
   UpdateHoldBar(*note);
   if (note->notestate == NOTESTATE_INJUDGE) JudgeHold(*note);
@@ -181,10 +181,10 @@ void BubbleDanceController::UpdateHoldBar(LongNote& note) {
 void BubbleDanceController::UpdateLongNote(LongNote* note) {
   SCRIPTED(BubbleDanceController, UpdateLongNote, note);
   StopAt(*note);
-  if (IsOver(*note)) PutAway(*note);
+  if (IsOver(*note)) FinishNote(*note);
   if (note->notestate == NOTESTATE_OVER) return;
   if (!note->noteObj) ShowSlide(*note);
-  Approach(*note, Ahead(note->startLine));
+  ShowApproach(*note, Ahead(note->startLine));
   if (Ahead(note->startLine) <= 0) {
     note->judgeObj->SetActive(false);
     MoveHead(*note);

@@ -82,7 +82,7 @@ Node* BubbleDanceController::Take(Objects& pool, const Ref<Node>& original, int 
   return object;
 }
 
-void BubbleDanceController::GiveBack(Objects& pool, const Ref<Node>& object) {
+void BubbleDanceController::ReturnToPool(Objects& pool, const Ref<Node>& object) {
   if (!object) return;
   Tween::Stop(object.get());
   object->SetActive(false);
@@ -199,11 +199,11 @@ void BubbleDanceController::UpdateScoreUI(DanceScore score, float x, float y, fl
   word->Need<Sprite>()->SetSprite(picture);
   word->Need<Sprite>()->MakePixelPerfect();
   word->SetLocalPosition({x, y + kAbove, z});
-  PlayAnew(word, "ScoreBeat");
+  PlayClip(word, "ScoreBeat");
   CallLater("EndScoreUI", 1);
 }
 
 void BubbleDanceController::EndScoreUI() {
   SCRIPTED(BubbleDanceController, EndScoreUI);
-  if (!m_ScoreObjectsInUse.empty()) GiveBack(m_ScoreObjects, TakeFirst(m_ScoreObjectsInUse));
+  if (!m_ScoreObjectsInUse.empty()) ReturnToPool(m_ScoreObjects, TakeFirst(m_ScoreObjectsInUse));
 }

@@ -80,9 +80,9 @@ Routine BubbleDanceController::Blink(Ref<Node> bubble, Ref<Node> ring) {
 
 // Stopping
 
-bool BubbleDanceController::Stops(int line, NOTESTATE state, const Ref<Node>& finger) {
+bool BubbleDanceController::PauseIfDue(int line, NOTESTATE state, const Ref<Node>& finger) {
   if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
-  GoOn();
+  ResumeLesson();
   m_JudgeLine = static_cast<float>(line);
   m_isPause = true;
   if (finger) finger->SetActive(true);
@@ -90,15 +90,16 @@ bool BubbleDanceController::Stops(int line, NOTESTATE state, const Ref<Node>& fi
 }
 
 void BubbleDanceController::StopAt(ShortNote& note) {
-  if (Stops(note.noteLine, note.notestate, note.fingerObj)) StartRoutine("UpdateGuildFingerShort", &note);
+  if (PauseIfDue(note.noteLine, note.notestate, note.fingerObj))
+    StartRoutine("UpdateGuildFingerShort", &note);
 }
 
 void BubbleDanceController::StopAt(LongNote& note) {
-  if (Stops(note.startLine, note.notestate, note.fingerObj))
+  if (PauseIfDue(note.startLine, note.notestate, note.fingerObj))
     StartRoutine(IsSlide(note) ? "UpdateGuildFingerLong" : "UpdateGuildFingerHold", &note);
 }
 
-void BubbleDanceController::GoOn() {
+void BubbleDanceController::ResumeLesson() {
   m_isPause = false;
   for (auto* name : {"UpdateGuildFingerShort", "UpdateGuildFingerHold", "UpdateGuildFingerLong"})
     StopRoutine(name);
@@ -109,7 +110,7 @@ void BubbleDanceController::GoOn() {
 void BubbleDanceController::Praise(const ShortNote&) {
   if (shortcount != kTapsToLearn) return;
   ShowGuide(Bubble_Guide_Good_2);
-  m_Game->PlayOnAll("yingdao_dance_01");
+  m_Game->AnimateAll("yingdao_dance_01");
 }
 
 void BubbleDanceController::Praise(const LongNote& note) {
@@ -119,7 +120,7 @@ void BubbleDanceController::Praise(const LongNote& note) {
     ShowGuide(missed ? Bubble_Guide_Bad_2 : Bubble_Guide_Good_1);
   else
     ShowGuide(missed ? Bubble_Guide_Bad_1 : Bubble_Guide_Good_2);
-  m_Game->PlayOnAll("yingdao_dance_02");
+  m_Game->AnimateAll("yingdao_dance_02");
   if (slide) m_Game->CallLater("DanceFinish", kFarewellSeconds);
 }
 
@@ -130,7 +131,7 @@ bool BubbleDanceController::WantsFinger(const Ref<Node>& finger) const {
 }
 
 Vector3 BubbleDanceController::FingerOffset(const Ref<Node>& bubble) {
-  return GuideFinger::Aside(bubble->LocalPosition().x < 0);
+  return GuideFinger::OffsetFromTarget(bubble->LocalPosition().x < 0);
 }
 
 Node* BubbleDanceController::TakeFinger(const Ref<Node>& bubble) {

@@ -24,14 +24,14 @@ void BubbleDanceController::CheckInput() {
   SCRIPTED(BubbleDanceController, CheckInput);
   if (m_IsReplay) return;
   for (auto& event : Input::Events()) {
-    if (event.kind == InputEvent::Kind::Touch) TakeTouch(event);
-    if (event.kind == InputEvent::Kind::Key) TakeKey(event);
-    if (event.kind == InputEvent::Kind::Mouse) TakePointer(event);
+    if (event.kind == InputEvent::Kind::Touch) HandleTouch(event);
+    if (event.kind == InputEvent::Kind::Key) HandleKey(event);
+    if (event.kind == InputEvent::Kind::Mouse) HandlePointer(event);
   }
   pointer = Input::MousePosition();
 }
 
-void BubbleDanceController::TakeTouch(const InputEvent& event) {
+void BubbleDanceController::HandleTouch(const InputEvent& event) {
   const auto touch = std::ranges::find(Input::Touches(), event.code, &Touch::finger);
   if (touch == Input::Touches().end()) return;
   if (event.phase == TouchPhase::Moved) return Move(event.code, event, event.position == touch->position);
@@ -41,7 +41,7 @@ void BubbleDanceController::TakeTouch(const InputEvent& event) {
 }
 
 // A key acts as a finger at the mouse: one hand aims, the other keeps the beat.
-void BubbleDanceController::TakeKey(const InputEvent& event) {
+void BubbleDanceController::HandleKey(const InputEvent& event) {
   if (std::ranges::count(kKeys, event.code) == 0 || event.repeats) return;
   const int finger = FingerOfKey(event.code);
   if (event.down ? !keysDown.insert(finger).second : keysDown.erase(finger) == 0) return;
@@ -49,7 +49,7 @@ void BubbleDanceController::TakeKey(const InputEvent& event) {
   OnTouch(finger, static_cast<int>(event.down ? TouchPhase::Began : TouchPhase::Ended), pointer.x, pointer.y);
 }
 
-void BubbleDanceController::TakePointer(const InputEvent& event) {
+void BubbleDanceController::HandlePointer(const InputEvent& event) {
   if (std::exchange(pointer, event.position) == event.position) return;
   for (int finger : keysDown) Move(finger, event, event.position == Input::MousePosition());
 }
@@ -107,7 +107,7 @@ bool BubbleDanceController::OnTouchMove(int touchid, float x, float y) {
 void BubbleDanceController::Reached(int touchid, TouchPhase phase, float x, float y) {
   RecordKey(touchid, static_cast<int>(phase), x, y);
   m_TouchIdRecorded[touchid] = true;
-  if (IsLesson()) GoOn();
+  if (IsLesson()) ResumeLesson();
 }
 
 bool BubbleDanceController::OnTouchEnd(int touchid, float x, float y) {

@@ -33,7 +33,7 @@ void ClassicDanceGame::LoadGameData() {
   SCRIPTED(ClassicDanceGame, LoadGameData);
   constexpr unsigned kLessonTempo = 62;
   constexpr float kShowBeats = 16, kLongestShow = 9;
-  UseLesson(kLessonTempo);
+  UseLessonSong(kLessonTempo);
   DanceGame::LoadGameData();
   m_ShowtimeTime = std::min(kShowBeats * m_SongData->BeatTime(), kLongestShow);
 }

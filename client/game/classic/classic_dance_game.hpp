@@ -40,7 +40,7 @@ class ClassicDanceGame : public DanceGame {
   void OnCoupleStep(int player, bool miss);
   void BeginCoupleStep(int step);
   void DanceCoupleStep(const Dancer& dancer);
-  void TakeTurns(Gender soloist);
+  void PlaceSoloist(Gender soloist);
   void WalkBehind(Role* role, Node* mark, Vector3 front);
   Routine Announce(Ref<Node> banner, unsigned sound);
 };

@@ -55,8 +55,8 @@ void ClassicsDanceController::TeachAfterStep() {
   if (!IsLesson() || !std::exchange(m_isPause, false)) return;
   HideFinger();
   if (m_CurNoteNum != 2) HideGuide();
-  if (m_CurNoteNum == 2 || m_CurNoteNum == 4) m_Game->PlayOnAll("yingdao_dance_01");
-  if (m_CurNoteNum == 3) m_Game->PlayOnAll("yingdao_dance_02");
+  if (m_CurNoteNum == 2 || m_CurNoteNum == 4) m_Game->AnimateAll("yingdao_dance_01");
+  if (m_CurNoteNum == 3) m_Game->AnimateAll("yingdao_dance_02");
 }
 
 void ClassicsDanceController::OnShowTimeFinish() {
@@ -82,7 +82,7 @@ Routine ClassicsDanceController::UpdateGuildFinger(int key) {
   if (key >= std::ssize(m_ControlButtons)) co_return;
   const bool onBeat = key < 0;
   finger->SetPosition((onBeat ? m_ButtonBeat : m_ControlButtons[key])->node->Position());
-  finger->SetLocalPosition(finger->LocalPosition() + GuideFinger::Aside(onBeat));
+  finger->SetLocalPosition(finger->LocalPosition() + GuideFinger::OffsetFromTarget(onBeat));
   m_Finger->SetFlip(onBeat ? Flip::Horizontally : Flip::Nothing);
   m_Finger->SetPivot(onBeat ? Pivot::TopLeft : Pivot::TopRight);
   finger->SetActive(true);

@@ -35,7 +35,7 @@ constexpr unsigned kJudgementSounds[] = {2029, 2030, 2031, 2032, 2032};  // by D
 constexpr unsigned kComboToShow = 5;
 constexpr int kHitsToLearn = 2;
 
-int EntryOf(const std::vector<int>& list, int index) {
+int ValueOrZero(const std::vector<int>& list, int index) {
   return index >= 0 && index < std::ssize(list) ? list[index] : 0;
 }
 
@@ -119,12 +119,12 @@ bool ClassicsDanceController::IsLastRound(int num) {
 
 int ClassicsDanceController::getCouplePart(int step) {
   SCRIPTED(ClassicsDanceController, getCouplePart, step);
-  return EntryOf(m_StepCouplePart, step);
+  return ValueOrZero(m_StepCouplePart, step);
 }
 
 int ClassicsDanceController::getCoupleDance(int step) {
   SCRIPTED(ClassicsDanceController, getCoupleDance, step);
-  return EntryOf(m_StepCoupleDance, step);
+  return ValueOrZero(m_StepCoupleDance, step);
 }
 
 int ClassicsDanceController::GetJudgeLine() {
@@ -184,14 +184,14 @@ void ClassicsDanceController::OnLateUpdate() {
 
 // Input
 
-bool ClassicsDanceController::TakesTouches() const {
+bool ClassicsDanceController::AcceptsTouches() const {
   return !m_IsReplay && m_JudgeLine >= 0 && HasStep() && (!IsLesson() || m_isPause);
 }
 
 void ClassicsDanceController::OnNoteKey(Node* button, bool pressed) {
   SCRIPTED(ClassicsDanceController, OnNoteKey, button, pressed);
   const AtTouch then(*this);
-  if (pressed && TakesTouches() && IsWithin(kRowLead)) UpdateNoteKey(button);
+  if (pressed && AcceptsTouches() && IsWithin(kRowLead)) UpdateNoteKey(button);
 }
 
 void ClassicsDanceController::UpdateNoteKey(Node* button) {
@@ -211,7 +211,7 @@ void ClassicsDanceController::UpdateNoteKey(Node* button) {
 void ClassicsDanceController::OnBeat(Node* button, bool pressed) {
   SCRIPTED(ClassicsDanceController, OnBeat, button, pressed);
   const AtTouch then(*this);
-  if (pressed && TakesTouches() && IsWithin(IsLesson() ? 0 : kTapLead)) UpdateBeat();
+  if (pressed && AcceptsTouches() && IsWithin(IsLesson() ? 0 : kTapLead)) UpdateBeat();
 }
 
 void ClassicsDanceController::UpdateBeat() {
@@ -267,7 +267,7 @@ void ClassicsDanceController::UpdateScoreComboUI(DanceScore score) {
   if (hit && m_CurNoteNum == StepsOfRound()) {
     Node* banner = (score == DS_Perfect ? m_RoundFinishScore150 : m_RoundFinishScore120)->node;
     banner->SetActive(true);
-    PlayAnew(banner, "ScoreBeat");
+    PlayClip(banner, "ScoreBeat");
   }
   if (const auto grade = static_cast<std::size_t>(score); grade < std::size(kJudgementSounds)) {
     SoundController::Instance->PlaySoundEffect(kJudgementSounds[grade]);

@@ -108,7 +108,7 @@ class ClassicsDanceController : public DanceController {
   }
   int StepsOfRound() const;
   bool HasStep() const { return m_CurNoteNum >= 1 && m_CurNoteNum <= StepsOfRound(); }
-  bool TakesTouches() const;
+  bool AcceptsTouches() const;
   Held<ClassicsDanceRecoder> Recording() const;
   ClassicsDanceRecoder::Steps ReadSteps(const DanceSongData& song, int diff);
   void ShowButtons(bool shown);

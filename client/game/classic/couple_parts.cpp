@@ -94,7 +94,7 @@ void ClassicDanceGame::ChangeCouplePart() {
     const char* banner = part == kBoysTime ? "OnBoysTime" : "OnGirlsTime";
     StopRoutine(banner);
     StartRoutine(banner);
-    if (Stage()) TakeTurns(part == kBoysTime ? Gender::Boy : Gender::Girl);
+    if (Stage()) PlaceSoloist(part == kBoysTime ? Gender::Boy : Gender::Girl);
   } else if (Stage() && (part == kCoupleDance || part == kCouplePose)) {
     for (auto& dancer : TeamDancers())
       if (Node* mark = Mark(Stage()->positionsCouple, dancer.CoupleMark())) {
@@ -114,7 +114,7 @@ void ClassicDanceGame::WalkBehind(Role* role, Node* mark, Vector3 front) {
 }
 
 // Each couple has two marks: the first for the soloist, the second for the partner.
-void ClassicDanceGame::TakeTurns(Gender soloist) {
+void ClassicDanceGame::PlaceSoloist(Gender soloist) {
   const Marks& marks = Stage()->positionsCoupleSingle;
   for (auto& dancer : TeamDancers()) {
     Node *front = Mark(marks, dancer.isRed ? 0 : 2), *aside = Mark(marks, dancer.isRed ? 1 : 3);

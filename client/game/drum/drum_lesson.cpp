@@ -11,7 +11,7 @@ enum Page { Taigu_Guide_Short = 21, Taigu_Guide_Long, Taigu_Guide_Madly };
 constexpr int kNotesToLearn = 3;
 }  // namespace
 
-bool TaiguDanceController::StopsAt(int line, NOTESTATE state) {
+bool TaiguDanceController::PauseIfDue(int line, NOTESTATE state) {
   if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
   m_JudgeLine = static_cast<float>(line);
   m_isPause = true;
@@ -50,7 +50,7 @@ void TaiguDanceController::EndTeaching(int count, const char* dance) {
   HideFingers();
   if (count != kNotesToLearn) return;
   HideGuide();
-  m_Game->PlayOnAll(dance);
+  m_Game->AnimateAll(dance);
 }
 
 void TaiguDanceController::StopFingers() {

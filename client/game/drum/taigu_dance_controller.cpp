@@ -106,7 +106,7 @@ void TaiguDanceController::Place(Ref<Node> part, float linesAhead) const {
 void TaiguDanceController::UpdateShortNotes(const ShortNotes& notes) {
   SCRIPTED(TaiguDanceController, UpdateShortNotes, notes);
   for (auto& note : notes) {
-    if (StopsAt(note->noteLine, note->notestate)) TeachTap(*note);
+    if (PauseIfDue(note->noteLine, note->notestate)) TeachTap(*note);
     const float ahead = Ahead(note->noteLine);
     if (ahead > kSightAhead) break;
     if (note->notestate == NOTESTATE_JUDGED || note->notestate == NOTESTATE_MISSED) {
@@ -125,7 +125,7 @@ void TaiguDanceController::UpdateShortNotes(const ShortNotes& notes) {
 void TaiguDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
   SCRIPTED(TaiguDanceController, UpdateLongNotes, notes, key);
   for (auto& note : notes) {
-    if (StopsAt(note->startLine, note->notestate)) TeachLong(*note);
+    if (PauseIfDue(note->startLine, note->notestate)) TeachLong(*note);
     if (Ahead(note->startLine) > kSightAhead) break;
     UpdateLongNote(note.get());
   }

@@ -80,7 +80,7 @@ class TaiguDanceController : public DanceController {
   void AutoPress(int hands, float seconds);
   int ShowTimes() const;
 
-  bool StopsAt(int line, NOTESTATE state);
+  bool PauseIfDue(int line, NOTESTATE state);
   void TeachTap(ShortNote& note);
   void TeachLong(LongNote& note);
   void EndTeaching(int count, const char* dance);

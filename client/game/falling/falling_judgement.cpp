@@ -10,7 +10,7 @@ bool VosDanceController::PressKey(int touchId, DanceKey* key) {
   key->PressKey(false);
   m_PressedKey[touchId] = key;
   if (!m_Start || !CheckKeyRate(key->Index())) return false;
-  GoOn();
+  ResumeLesson();
   return true;
 }
 
@@ -33,7 +33,7 @@ void VosDanceController::MoveInKey(int touchId, DanceKey* key) {
   key->MoveInKey();
   m_PressedKey[touchId] = key;
   if (!m_Start || CheckKeyMoveIn(key->Index()) || !CheckKeyRate(key->Index())) return;
-  GoOn();
+  ResumeLesson();
   HideFinger();
 }
 
@@ -95,7 +95,8 @@ void VosDanceController::Hold(LongNote& note) {
 void VosDanceController::CheckKeyRelease(int keyId) {
   SCRIPTED(VosDanceController, CheckKeyRelease, keyId);
   EndPressEffect(keyId);
-  if (auto& note = m_CurrentLongNotes.at(keyId)) LetGo(keyId, Ahead(note->endLine) <= rateLine.at(kWindow));
+  if (auto& note = m_CurrentLongNotes.at(keyId))
+    ReleaseNote(keyId, Ahead(note->endLine) <= rateLine.at(kWindow));
 }
 
 void VosDanceController::CheckKeyMoveOut(int keyId) {
@@ -103,10 +104,10 @@ void VosDanceController::CheckKeyMoveOut(int keyId) {
   auto& note = m_CurrentLongNotes.at(keyId);
   if (!note) return;
   EndPressEffect(keyId);
-  LetGo(keyId, std::abs(Ahead(note->endLine)) <= rateLine.at(kWindow));
+  ReleaseNote(keyId, std::abs(Ahead(note->endLine)) <= rateLine.at(kWindow));
 }
 
-void VosDanceController::LetGo(int keyId, bool inTime) {
+void VosDanceController::ReleaseNote(int keyId, bool inTime) {
   LongNote* note = m_CurrentLongNotes[keyId].get();
   m_CurrentLongNotes[keyId] = nullptr;
   if (note->notestate != NOTESTATE_INJUDGE) return;

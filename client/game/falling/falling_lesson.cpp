@@ -18,7 +18,7 @@ constexpr const char* kFingerRoutines[] = {"UpdateGuildFingerShort", "UpdateGuil
 
 }  // namespace
 
-bool VosDanceController::StopsAt(int line, NOTESTATE state) {
+bool VosDanceController::PauseIfDue(int line, NOTESTATE state) {
   if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
   m_JudgeLine = static_cast<float>(line);
   m_isPause = true;
@@ -26,7 +26,7 @@ bool VosDanceController::StopsAt(int line, NOTESTATE state) {
   return true;
 }
 
-void VosDanceController::GoOn() {
+void VosDanceController::ResumeLesson() {
   if (!IsLesson()) return;
   m_isPause = false;
   for (auto* name : kFingerRoutines) StopRoutine(name);
@@ -40,7 +40,7 @@ void VosDanceController::TeachTap(ShortNote& note) {
 
 void VosDanceController::TeachLong(LongNote& note) {
   const bool slide = note.endLine - note.startLine <= kStepLines;
-  if (!StopsAt(note.startLine + slide, note.notestate)) return;
+  if (!PauseIfDue(note.startLine + slide, note.notestate)) return;
   UpdateLongNote(&note);
   StartRoutine(slide ? "UpdateGuildFingerMove" : "UpdateGuildFingerLong", &note);
   if ((slide ? movecount : longcount)++ == 0) ShowGuide(slide ? Vos_Guide_Move : Vos_Guide_Long);
@@ -50,7 +50,7 @@ void VosDanceController::EndTap() {
   HideFinger();
   if (!IsLesson() || shortcount != kTapsToLearn) return;
   HideGuide();
-  m_Game->PlayOnAll("yingdao_dance_01");
+  m_Game->AnimateAll("yingdao_dance_01");
 }
 
 void VosDanceController::EndLong(const LongNote& note) {
@@ -59,11 +59,11 @@ void VosDanceController::EndLong(const LongNote& note) {
   const bool slide = note.endLine - note.startLine <= kStepLines;
   if (slide && movecount == kSlidesToLearn) {
     HideGuide();
-    m_Game->PlayOnAll("yingdao_dance_02");
+    m_Game->AnimateAll("yingdao_dance_02");
   } else if (!slide && longcount == kHoldsToLearn) {
     if (const auto teacher = Qm::UIManager::GetWindow<DanceGuideWindow>())
       teacher->ShowGuide(Vos_Guide_Finish);
-    m_Game->PlayOnAll("yingdao_dance_01");
+    m_Game->AnimateAll("yingdao_dance_01");
     m_Game->CallLater("DanceFinish", kFarewell);
   }
 }
@@ -80,7 +80,8 @@ void VosDanceController::ShowFinger(bool down) { GuideFinger::Pose(*m_Finger, do
 
 // The hand comes from the note's side.
 Vector3 VosDanceController::FingerPlace(Node* part, DanceKeyIndex key) const {
-  return m_Finger->node->Parent()->ToLocal(OverPanel::Place(part)) + GuideFinger::Aside(IsLeft(key));
+  return m_Finger->node->Parent()->ToLocal(OverPanel::Place(part)) +
+         GuideFinger::OffsetFromTarget(IsLeft(key));
 }
 
 void VosDanceController::PointAt(Node* head, DanceKeyIndex key) {

@@ -64,14 +64,14 @@ void VosDanceController::OnPrepareDatas() {
 // Positions
 
 // Notes slow down towards the keys, to compensate for some of the panel's perspective.
-float VosDanceController::Curve(float ahead) const {
+float VosDanceController::CurvedHeight(float ahead) const {
   const float pace = speed * SpeedRate(), reach = 2 * kCurveDepth / pace;
   return 0.5f * (pace / reach) * (reach + ahead) * (reach + ahead) - kCurveDepth;
 }
 
-float VosDanceController::Fall(float ahead) const {
+float VosDanceController::HeightAt(float ahead) const {
   const float straight = speed * SpeedRate() * ahead;
-  return straight < -2 * kCurveDepth ? straight : Curve(ahead);
+  return straight < -2 * kCurveDepth ? straight : CurvedHeight(ahead);
 }
 
 Vector3 VosDanceController::Above(DanceKeyIndex key, float height) const {
@@ -144,7 +144,7 @@ void VosDanceController::UpdateShortNotes(const ShortNotes& notes) {
   SCRIPTED(VosDanceController, UpdateShortNotes, notes);
   for (auto& note : notes) {
     if (Ahead(note->noteLine) > kSightAhead) break;
-    if (StopsAt(note->noteLine, note->notestate)) TeachTap(*note);
+    if (PauseIfDue(note->noteLine, note->notestate)) TeachTap(*note);
     if (note->notestate == NOTESTATE_JUDGED ||
         (note->notestate == NOTESTATE_MISSED && -Ahead(note->noteLine) > rateLine.at(kSight))) {
       note->notestate = NOTESTATE_OVER;
@@ -165,7 +165,7 @@ void VosDanceController::ShowTap(ShortNote& note) {
     auto& original = isBomb ? shortNoteBoomPfb : IsLeft(note.keyIndex) ? shortNoteLeftPfb : shortNoteRightPfb;
     note.SetObj(Take(PoolOf(note), original.get()), nullptr);
   }
-  note.noteObj->SetLocalPosition(Above(note.keyIndex, Fall(Ahead(note.noteLine))));
+  note.noteObj->SetLocalPosition(Above(note.keyIndex, HeightAt(Ahead(note.noteLine))));
   if (!m_Auto || isBomb || note.notestate != NOTESTATE_UNJUDGED || Ahead(note.noteLine) > 0) return;
   const int finger = AutoFinger(note.keyIndex);
   PressKey(finger, m_Keys.at(finger).get());
@@ -265,18 +265,18 @@ void VosDanceController::UpdateSegment(LongNote& note) {
 
 void VosDanceController::PlaceSegment(LongNote& note, float headLine) {
   const DanceKeyIndex key = note.keyIndex;
-  const float head = Fall(headLine - m_JudgeLine);
+  const float head = HeightAt(headLine - m_JudgeLine);
   if (note.noteObj) {  // a slide's head lies level with its arrow
     const bool slides = note.nextLongNote && headLine + kStepLines == static_cast<float>(note.endLine);
-    note.noteObj->SetLocalPosition(Above(key, slides ? Fall(headLine + 1 - m_JudgeLine) : head));
+    note.noteObj->SetLocalPosition(Above(key, slides ? HeightAt(headLine + 1 - m_JudgeLine) : head));
   }
   if (Node* bar = note.LineObject1()) {
-    const float top = Curve(Ahead(note.endLine - 1));
+    const float top = CurvedHeight(Ahead(note.endLine - 1));
     bar->SetActive(top > head);
     bar->Need<Sprite>()->SetHeight(static_cast<int>(std::clamp(top - head, 0.0f, 1e9f)));
     bar->SetLocalPosition(Above(key, (head + top) / 2));
   }
-  if (note.pointObj1) note.pointObj1->SetLocalPosition(Above(key, Fall(Ahead(note.endLine - 1))));
+  if (note.pointObj1) note.pointObj1->SetLocalPosition(Above(key, HeightAt(Ahead(note.endLine - 1))));
 
   if (note.notestate == NOTESTATE_INJUDGE) {
     for (Node* part : {note.LineObject2(), note.PointObject2(), note.ArrowObject()}) Hide(part);

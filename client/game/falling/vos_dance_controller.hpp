@@ -93,8 +93,8 @@ class VosDanceController : public DanceController {
   float Ahead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
 
   float SpeedRate() const { return std::max(m_SpeedRate, 1.0f); }  // recordings may be invalid
-  float Curve(float ahead) const;                                  // height above the keys
-  float Fall(float ahead) const;                                   // as Curve, but endless below the keys
+  float CurvedHeight(float ahead) const;                           // height above the keys
+  float HeightAt(float ahead) const;  // as CurvedHeight, but endless below the keys
   Vector3 Above(DanceKeyIndex key, float height) const;
   Node* Make(Node* original, Vector3 pos);
   Node* Take(Pool& pool, Node* original);
@@ -114,14 +114,14 @@ class VosDanceController : public DanceController {
 
   void TakeOverSlide(int keyId);
   void Hold(LongNote& note);
-  void LetGo(int keyId, bool inTime);
+  void ReleaseNote(int keyId, bool inTime);
 
-  bool StopsAt(int line, NOTESTATE state);
+  bool PauseIfDue(int line, NOTESTATE state);
   void TeachTap(ShortNote& note);
   void TeachLong(LongNote& note);
   void EndTap();
   void EndLong(const LongNote& note);
-  void GoOn();
+  void ResumeLesson();
   void HideFinger();
   void PointAt(Node* head, DanceKeyIndex key);
   Vector3 FingerPlace(Node* part, DanceKeyIndex key) const;

@@ -35,7 +35,7 @@ constexpr float kOldestTouch = 0.5f;  // seconds
 bool Fits(int noteNum, int presstag) { return presstag == 0 || (noteNum & 3) == presstag; }
 
 template <class Notes>
-const Notes& OnKey(const std::map<int, Notes>& all, int key) {
+const Notes& NotesOfKey(const std::map<int, Notes>& all, int key) {
   static const Notes none;
   auto found = all.find(key);
   return found == all.end() ? none : found->second;
@@ -123,7 +123,7 @@ void DanceController::AddBreakNote(std::shared_ptr<BreakNote> note) {
 void DanceController::CreateNotes() {
   SCRIPTED(DanceController, CreateNotes);
   for (int key = 0; key < kDanceKeys; ++key) {
-    CreateShortNotes(OnKey(m_AllShortNotes, key));
+    CreateShortNotes(NotesOfKey(m_AllShortNotes, key));
     if (m_AllLongNotes.contains(key)) CreateLongNotes(m_AllLongNotes[key], key);
   }
 }
@@ -140,8 +140,8 @@ void DanceController::CreateLongNotes(const LongNotes& notes, int i) {
 
 float DanceController::GetFirstNoteTime() {
   SCRIPTED(DanceController, GetFirstNoteTime);
-  auto& taps = OnKey(m_AllShortNotes, kOnlyKey);
-  auto& holds = OnKey(m_AllLongNotes, kOnlyKey);
+  auto& taps = NotesOfKey(m_AllShortNotes, kOnlyKey);
+  auto& holds = NotesOfKey(m_AllLongNotes, kOnlyKey);
   int line = !taps.empty() ? taps.front()->noteLine : !holds.empty() ? holds.front()->startLine : 0;
   if (!holds.empty()) line = std::min(line, holds.front()->startLine);
   return static_cast<float>(line) / m_LinePerSecond;
@@ -193,8 +193,8 @@ void DanceController::UpdateMusic(float musicTime, float tick) {
 
 void DanceController::UpdateNotes() {
   for (int key = 0; key < kDanceKeys; ++key) {
-    if (auto& taps = OnKey(m_AllShortNotes, key); !taps.empty()) UpdateShortNotes(taps);
-    if (auto& holds = OnKey(m_AllLongNotes, key); !holds.empty()) UpdateLongNotes(holds, key);
+    if (auto& taps = NotesOfKey(m_AllShortNotes, key); !taps.empty()) UpdateShortNotes(taps);
+    if (auto& holds = NotesOfKey(m_AllLongNotes, key); !holds.empty()) UpdateLongNotes(holds, key);
   }
 }
 
@@ -251,7 +251,7 @@ Maybe<ShortNote> DanceController::GetCurrentShortNote(int key, int presstag) {
   SCRIPTED(DanceController, GetCurrentShortNote, key, presstag);
   if (IsLesson() && !m_isPause) return nullptr;
   const float window = rateLine.at(kWindow);
-  for (auto& note : OnKey(m_AllShortNotes, key)) {
+  for (auto& note : NotesOfKey(m_AllShortNotes, key)) {
     const float ahead = static_cast<float>(note->noteLine) - m_JudgeLine;
     if (ahead > window) break;
     if (note->notestate == NOTESTATE_UNJUDGED && std::abs(ahead) < window && Fits(note->noteNum, presstag))
@@ -265,7 +265,7 @@ Maybe<LongNote> DanceController::GetCurrentLongNote(int key, int presstag) {
   if (IsLesson() && !m_isPause) return nullptr;
   LongNote* nearest = nullptr;
   float least = rateLine.at(kWindow);
-  for (auto& note : OnKey(m_AllLongNotes, key)) {
+  for (auto& note : NotesOfKey(m_AllLongNotes, key)) {
     const float ahead = static_cast<float>(note->startLine) - m_JudgeLine;
     if (note->notestate == NOTESTATE_UNJUDGED && std::abs(ahead) < least && Fits(note->noteNum, presstag) &&
         note->noteNum != kRollNote) {
@@ -288,7 +288,7 @@ void DanceController::CheckMissKey() {
     return m_JudgeLine > static_cast<float>(line) + window;
   };
   for (int key = 0; key < kDanceKeys; ++key) {
-    for (auto& note : OnKey(m_AllShortNotes, key)) {
+    for (auto& note : NotesOfKey(m_AllShortNotes, key)) {
       if (!isPast(note->noteLine)) break;
       if (note->notestate != NOTESTATE_UNJUDGED) continue;
       if (note->noteNum == kBombNote) {
@@ -304,7 +304,7 @@ void DanceController::CheckMissKey() {
     };
     if (LongNote* current = m_CurrentLongNotes.at(key).get(); current && isPast(current->startLine))
       settle(current);
-    for (auto& note : OnKey(m_AllLongNotes, key)) {
+    for (auto& note : NotesOfKey(m_AllLongNotes, key)) {
       if (!isPast(note->startLine)) break;
       settle(note.get());
     }
@@ -371,7 +371,7 @@ void DanceController::UpdateScoreComboUI(DanceScore score) {
     m_Combo->node->SetActive(counts);
     if (counts) {
       m_Combo->SetText(std::to_string(m_ComboNum));
-      PlayAnew(m_Combo->node, "ScoreBeat");
+      PlayClip(m_Combo->node, "ScoreBeat");
     }
   }
   constexpr float kSlowClip = 16;  // frames a second; not restarted if playing
@@ -392,14 +392,14 @@ void DanceController::Shake() {
   constexpr float kRest = 3;  // seconds between two vibrations
   if (SysSetManger::Ins().IsCloseShake() || GameRecordManager::Instance().IsReplay()) return;
   if (ThreeDUI::Instance && ThreeDUI::Instance->Camera3D)
-    PlayAnew(ThreeDUI::Instance->Camera3D->node, "CameraShake");
+    PlayClip(ThreeDUI::Instance->Camera3D->node, "CameraShake");
   const auto now = static_cast<float>(Time::Real());
   if (now - m_LastShakeTime <= kRest) return;
   m_LastShakeTime = now;
   Phone::Instance().Vibrate();
 }
 
-void DanceController::PlayAnew(Node* object, const std::string& clip) {
+void DanceController::PlayClip(Node* object, const std::string& clip) {
   if (const auto clips = object->Get<ClipPlayer>()) clips->Play(clip);
 }
 

@@ -135,7 +135,7 @@ class DanceController : public LuaBehaviour {
   void ReportCombo() const;                                 // shown over the player, and sent to the room
   void ReportShowTime(int index, bool isok, bool isfinal);  // shown and sent; not in a playback
   static DanceScore Grade(float lines, const std::vector<float>& windows);
-  static void PlayAnew(Node* object, const std::string& clip);  // does nothing without clips
+  static void PlayClip(Node* object, const std::string& clip);  // does nothing without clips
 
  private:
   bool IsWaiting() const { return IsLesson() && (m_isPause || m_isSmallPaulse); }

@@ -96,7 +96,7 @@ bool DanceGame::IsDecodingSong() const {
 
 bool DanceGame::HasSong() const { return m_AudioClip && m_AudioClip->IsLoaded(); }
 
-void DanceGame::PlayOnAll(const std::string& animation) {
+void DanceGame::AnimateAll(const std::string& animation) {
   for (auto& [id, role] : m_Roles)
     if (role) role->PlayAnimation(animation, 0.2f, 0, 1, false);
 }
@@ -123,7 +123,7 @@ void DanceGame::Wake() {
 }
 
 // Without a teacher, the lesson's song stands for the newcomer's first one.
-void DanceGame::UseLesson(unsigned bpm) {
+void DanceGame::UseLessonSong(unsigned bpm) {
   if (!m_SongData) throw std::runtime_error("the room's song is not in the catalogue");
   if (m_SongData->ID() != DanceSongData::kLesson) return;
   m_SongData->SetBpm(bpm);
@@ -188,8 +188,8 @@ void DanceGame::OnAllPlayerReady() {
 
 void DanceGame::Update() {
   if (IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) && mRoom->serverMsgGameEnd) return;
-  RunClock();
-  if (m_IsReplay && m_IsStart) PlayBack();
+  UpdateClock();
+  if (m_IsReplay && m_IsStart) UpdatePlayback();
   if (IsKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) && !GameRecordManager::Instance().IsReplay()) {
     auto& battle = GuildBattleMgr::Instance();
     while (auto due = battle.GetDanceIntIntIntRecords(m_MusicTime)) UpdateActions(due);
@@ -203,7 +203,7 @@ void DanceGame::Update() {
 }
 
 // The music time sums up real frame times. The sound, which advances in blocks, is synchronised to it.
-void DanceGame::RunClock() {
+void DanceGame::UpdateClock() {
   const double now = Time::Real();
   if (m_IsReady && m_StartTime > now) {
     m_Controller->PreUpdateMusic(static_cast<float>(now - m_StartTime));
@@ -251,7 +251,7 @@ void DanceGame::StartMusic() {
     m_SongInfo->StartCountDown();
   }
   if (m_isGuide) {
-    PlayOnAll("dance_daiji_01");
+    AnimateAll("dance_daiji_01");
   } else {
     for (auto& [id, role] : m_Roles)
       if (const auto dancer = DancerOf(id)) dancer->Play(m_MusicTime);  // delayed like the sound
@@ -377,7 +377,7 @@ void DanceGame::GetSameNotesTrigger(int user1, int user2, Qm::PANJUNG score) {
   Record(user1, Action::SameNotes, static_cast<int>(score));
 }
 
-void DanceGame::PlayBack() {
+void DanceGame::UpdatePlayback() {
   if (!m_isGuide && !m_isNewBee) {
     if (DanceMovieMgr::Instance().IsPlaying)
       ClientMsgDispatcher::Instance().Dispatch(MH_TickBeat, MA_RESET, {m_MusicTime});

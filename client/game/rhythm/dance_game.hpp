@@ -190,7 +190,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
   bool HasSong() const;  // read to its end
-  void PlayOnAll(const std::string& animation);
+  void AnimateAll(const std::string& animation);
 
   struct TestChoice {
     int diff, speed;
@@ -223,7 +223,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   static void Turn(Role* role, Vector3 angles);
   void MoveHearts(const Marks& marks);  // above the two pairs
 
-  void UseLesson(unsigned bpm);  // does nothing for other songs
+  void UseLessonSong(unsigned bpm);  // does nothing for other songs
   void Record(int player, Action action, int value);
   void BufferScore(
       DanceScore score);  // for the next second's message; a fresh miss is shown and sent at once
@@ -234,8 +234,8 @@ class DanceGame : public LuaBehaviour, public Ears {
   bool IsLesson() const { return m_isGuide && !m_isNewBee; }
   bool IsKind(Qm::ROOMKIND kind) const;
   bool HasJustMissed(int player) const;
-  void RunClock();
-  void PlayBack();
+  void UpdateClock();
+  void UpdatePlayback();
   void SendScores(bool miss);
   EffectTarget* AddStageEffect(int id);
   Routine Open(bool couples);
@@ -245,8 +245,8 @@ class DanceGame : public LuaBehaviour, public Ears {
   void DanceShowTime(int key);
   void JoinShowTime(int playerId, bool isok);
   void DanceAlone(int player, bool isok, float passed);
-  int ShowMark(const Dancer& dancer) const;
-  int Fighter(int side) const;  // player on one side of a ladder match
+  int ShowTimeMark(const Dancer& dancer) const;
+  int LadderPlayer(int side) const;  // id, or 0
   void ConnectControls();
   void StopMatch();
   static void RemoveNotesPanel();

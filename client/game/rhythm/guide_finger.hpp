@@ -23,6 +23,6 @@ inline void Throb(Node* finger) {
 }
 
 // Offset of the finger from its target.
-inline Vector3 Aside(bool mirrored) { return {mirrored ? -50 : 50, -10, 0}; }
+inline Vector3 OffsetFromTarget(bool mirrored) { return {mirrored ? -50 : 50, -10, 0}; }
 
 }  // namespace GuideFinger

@@ -17,7 +17,7 @@ constexpr int kSpotlight = 137;
 constexpr float kTeamSeconds = 3;  // spotlight on each team
 constexpr unsigned kSilent = 0, kCountSound = 2026, kReadySound = 2027, kReadyOnBeat = 2050, kGoSound = 2052;
 
-void StandAt(Role* role, Node* mark) {
+void MoveToMark(Role* role, Node* mark) {
   if (mark) role->SetPosition(mark->Position());
 }
 
@@ -65,7 +65,7 @@ Routine DanceGame::Open(bool couples) {
     light->ShowEffect(kTeamSeconds);
   };
   auto lineUp = [&](const Marks& marks) {
-    for (auto& dancer : TeamDancers()) StandAt(dancer.role, Mark(marks, markOf(dancer)));
+    for (auto& dancer : TeamDancers()) MoveToMark(dancer.role, Mark(marks, markOf(dancer)));
     if (m_EffectHeartRed) m_EffectHeartRed->node->SetPosition(Between(marks, 0) + m_EffectHeartOffset);
     if (m_EffectHeartBlue) m_EffectHeartBlue->node->SetPosition(Between(marks, 2) + m_EffectHeartOffset);
   };

@@ -22,7 +22,7 @@ void PaintBar(Node* go, Color color) {
     if (part) part->SetColor(color);
 }
 
-Node* Fresh(Node* go) {
+Node* ResetLook(Node* go) {
   Paint(go, kWhite);
   if (go) go->SetActive(true);
   return go;
@@ -67,48 +67,48 @@ void ShortNote::OnMiss() {
 
 void LongNote::SetNoteObj(Node* go) {
   SCRIPTED(LongNote, SetNoteObj, go);
-  noteObj = Fresh(go);
+  noteObj = ResetLook(go);
 }
 
 void LongNote::SetLineObj1(Node* go) {
   SCRIPTED(LongNote, SetLineObj1, go);
-  lineObj1 = Fresh(go);
+  lineObj1 = ResetLook(go);
 }
 
 void LongNote::SetLineObj2(Node* go) {
   SCRIPTED(LongNote, SetLineObj2, go);
-  lineObj2 = Fresh(go);
+  lineObj2 = ResetLook(go);
 }
 
 void LongNote::SetPointObj1(Node* go) {
   SCRIPTED(LongNote, SetPointObj1, go);
-  pointObj1 = Fresh(go);
+  pointObj1 = ResetLook(go);
 }
 
 void LongNote::SetPointObj2(Node* go) {
   SCRIPTED(LongNote, SetPointObj2, go);
-  pointObj2 = Fresh(go);
+  pointObj2 = ResetLook(go);
 }
 
 void LongNote::SetArrowObj(Node* go) {
   SCRIPTED(LongNote, SetArrowObj, go);
-  arrowObj = Fresh(go);
+  arrowObj = ResetLook(go);
 }
 
 void LongNote::SetEndObj(Node* go) {
   SCRIPTED(LongNote, SetEndObj, go);
-  endObj = Fresh(go);
+  endObj = ResetLook(go);
 }
 
 void LongNote::SetStartObj(Node* go) {
   SCRIPTED(LongNote, SetStartObj, go);
-  startObj = Fresh(go);
+  startObj = ResetLook(go);
 }
 
 void LongNote::SetJudgeObj(Node* go) {
   SCRIPTED(LongNote, SetJudgeObj, go);
   WidenRing(go);
-  judgeObj = Fresh(go);
+  judgeObj = ResetLook(go);
 }
 
 void LongNote::SetHoldObj(Node* go) {
@@ -120,13 +120,13 @@ void LongNote::SetHoldObj(Node* go) {
 
 void LongNote::SetPointObjs(std::vector<Ref<Node>> gos) {
   SCRIPTED(LongNote, SetPointObjs, gos);
-  for (auto& go : gos) Fresh(go.get());
+  for (auto& go : gos) ResetLook(go.get());
   pointObjs = std::move(gos);
 }
 
 void LongNote::SetLineObjs(std::vector<Ref<Node>> gos) {
   SCRIPTED(LongNote, SetLineObjs, gos);
-  for (auto& go : gos) Fresh(go.get());
+  for (auto& go : gos) ResetLook(go.get());
   lineObjs = std::move(gos);
 }
 

@@ -75,13 +75,13 @@ void DanceGame::MoveHearts(const Marks& marks) {
 }
 
 // The first team takes the first two marks.
-int DanceGame::ShowMark(const Dancer& dancer) const {
+int DanceGame::ShowTimeMark(const Dancer& dancer) const {
   const int first = dancer.isRed == (m_FirstTeam == TEAM_RED) ? 0 : 2;
   if (m_TeamMode == kTeams) return first + dancer.place;
   return dancer.CoupleMark() < 0 ? -1 : first + dancer.CoupleMark() % 2;
 }
 
-int DanceGame::Fighter(int side) const {
+int DanceGame::LadderPlayer(int side) const {
   auto slot = LadderMgr::Instance().GetData(side);
   return slot && slot->baseinfo ? slot->baseinfo->usersn : 0;
 }
@@ -139,10 +139,10 @@ void DanceGame::BeginShowTime(int key) {
 void DanceGame::TakeShowPlaces() {
   const Marks& marks = Stage()->positionsTeamShowTime;
   if (m_TeamMode == kTeams || m_TeamMode == kCouples) {
-    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(marks, ShowMark(dancer)));
+    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(marks, ShowTimeMark(dancer)));
     MoveHearts(marks);
   } else if (Node* front = IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(marks, 0) : nullptr) {
-    const int ids[] = {Fighter(0), Fighter(1)};
+    const int ids[] = {LadderPlayer(0), LadderPlayer(1)};
     auto roleOf = [&](int id) { return DancerOf(id) ? m_Roles[id].get() : nullptr; };
     auto scoreOf = [&](int id) { return m_RoleScores.contains(id) ? m_RoleScores[id] : 0; };
     Role *left = roleOf(ids[0]), *right = roleOf(ids[1]);
@@ -216,10 +216,10 @@ void DanceGame::OnShowTimeFinish() {
     for (auto& dancer : TeamDancers()) goBack(dancer.role, Mark(stage->positionsCouple, dancer.CoupleMark()));
     MoveHearts(stage->positionsCouple);
   } else if (m_TeamMode == kTeams && !isLastShowTime) {
-    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(stage->positionsTeam, ShowMark(dancer)));
+    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(stage->positionsTeam, ShowTimeMark(dancer)));
   } else if (IsKind(Qm::ROOMKIND::ROOMKIND_LADDER)) {
     for (int side : {0, 1})
-      if (const int id = Fighter(side); DancerOf(id))
+      if (const int id = LadderPlayer(side); DancerOf(id))
         goBack(m_Roles[id].get(), Mark(stage->positionsTeam, side));
   }
 }

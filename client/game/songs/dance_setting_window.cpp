@@ -232,12 +232,12 @@ void DanceSettingWindow::OnSelectSong(Value row) {
   auto& song = item->Data();
   _randSong = !song;
   _songId = song ? static_cast<int>(song->ID()) : MusicManager::Instance().RandDanceSong(_gameMode, m_Diff);
-  if (song && _randMode) DrawModeFor(*song);
+  if (song && _randMode) RollModeFor(*song);
   Preview();
 }
 
 // If no mode fits, keeps the last one rolled.
-void DanceSettingWindow::DrawModeFor(DanceSongData& song) {
+void DanceSettingWindow::RollModeFor(DanceSongData& song) {
   const bool isNewcomer = RoleManager::Instance().InNewerChannel();
   for (int other : RandomDraws(kModes, kModes)) {
     const bool isTooHard =

@@ -59,7 +59,7 @@ class DanceSettingWindow : public UIWindow {
   void ShowScene();
   void StepMode(int step);
   void StepScene(int step);
-  void DrawModeFor(DanceSongData& song);
+  void RollModeFor(DanceSongData& song);
   bool MayUseScene();  // if not, the player is told why
   void Preview();
   void EndPreview();

@@ -97,18 +97,18 @@ void GuildBattleBatDetailWindow::OnOpen(Args pars) {
                             {std::shared_ptr<CS_PacketBattleSongInfoRes>(_songInfo)});
   });
   _battag = false;  // a late answer must not start a run now
-  AskForNews();
+  RequestUpdates();
 }
 
-void GuildBattleBatDetailWindow::AskForNews() {
+void GuildBattleBatDetailWindow::RequestUpdates() {
   GuildBattleMgr::Instance().SendSignInfoReq();
   GuildBattleMgr::Instance().SendSongInfoReq();
 }
 
 void GuildBattleBatDetailWindow::OnClose() {
   SCRIPTED(GuildBattleBatDetailWindow, OnClose);
-  _guildbattleticks.clear();       // a timer would pull the player off the stage
-  if (!waitsForRoom) StopStart();  // the battle ended, or the player went elsewhere
+  _guildbattleticks.clear();         // a timer would pull the player off the stage
+  if (!waitsForRoom) CancelStart();  // the battle ended, or the player went elsewhere
   UIWindow::OnClose();
 }
 
@@ -174,7 +174,7 @@ void GuildBattleBatDetailWindow::onGuildBattleSongInfoRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, onGuildBattleSongInfoRes, ms);
   const auto answer = Message::Read<CS_PacketBattleSongInfoRes>(ms);
   const bool starts = std::exchange(_battag, false);
-  if (!Helper::CheckServerErrorCode(answer->res)) return starts ? StopStart() : void();
+  if (!Helper::CheckServerErrorCode(answer->res)) return starts ? CancelStart() : void();
   if (!IsOpen()) return;
   if (starts) return FetchRuns(answer->usersonginfo);
   if (!answer->guildid) {

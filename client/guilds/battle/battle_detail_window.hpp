@@ -64,11 +64,11 @@ class GuildBattleBatDetailWindow : public UIWindow {
   bool IsSigned() const;
   void ShowSide(bool isLeft);
   void ShowMarks();
-  bool Prepares(const Song& song);  // false if busy, or for an unknown song
+  bool StartPreparing(const Song& song);  // false if busy, or for an unknown song
   void FetchRuns(const GuildBattles::Runs& runs);
-  void StopStart();  // also closes the mask
-  void AskForNews();
-  void OnPatienceOver(Args);
+  void CancelStart();  // also closes the mask
+  void RequestUpdates();
+  void OnTimeout(Args);
   std::vector<int> awaited;   // players whose runs are pending
   bool waitsForRoom = false;  // the next slot list is the battle room's
 };

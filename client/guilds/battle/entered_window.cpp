@@ -23,7 +23,7 @@ constexpr const char *kArena = "DanceGameArenaStageWindow", *kWinnersReward = "F
 
 std::shared_ptr<Item> Reward(const char* key) { return ItemCell::ThingOf(Helper::GetGlobalConfig(key)); }
 
-void TellOf(const char* reward) {
+void ShowRewardTip(const char* reward) {
   const auto item = Reward(reward);
   UIManager::OpenWindow("GuildBattleItemTip", {item->Name, item->Tip});
 }
@@ -173,11 +173,11 @@ void GuildBattleEnteredWindow::onjapmClick() {
 }
 void GuildBattleEnteredWindow::onReward1Click() {
   SCRIPTED(GuildBattleEnteredWindow, onReward1Click);
-  TellOf(kWinnersReward);
+  ShowRewardTip(kWinnersReward);
 }
 void GuildBattleEnteredWindow::onReward2Click() {
   SCRIPTED(GuildBattleEnteredWindow, onReward2Click);
-  TellOf(kUsualReward);
+  ShowRewardTip(kUsualReward);
 }
 void GuildBattleEnteredWindow::oncansaiClick() {
   SCRIPTED(GuildBattleEnteredWindow, oncansaiClick);

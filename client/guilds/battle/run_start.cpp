@@ -28,7 +28,7 @@ constexpr int kBattleTeams = 4;
 const std::string kMask = "GuildBattleMaskWindow";
 }  // namespace
 
-bool GuildBattleBatDetailWindow::Prepares(const Song& song) {
+bool GuildBattleBatDetailWindow::StartPreparing(const Song& song) {
   if (Room::CurrentRoom() || waitsForRoom || !awaited.empty()) return false;  // a run is starting
   if (!MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(song->musicid))) {
     TopUI::Instance().ShowTip(Helper::GetLanguage("match_new_song"));
@@ -41,7 +41,7 @@ bool GuildBattleBatDetailWindow::Prepares(const Song& song) {
 
 void GuildBattleBatDetailWindow::onBatClick(Song song) {
   SCRIPTED(GuildBattleBatDetailWindow, onBatClick, song);
-  if (!Prepares(song)) return;
+  if (!StartPreparing(song)) return;
   _battag = true;
   GuildBattleMgr::Instance().SendSongInfoReq();
 }
@@ -53,21 +53,22 @@ void GuildBattleBatDetailWindow::onReBat1Click(Song song) {
 
 void GuildBattleBatDetailWindow::onReBatClick(Song song) {
   SCRIPTED(GuildBattleBatDetailWindow, onReBatClick, song);
-  if (!Prepares(song)) return;
-  if (!AskedOnce::Ask<CS_PacketBattleBuyTimesReq>([&](auto& request) { request.id = song->id; })) StopStart();
+  if (!StartPreparing(song)) return;
+  if (!AskedOnce::Ask<CS_PacketBattleBuyTimesReq>([&](auto& request) { request.id = song->id; }))
+    CancelStart();
 }
 
 void GuildBattleBatDetailWindow::onGuildBattleBuyTimesRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, onGuildBattleBuyTimesRes, ms);
-  if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleBuyTimesRes>(ms)->res)) return StopStart();
+  if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleBuyTimesRes>(ms)->res)) return CancelStart();
   _battag = true;
   GuildBattleMgr::Instance().SendSongInfoReq();
 }
 
-void GuildBattleBatDetailWindow::StopStart() {
+void GuildBattleBatDetailWindow::CancelStart() {
   _battag = waitsForRoom = false;
   awaited.clear();
-  TimerManager::Instance().DelTimer({this, &GuildBattleBatDetailWindow::OnPatienceOver});
+  TimerManager::Instance().DelTimer({this, &GuildBattleBatDetailWindow::OnTimeout});
   UIManager::CloseWindow(kMask);
 }
 
@@ -87,7 +88,7 @@ void GuildBattleBatDetailWindow::FetchRuns(const GuildBattles::Runs& runs) {
     battle._battletime.push_back(static_cast<float>(run->sec));
   }
   if (awaited.empty()) return BeginGuildBattle();
-  TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnPatienceOver});
+  TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnTimeout});
 }
 
 // A refused or damaged run only removes that opponent.
@@ -111,9 +112,9 @@ void GuildBattleBatDetailWindow::onBattleFileDownRes(const Bytes& ms) {
   if (awaited.empty()) BeginGuildBattle();
 }
 
-void GuildBattleBatDetailWindow::OnPatienceOver(Args) {
+void GuildBattleBatDetailWindow::OnTimeout(Args) {
   if (awaited.empty()) {
-    StopStart();
+    CancelStart();
     if (Room::CurrentRoom()) Room::LeaveRoomReq();
     return;
   }
@@ -126,15 +127,15 @@ void GuildBattleBatDetailWindow::OnPatienceOver(Args) {
 
 void GuildBattleBatDetailWindow::BeginGuildBattle() {
   SCRIPTED(GuildBattleBatDetailWindow, BeginGuildBattle);
-  TimerManager::Instance().DelTimer({this, &GuildBattleBatDetailWindow::OnPatienceOver});
+  TimerManager::Instance().DelTimer({this, &GuildBattleBatDetailWindow::OnTimeout});
   const auto song = std::ranges::find(_songInfo->songinfo, _batsongid, &GuildBattleSongInfo::id);
   if (song == _songInfo->songinfo.end()) {
     LogError(Format("err songid:{0}", _batsongid));
-    return StopStart();
+    return CancelStart();
   }
   waitsForRoom = CreateRoom(**song);
-  if (!waitsForRoom) return StopStart();
-  TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnPatienceOver});
+  if (!waitsForRoom) return CancelStart();
+  TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnTimeout});
 }
 
 bool GuildBattleBatDetailWindow::CreateRoom(const GuildBattleSongInfo& song) {
@@ -163,7 +164,7 @@ bool GuildBattleBatDetailWindow::CreateRoom(const GuildBattleSongInfo& song) {
 void GuildBattleBatDetailWindow::OnRoomCreateRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, OnRoomCreateRes, ms);
   if (waitsForRoom && Message::Read<CS_PacketRoomCreateRes>(ms)->res != ret_error_code::ERROR_NONE)
-    StopStart();
+    CancelStart();
 }
 
 void GuildBattleBatDetailWindow::GetRoomSlotlistRes(const Bytes& ms) {
@@ -171,7 +172,7 @@ void GuildBattleBatDetailWindow::GetRoomSlotlistRes(const Bytes& ms) {
   if (!waitsForRoom) return;  // slots of an ordinary room
   GuildBattleMgr::Instance()._batsongid = _batsongid;
   Room::StartGameReq(_batsongid);
-  StopStart();
+  CancelStart();
 }
 
 // The battle's room exists only for its round, and has no window: if the start is refused, leaves it.
@@ -188,7 +189,7 @@ void GuildBattleBatDetailWindow::OnReconnect(Args news) {
   if (waitsForRoom && !Room::CurrentRoom()) return BeginGuildBattle();  // the room's creation was lost
   if (waitsForRoom || !awaited.empty()) return;                         // continues, or times out
   if (_battag && UIManager::GetWindow(kMask)) return GuildBattleMgr::Instance().SendSongInfoReq();
-  StopStart();
+  CancelStart();
   if (Room::CurrentRoom()) return Room::LeaveRoomReq();
-  AskForNews();
+  RequestUpdates();
 }

@@ -62,7 +62,7 @@ class GuildBattleSingleScore : public UIWindow {
   void AddRuns();
   void AddPoints();
   void ShowMenu(Node* row, int usersn);
-  void HoldPlace();
+  void SaveScrollPosition();
 };
 
 using UserData = GuildBattleSingleScore::UserData;
@@ -253,11 +253,11 @@ void GuildBattleSingleScore::OnAddFriendClick(Value usersn) {
 
 void GuildBattleSingleScore::OnGoLookClick(Value usersn) {
   SCRIPTED(GuildBattleSingleScore, OnGoLookClick, usersn);
-  HoldPlace();
+  SaveScrollPosition();
   SocialSystemMgr::Ins().GoLookPlayer(usersn.To<int>());
 }
 
-void GuildBattleSingleScore::HoldPlace() {
+void GuildBattleSingleScore::SaveScrollPosition() {
   holdpos = true;
   curPos = _table->GetProgress();
 }
@@ -285,6 +285,6 @@ void GuildBattleSingleScore::onbsgzClick() {
 }
 void GuildBattleSingleScore::onjzpmClick() {
   SCRIPTED(GuildBattleSingleScore, onjzpmClick);
-  HoldPlace();
+  SaveScrollPosition();
   GuildBattleMgr::Instance().OpenSofaDlg();
 }

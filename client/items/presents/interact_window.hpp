@@ -30,6 +30,6 @@ class InteractWindow : public ItemBoard {
  private:
   std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;
   std::vector<BagData> Owned() override;
-  bool Takes(const Item& item) const override { return item.SubType == kInteraction; }
-  void SlidOut() override;
+  bool Accepts(const Item& item) const override { return item.SubType == kInteraction; }
+  void OnSlidOut() override;
 };

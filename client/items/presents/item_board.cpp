@@ -147,7 +147,7 @@ void ItemBoard::onRefreshRiches(Args pars) {
 void ItemBoard::onSetItem(Args pars) {
   SCRIPTED(ItemBoard, onSetItem, pars);
   const int code = pars.Get<int>(0);
-  currentItemCode = Takes(*ItemDataManager::Instance().GetItem(code)) ? code : kNoItem;
+  currentItemCode = Accepts(*ItemDataManager::Instance().GetItem(code)) ? code : kNoItem;
   currentCostType = pars.Get<CostType>(1, CostType::Gold);
   currentCost = pars.Get<std::int64_t>(2, 0);  // items from the bag are free
 }
@@ -181,7 +181,7 @@ void ItemBoard::onBtnCloseClicked() {
   SCRIPTED(ItemBoard, onBtnCloseClicked);
   TakeTaps(false);
   TimerManager::Instance().DelTimer({this, &ItemBoard::Slide});
-  Leaves();
+  OnSlideOut();
   GetChildComponent<TweenPosition>("Mask/Board")->PlayReverse();
   TimerManager::Instance().AddTimer(kSlideSeconds, {this, &ItemBoard::EndSlide});
 }

@@ -57,9 +57,9 @@ class ItemBoard : public UIWindow {
   virtual std::unique_ptr<ItemBoardCell> MakeCell(Node* root) = 0;
   virtual Args CellData(int type, Value thing) { return {type, thing}; }
   virtual std::vector<BagData> Owned() = 0;
-  virtual bool Takes(const Item& item) const = 0;  // if the item belongs on this board
-  virtual void Leaves() {}                         // called when sliding out starts
-  virtual void SlidOut() = 0;
+  virtual bool Accepts(const Item& item) const = 0;  // if the item belongs on this board
+  virtual void OnSlideOut() {}                       // called when sliding out starts
+  virtual void OnSlidOut() = 0;
 
   void Offer(std::initializer_list<ShopClassification> classes);
   void ShowFirstList();
@@ -71,6 +71,6 @@ class ItemBoard : public UIWindow {
 
  private:
   void Slide(Args);
-  void EndSlide(Args) { SlidOut(); }
+  void EndSlide(Args) { OnSlidOut(); }
   std::vector<std::unique_ptr<ItemBoardCell>> itemList;
 };

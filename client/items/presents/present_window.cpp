@@ -26,7 +26,7 @@ constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
 double sentAt = 0;  // time of the last present; survives closing
 
 // Room windows store the last present's receiver.
-std::vector<RoomWindow*> WaitingWindows() {
+std::vector<RoomWindow*> RoomWindows() {
   std::vector<RoomWindow*> found;
   for (const char* name :
        {"DanceWaitingWindow", "SocialRoomWindow", "WeddingWaitingWindow", "SingWattingWindow"})
@@ -80,7 +80,7 @@ void PresentWindow::OnOpen(Args pars) {
 // Defaults to the last receiver; preferably the singer, or above all the anchor.
 void PresentWindow::ChooseTargetInRoom() {
   SetTarget(0, "");
-  for (RoomWindow* window : WaitingWindows())
+  for (RoomWindow* window : RoomWindows())
     if (window->getPresentTargetSn() > 0)
       SetTarget(window->getPresentTargetSn(), window->getPresentTargetName());
   auto room = Room::CurrentRoom();
@@ -163,12 +163,12 @@ void PresentWindow::onItemSendRes(const Bytes& ms) {
   AliCollection::useItems(Helper::GetLanguage(kSourceText), answer->itemcode, answer->itemcnt);
 }
 
-void PresentWindow::Leaves() {
+void PresentWindow::OnSlideOut() {
   if (targetSn <= 0 || sourceType != kInRoom) return;
-  for (RoomWindow* window : WaitingWindows()) {
+  for (RoomWindow* window : RoomWindows()) {
     window->setPresentTargetSn(targetSn);
     window->setPresentTargetName(TargetName());
   }
 }
 
-void PresentWindow::SlidOut() { UIManager::CloseWindow(Name(), true); }
+void PresentWindow::OnSlidOut() { UIManager::CloseWindow(Name(), true); }

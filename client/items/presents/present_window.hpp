@@ -27,9 +27,9 @@ class PresentWindow : public ItemBoard {
   std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;
   Args CellData(int type, Value thing) override { return {type, thing, sourceType}; }
   std::vector<BagData> Owned() override;
-  bool Takes(const Item& item) const override { return item.SubType != kInteraction; }
-  void Leaves() override;
-  void SlidOut() override;
+  bool Accepts(const Item& item) const override { return item.SubType != kInteraction; }
+  void OnSlideOut() override;
+  void OnSlidOut() override;
   void ChooseTargetInRoom();
   void Send(int count);
 

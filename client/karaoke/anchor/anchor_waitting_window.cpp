@@ -67,7 +67,7 @@ void AnchorWaittingWindow::UpdateUI() {
 void AnchorWaittingWindow::OnClickStart() {
   SCRIPTED(AnchorWaittingWindow, OnClickStart);
   if (_room->anchorSongList.empty()) return LogError("has no song!");
-  StartWith(_room->anchorSongList.front()->musicid);
+  StartSong(_room->anchorSongList.front()->musicid);
 }
 
 void AnchorWaittingWindow::OnClickSelectSong() {

@@ -54,7 +54,7 @@ void SingRoomWindow::UpdateUI() {
   ShowFlying();
 }
 
-void SingRoomWindow::StartWith(int song) {
+void SingRoomWindow::StartSong(int song) {
   if (std::exchange(_isStart, true)) return;
   Room::StartGameReq(0);
   MusicManager::Instance().AddHasSingSongs(song);
@@ -124,7 +124,7 @@ bool SingWattingWindow::MayStart() {
 void SingWattingWindow::OnClickStart() {
   SCRIPTED(SingWattingWindow, OnClickStart);
   if (!MayStart()) return TopUI::Instance().ShowTip(Helper::GetLanguage("karaoke_not_your_turn"));
-  StartWith(_room->Songs.at(0));
+  StartSong(_room->Songs.at(0));
 }
 
 void SingWattingWindow::OnClickSelectSong() {

@@ -29,7 +29,7 @@ class SingRoomWindow : public RoomWindow {
  protected:
   virtual std::string Title() = 0;
   virtual bool MayStart() = 0;
-  void StartWith(int song);
+  void StartSong(int song);
 };
 
 // For karaoke rooms, where the owner of the first song in the queue sings next.

@@ -57,7 +57,7 @@ void SingController::Wake() {
   LuaBehaviour::Wake();
   ReadGeometry();
   if (ways.hasVoice) _audioFixTime = Settings::GetFloat("MusicOffset", kUsualOffset);
-  if (!TakeRole()) {
+  if (!SetUpRole()) {
     _isfinish = true;
     return LogError("SingController: there is no round to sing");
   }
@@ -68,13 +68,13 @@ void SingController::Wake() {
   Listen(MH_Guide, MA_GuideSpecialOperation, {this, &SingController::GuideSpecialOperation});
   songBegan = Time::Real();
   if (!_isReplay) ListenToRoom();
-  if (!_isReplay && !_isSinger) Listen<Qm::CS_PacketSetSongReq>({this, &SingController::HearPlace});
+  if (!_isReplay && !_isSinger) Listen<Qm::CS_PacketSetSongReq>({this, &SingController::ReadSongPosition});
   SoundController::Instance->StopBackground();
 }
 
 bool SingController::IsKtv() const { return _room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_KTV; }
 
-bool SingController::TakeRole() {
+bool SingController::SetUpRole() {
   auto& records = GameRecordManager::Instance();
   _isReplay = records.IsReplay();
   UseRoom(ShownRound::GetRoom());
@@ -131,7 +131,7 @@ void SingController::OnDestroy() {
 
 void SingController::Halt() {
   _isfinish = true;
-  if (IsLiveSinger()) microphoneLevel.Keep();
+  if (IsLiveSinger()) microphoneLevel.Save();
   StopMicrophone();
   if (IsLiveSinger() && _room->_micRecord) _room->_micRecord->StopRecord();  // a script may have started it
   if (receiver) receiver->Silence();
@@ -197,7 +197,7 @@ void SingController::LoadLyricCallBack(Value text) {
   if (ways.hasVoice && _lyric->WordsCount() != std::ssize(_bmsData->Notes()))
     LogError("The BMS notes count is different with Lyric words count!!");
   _speed = static_cast<float>(_noteWidth) / _bmsData->ShotDuration();
-  _waitTime = std::min(Begins(0) - kLeadIn, 0.0f);
+  _waitTime = std::min(NoteStart(0) - kLeadIn, 0.0f);
   DrawNotes();
   _notesContainer->SetLocalPosition({_containerStartX + _speed * kLeadIn, 0, 0});
   PrepareDance();
@@ -270,7 +270,7 @@ Routine SingController::PlayAudio() {
 
 void SingController::Update() {
   if (!_isBegin || _isfinish) return;
-  KeepInTime();
+  SyncMusic();
   _musicTime = _adjustTime + static_cast<float>(Time::Real() - _beginTime);
   MoveStrip();
   StartDance();

@@ -79,15 +79,15 @@ class SingController : public VoiceController {
 
  protected:
   // Differences of SingGame.
-  struct Ways {
+  struct Options {
     bool hasVoice = true;  // sends, receives and shows it; handles pauses and the guide
     float tail = 3;        // seconds from the song's end to the round's
     float listenersLead = 0;
   };
-  Ways ways;
+  Options ways;
 
  private:
-  bool TakeRole();
+  bool SetUpRole();
   void AwaitFiles();
   void LoadSong();
   void Load(int file, const char* type, void (SingController::*then)(Value));
@@ -97,17 +97,17 @@ class SingController : public VoiceController {
   bool IsKtv() const;
   bool IsLiveSinger() const { return _isSinger && !_isReplay; }
 
-  void HearPlace(const Bytes& stream);
+  void ReadSongPosition(const Bytes& stream);
   void StartReceiving();
   std::optional<double> HeardVoice();  // song time of the voice, seconds
-  void KeepInTime();
+  void SyncMusic();
   Routine WatchMicrophone();
-  void NoMicrophone();
+  void EndWithoutMicrophone();
   std::optional<float> WantedLoudness() const;  // loudness of the current note
   bool FeedRecorded(float until);               // feeds one chunk
   void TakeLoudness();
   void Sending(const std::shared_ptr<Packet>& packet) override;
-  void Heard(const Packet& packet) override;
+  void OnPacket(const Packet& packet) override;
   void ShowSingersLag(int level) override;
   void ShowOwnLag(bool shown) override;
 
@@ -115,9 +115,9 @@ class SingController : public VoiceController {
   void FindPlaceInSong();
   void MoveStrip();
   void Roll();
-  float Begins(int note) const;  // start of a note; infinity if not in the chart
-  float Ends(int note) const;
-  float LineEnds() const;  // end of the current line
+  float NoteStart(int note) const;  // infinity if not in the chart
+  float NoteEnd(int note) const;
+  float LineEnd() const;  // end of the current line
   Maybe<Role> Singer();
   void PrepareDance();
   void StartDance();

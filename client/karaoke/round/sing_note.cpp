@@ -14,7 +14,7 @@ constexpr float kLaneTolerance = 0.8f;
 constexpr int kCentersInAdvance = 10;
 }  // namespace
 
-void SingNote::KeepFirstLook() {
+void SingNote::StoreInitialLook() {
   if (std::exchange(_init, true)) return;
   bgwidth = _background->Width();
   centerwidth = _fillAll->Need<Sprite>()->Width();
@@ -23,7 +23,7 @@ void SingNote::KeepFirstLook() {
 
 void SingNote::SetNote(BmsNote note, float shortDuration, int width) {
   SCRIPTED(SingNote, SetNote, note, shortDuration, width);
-  KeepFirstLook();
+  StoreInitialLook();
   _note = note;
   _shortDuration = shortDuration;
   _width = width;
@@ -80,7 +80,7 @@ void SingNote::SetVisible(bool visible) {
 
 void SingNote::ReInit() {
   SCRIPTED(SingNote, ReInit);
-  KeepFirstLook();
+  StoreInitialLook();
   _hited.clear();
   _background->SetSprite(firstSprite);
   _background->SetWidth(bgwidth);

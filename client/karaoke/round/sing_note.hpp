@@ -31,7 +31,7 @@ class SingNote : public LuaBehaviour {
   std::vector<int> _hited;
 
  private:
-  void KeepFirstLook();
+  void StoreInitialLook();
   void Mark(float time);
 
   Held<ObjectPool> _fillleftcon, _fillrightcon, _fillcentercon;

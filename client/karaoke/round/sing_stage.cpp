@@ -32,25 +32,26 @@ void SingController::ReadGeometry() {
   _lyricRadius = (_lyricCenterPos.y - _nextLyric->node->LocalPosition().y) / std::sin(kAngle);
 }
 
-float SingController::Begins(int note) const {
+float SingController::NoteStart(int note) const {
   return note >= 0 && note < std::ssize(_bmsData->Notes()) ? _bmsData->Notes()[note].Time() : kNever;
 }
 
-float SingController::Ends(int note) const {
+float SingController::NoteEnd(int note) const {
   return note >= 0 && note < std::ssize(_bmsData->Notes()) ? _bmsData->Notes()[note].FEnd() : kNever;
 }
 
-float SingController::LineEnds() const {
+float SingController::LineEnd() const {
   if (_lyricIndex < 0 || _lyricIndex >= LyricNum()) return kNever;
-  return Ends(_lyric->StartIndex()[_lyricIndex] + _lyric->WordLength()[_lyricIndex] - 1);
+  return NoteEnd(_lyric->StartIndex()[_lyricIndex] + _lyric->WordLength()[_lyricIndex] - 1);
 }
 
 // Listeners may join at any time.
 void SingController::FindPlaceInSong() {
   const float now = musicTime();
   _lyricIndex = curbmsIndex = -1;
-  while (_lyricIndex + 1 < LyricNum() && Begins(_lyric->StartIndex()[_lyricIndex + 1]) <= now) ++_lyricIndex;
-  while (Begins(curbmsIndex + 1) <= now) ++curbmsIndex;
+  while (_lyricIndex + 1 < LyricNum() && NoteStart(_lyric->StartIndex()[_lyricIndex + 1]) <= now)
+    ++_lyricIndex;
+  while (NoteStart(curbmsIndex + 1) <= now) ++curbmsIndex;
   while (!_singNotes.empty() && _singNotes.front()->_note.FEnd() < now) _singNotes.pop_front();
 }
 
@@ -95,7 +96,7 @@ void SingController::CheckNeedShowNotes(float x) {
 void SingController::CheckCountDown() {
   SCRIPTED(SingController, CheckCountDown);
   if (_countDownFinish) return;
-  const float left = Begins(0) - musicTime();
+  const float left = NoteStart(0) - musicTime();
   _countDownFinish = left <= 0;
   const int marks = _countDownFinish ? 0 : std::max(static_cast<int>(2 * left + 0.5f), 1);
   for (int i = marks; i < std::ssize(_countDowns); ++i) _countDowns[i]->SetActive(false);
@@ -149,10 +150,11 @@ void SingController::CheckLyric() {
   const float now = musicTime();
   auto& starts = _lyric->StartIndex();
   auto isUnrated = [&] { return _lyricIndex >= 0 && _lyricIndex < LyricNum() && !_showScore; };
-  if (isUnrated() && now > LineEnds() + kBreath) ShowScoreRate();
+  if (isUnrated() && now > LineEnd() + kBreath) ShowScoreRate();
   if (_isRolling || _lyricIndex + 1 >= LyricNum()) return;
   const int next = starts.at(_lyricIndex + 1);
-  if (now <= Begins(next) - _bmsData->ShotDuration() - kBreath || (next > 0 && now <= Ends(next - 1))) return;
+  if (now <= NoteStart(next) - _bmsData->ShotDuration() - kBreath || (next > 0 && now <= NoteEnd(next - 1)))
+    return;
 
   if (singersHint) singersHint->SetActive(false);
   _isRolling = true;
@@ -168,7 +170,7 @@ void SingController::ShowScoreRate() {
   SCRIPTED(SingController, ShowScoreRate);
   Qm::PANJUNG rate = RateOf(_hitNoteNum, _allNoteNum);
   // Lines that passed in the background have no cells to be rated by.
-  if (_allNoteNum == 0 && musicTime() > LineEnds() + kLongPast) rate = Qm::PANJUNG::MISS;
+  if (_allNoteNum == 0 && musicTime() > LineEnd() + kLongPast) rate = Qm::PANJUNG::MISS;
   _hitNoteNum = _allNoteNum = 0;
   _showScore = true;
   if (!_isReplay)
@@ -209,8 +211,8 @@ void SingController::UpdateMouth() {
   SCRIPTED(SingController, UpdateMouth);
   Role* singer = Singer();
   if (!singer) return;
-  if (musicTime() > Ends(curbmsIndex)) singer->CloseMouth();
-  if (musicTime() <= Begins(curbmsIndex + 1)) return;
+  if (musicTime() > NoteEnd(curbmsIndex)) singer->CloseMouth();
+  if (musicTime() <= NoteStart(curbmsIndex + 1)) return;
   ++curbmsIndex;
   singer->OpenMouth();
 }

@@ -36,16 +36,16 @@ void SingController::OnGameStart(Args pars) {
   if (!IsLiveSinger() || !_loadFinish || _isfinish || _isBegin) return;
   if (_room->_micRecord && _room->_micRecord->IsOpen()) return;
   if (!StartMicrophone({this, &SingController::OnStartSing}, {this, &SingController::UpdateVolume}))
-    return NoMicrophone();
+    return EndWithoutMicrophone();
   Run(WatchMicrophone());
 }
 
 Routine SingController::WatchMicrophone() {
   co_await Seconds(kMicrophonePatience);
-  if (!_isBegin && !_isfinish) NoMicrophone();
+  if (!_isBegin && !_isfinish) EndWithoutMicrophone();
 }
 
-void SingController::NoMicrophone() {
+void SingController::EndWithoutMicrophone() {
   Halt();
   TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);  // a dialog would close with the scene
   Room::GameEndReq(0);
@@ -124,12 +124,12 @@ void SingController::PlayWithoutVoice(Args pars) {
 }
 
 // Late listeners have missed the beginning.
-void SingController::HearPlace(const Bytes& stream) {
+void SingController::ReadSongPosition(const Bytes& stream) {
   const float sung = Message::Read<Qm::CS_PacketSetSongReq>(stream)->sung;
   if (sung > 0) songBegan = Time::Real() - sung;  // older servers do not send it
 }
 
-void SingController::Heard(const Packet& packet) {
+void SingController::OnPacket(const Packet& packet) {
   // Ignores an anchor's talk while the stage is loading: it has no position in the song.
   if (!_isReplay && packet.time == 0 && packet.voices.empty()) return;
   {
@@ -171,7 +171,7 @@ std::optional<double> SingController::HeardVoice() {
 
 // A sound card that stuttered stays late. A singer's music catches up, since the voice follows the clock; a
 // listener's stays with the voice, and the lyrics wait for both.
-void SingController::KeepInTime() {
+void SingController::SyncMusic() {
   double heard = _adjustTime + Time::Real() - _beginTime;
   const auto song = SoundController::Instance->CurrentMusicAudio();
   const double music = song->IsPlaying() ? song->Time() - _audioFixTime : heard;
@@ -214,7 +214,7 @@ Routine SingController::SetReplayData() {
 
 bool SingController::FeedRecorded(float until) {
   const auto chunk = recorder->GetAudioRecord(until);
-  if (chunk && chunk->audio && IsSound(*chunk->audio)) Heard(*chunk->audio);
+  if (chunk && chunk->audio && IsSound(*chunk->audio)) OnPacket(*chunk->audio);
   return chunk != nullptr;
 }
 

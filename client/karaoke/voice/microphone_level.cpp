@@ -32,6 +32,6 @@ float MicrophoneLevel::Scaled(float reading, std::optional<float> wanted) {
   return reading * Gain();
 }
 
-void MicrophoneLevel::Keep() const {
+void MicrophoneLevel::Save() const {
   if (hasLearned) Settings::SetFloat(kKey, Gain());
 }

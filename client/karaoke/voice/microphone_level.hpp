@@ -9,7 +9,7 @@ class MicrophoneLevel {
   // Scales a reading to the lanes. `wanted` is the loudness of the current note; without one it learns
   // nothing.
   float Scaled(float reading, std::optional<float> wanted);
-  void Keep() const;
+  void Save() const;
 
  private:
   float wantedSum = 0, readSum = 0;  // over the latest notes

@@ -59,10 +59,10 @@ void PlayAudioData::StartPlay(VoidCallBack onStartPlay) {
   m_OnStartPaly = onStartPlay;
   m_PlayFinish = false;
   m_Begin = true;
-  Gather();
+  RestartCollecting();
 }
 
-void PlayAudioData::Gather() {
+void PlayAudioData::RestartCollecting() {
   StopAllRoutines();
   m_AudioSource->Stop();
   if (std::exchange(m_IsStart, false)) Write(0, kClip, nullptr);
@@ -85,7 +85,7 @@ void PlayAudioData::PlayClipData(const Bytes& pcmArr, int dataSize, int beginTim
 
 void PlayAudioData::Update() {
   if (m_PlayFinish) return;
-  played += Step();
+  played += PlayedSinceUpdate();
   if (!m_Begin) {
     if (m_AudioSource->IsPlaying() && played < m_NowBeginPos) return;
     m_AudioSource->Stop();
@@ -94,19 +94,19 @@ void PlayAudioData::Update() {
     return;
   }
   while (auto block = m_Datas.Pop())
-    if (Place(*block)) break;
+    if (AddBlock(*block)) break;
   if (!m_IsStart) return;
   if (m_SetDataTimes > 0 && played + kLastMoment > m_NowBeginPos) SetAudioData();
   if (Time::Real() - lastCleanTime > kCleanSeconds) ClearPlayed();
 }
 
-std::int64_t PlayAudioData::Step() const {
+std::int64_t PlayAudioData::PlayedSinceUpdate() const {
   if (!m_IsStart) return 0;
   const std::int64_t step = (2 * m_AudioSource->Frame() - played % kClip + kClip) % kClip;
   return step < kClip - kSecond ? step : 0;  // else backward jitter
 }
 
-std::int64_t PlayAudioData::Played() const { return (played + Step()) / 2; }
+std::int64_t PlayAudioData::Played() const { return (played + PlayedSinceUpdate()) / 2; }
 
 // The sender restarted, stalled, or sends bad data.
 bool PlayAudioData::IsAnotherStream(std::int64_t begin, std::int64_t end) {
@@ -116,17 +116,18 @@ bool PlayAudioData::IsAnotherStream(std::int64_t begin, std::int64_t end) {
   return begin > played + kClip || Time::Real() - lastInTime > kPatienceSeconds;
 }
 
-bool PlayAudioData::Place(const DecodedBlocks::Block& block) {
+bool PlayAudioData::AddBlock(const DecodedBlocks::Block& block) {
   const std::int64_t begin = 2 * std::int64_t{block.begin};
   const std::int64_t end = std::min(2 * std::int64_t{block.end}, begin + kWindow);
-  if (IsAnotherStream(begin, end)) Gather();
+  if (IsAnotherStream(begin, end)) RestartCollecting();
   if (begin < m_NowBeginPos) {
     AudioTool::LogLine(Format("beginPos:{0}    endPos:{1}    m_NowBeginPos:{2}    m_NowEndPos:{3}", begin,
                               end, m_NowBeginPos, m_NowEndPos));
     return false;
   }
   const bool overflows = m_NowBeginPos >= 0 && end - m_NowBeginPos > kWindow;
-  if (overflows) m_IsStart ? SetAudioData() : Gather();  // a start that far back would lag for good
+  if (overflows)
+    m_IsStart ? SetAudioData() : RestartCollecting();  // a start that far back would lag for good
   if (m_NowBeginPos < 0 || overflows) m_NowBeginPos = m_NowEndPos = begin;
 
   std::vector<float> values = AudioDataToF16(block.pcm, static_cast<int>(block.pcm.size()));

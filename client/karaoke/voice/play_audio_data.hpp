@@ -33,13 +33,13 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   bool m_IsStart = false, m_PlayFinish = true;
 
  private:
-  void Gather();                                  // drops everything and collects anew
-  bool Place(const DecodedBlocks::Block& block);  // true when that led to a copy
+  void RestartCollecting();
+  bool AddBlock(const DecodedBlocks::Block& block);  // true when that led to a copy
   bool IsAnotherStream(std::int64_t begin, std::int64_t end);
   void SetAudioData();
   void Write(std::int64_t from, std::int64_t to, const float* values);  // null: silence
   void ClearPlayed();
-  std::int64_t Step() const;  // values played since the last update
+  std::int64_t PlayedSinceUpdate() const;  // in values
   Routine playAudio();
 
   DecodedBlocks m_Datas;

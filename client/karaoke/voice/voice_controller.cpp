@@ -68,11 +68,11 @@ bool VoiceController::StartMicrophone(VoidCallBack started, OnFloatChange loudne
   if (!_room || !_room->_micRecord) return false;
   if (!_room->_micRecord->StartRecord(started, loudness, {this, &VoiceController::OnRecordAudio}))
     return false;
-  Run(TellIfUnheard());
+  Run(WarnIfUnheard());
   return hasMicrophone = true;
 }
 
-Routine VoiceController::TellIfUnheard() {
+Routine VoiceController::WarnIfUnheard() {
   constexpr float kRelayPatience = 3, kTipSeconds = 3;
   co_await Seconds(kRelayPatience);
   if (hasMicrophone && !_room->hasReceive)
@@ -114,7 +114,7 @@ void VoiceController::OnReceiveUdpData(Args pars) {
     if (!std::exchange(hasToldOfDamage, true)) LogError(Format("A packet of voice: {0}", error.what()));
     return;
   }
-  if (IsSound(*packet)) Guarded("A packet of voice", [&] { Heard(*packet); });
+  if (IsSound(*packet)) Guarded("A packet of voice", [&] { OnPacket(*packet); });
 }
 
 void VoiceController::Feed(const Packet& packet) {

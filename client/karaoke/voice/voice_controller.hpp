@@ -42,8 +42,8 @@ class VoiceController : public LuaBehaviour, public Ears {
   void StopMicrophone();
   void Feed(const Packet& packet);  // passes it to the receiver
 
-  virtual void Sending(const std::shared_ptr<Packet>&) {}     // encoder thread; may add data
-  virtual void Heard(const Packet& packet) { Feed(packet); }  // socket thread
+  virtual void Sending(const std::shared_ptr<Packet>&) {}        // encoder thread; may add data
+  virtual void OnPacket(const Packet& packet) { Feed(packet); }  // socket thread
   virtual void ShowSingersLag(int level) = 0;
   virtual void ShowOwnLag(bool shown) = 0;
 
@@ -52,7 +52,7 @@ class VoiceController : public LuaBehaviour, public Ears {
 
  private:
   bool IsReporter() const;
-  Routine TellIfUnheard();
+  Routine WarnIfUnheard();
   void Restart(RoutineHandle& running, Routine routine);
 
   Held<Qm::UDPClient> socket;

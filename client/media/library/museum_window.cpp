@@ -173,7 +173,7 @@ void MuseumWindow::OnSwitchClick() {
   if (chosen == None || chosen == curTabState) return;
   const int before = std::exchange(curTabState, chosen);
   curselidx = 0;
-  ForgetFound();
+  ClearSearch();
   std::vector<std::string> titles;
   for (int text : kTabs[chosen].pages) titles.push_back(Helper::GetLanguage(text));
   PageCtrl->setString(titles);
@@ -198,7 +198,7 @@ void MuseumWindow::ShowButtons() {
   ManaOKButton->SetActive(isOwn && managerflag);
 }
 
-void MuseumWindow::ForgetFound() {
+void MuseumWindow::ClearSearch() {
   if (auto& found = LetGo(searchprab)) found->reset();
   awaitedWords.clear();
 }
@@ -206,7 +206,7 @@ void MuseumWindow::ForgetFound() {
 void MuseumWindow::OnPageCallBack(Value page) {
   SCRIPTED(MuseumWindow, OnPageCallBack, page);
   curPage = PageCtrl->cursel();
-  ForgetFound();
+  ClearSearch();
   ReflashUI();
 }
 

@@ -143,7 +143,7 @@ class MuseumWindow : public ListWindow {
 
  private:
   void Ask(int page, Qm::MEDIA_TYPE type, Qm::MEDIA_INFO_MODE mode);
-  void ForgetFound();
+  void ClearSearch();
   bool Shows(int tab, int page) { return curTabState == tab && PageCtrl->cursel() == page; }
   Held<Own> OwnList(Qm::MEDIA_TYPE type);
   void ShowButtons();

@@ -33,7 +33,7 @@ void TellTip(int text, const auto&... arguments) {
   TopUI::Instance().ShowTip(Format(Helper::GetLanguage(text), arguments...));
 }
 
-void TellRoom(int text, const Uplimit& limit) {
+void ShowSpaceLeft(int text, const Uplimit& limit) {
   Box::Tell(
       Format(Helper::GetLanguage(text), limit.maxksong - limit.curksong, limit.maxdance - limit.curdance));
 }
@@ -42,7 +42,7 @@ int Number(const std::string& date) { return ToNumber<int>(date).value_or(0); }
 
 int Order(int one, int other) { return one < other ? -1 : one > other; }
 
-std::string Told(const MediaPost::Keys& reply, const std::string& key) {
+std::string ValueOf(const MediaPost::Keys& reply, const std::string& key) {
   const auto found = reply.find(key);
   return found == reply.end() ? "" : found->second;
 }
@@ -60,8 +60,8 @@ std::shared_ptr<MEDIA_INFO> RecordOf(const UpMediaFileInfo& job) {
   info->head_url = self.HeadIconUrl;
   info->head_md5 = self.HeadIconMd5;
   info->type = job.media_type;
-  info->mediaid = ToNumber<std::uint64_t>(Told(reply, "mediaid")).value_or(0);
-  info->url = Told(reply, "url");
+  info->mediaid = ToNumber<std::uint64_t>(ValueOf(reply, "mediaid")).value_or(0);
+  info->url = ValueOf(reply, "url");
   info->md5 = job.md5;
   info->name = job.upname;
   info->date = job.date;
@@ -223,7 +223,7 @@ void MuseumWindow::OnFileUpFinish(std::shared_ptr<UpMediaFileInfo> upinfo) {
   if (all->isrecvfinish()) all->AddDataToEnd(info);
   if (news->isrecvfinish()) news->AddDataToBegin(info);
   if (Shows(isSong ? KSong : Dance, 0) || (curTabState == News && PageCtrl->cursel() != 2)) RefreshInPlace();
-  TellRoom(kShared, GetMineUplimit());
+  ShowSpaceLeft(kShared, GetMineUplimit());
   ForgetOwn();
   if (curTabState != Mine) return;
   for (auto& list : {mineAllList, mineKsongList, mineDanceList}) list->SendMsg();
@@ -281,7 +281,7 @@ void MuseumWindow::OnFileDelFinish(std::shared_ptr<DelMediaFileInfo> delinfo) {
     for (auto& entry : entries) entry->media_info = nullptr;
   }
   if (curTabState == Mine) RefreshInPlace();
-  TellRoom(takesFile ? kDeleted : kTakenDown, GetMineUplimit());
+  ShowSpaceLeft(takesFile ? kDeleted : kTakenDown, GetMineUplimit());
 }
 
 void MuseumWindow::DelMineVedioFinish(Entry info) {

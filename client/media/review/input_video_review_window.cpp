@@ -176,7 +176,7 @@ void InputVideoReviewWindow::onBuyPenRes(const Bytes& _ms) {
   auto answer = Message::Read<CS_PacketBuyPenRes>(_ms);
   auto row = ChatManager::GetChatSettingInfoByID(answer->itemcode);
   if (!Helper::CheckServerErrorCode(answer->res) || !row || row->type != kPen) return;
-  ChatGoods::NoteBought(*row);
+  ChatGoods::RecordPurchase(*row);
   for (auto& cell : _penCells) cell->reset();
 }
 

@@ -88,7 +88,7 @@ void WatchGameReviewWindow::OnOpen(Args pars) {
 
 void WatchGameReviewWindow::OnClose() {
   SCRIPTED(WatchGameReviewWindow, OnClose);
-  ReleaseTalk();
+  ReleaseVoiceButton();
   TalkWindow::OnClose();
 }
 

@@ -20,7 +20,7 @@ FIELDS(WatchVideoReviewWindow::skill, cd, _usetime, _gray);
 
 namespace {
 
-bool IsPlayed(const CS_PacketEvaluateMediaRes& answer) {
+bool IsForPlayedRecording(const CS_PacketEvaluateMediaRes& answer) {
   const auto& played = MuseumMgr::Instance();
   return answer.mediaid == played.playRecordMediaID && answer.media_type == played.playRecordMediaType;
 }
@@ -189,7 +189,7 @@ void WatchVideoReviewWindow::OnSendCommentRes(const Bytes& ms) {
   SCRIPTED(WatchVideoReviewWindow, OnSendCommentRes, ms);
   constexpr float kEffectSeconds = 3;
   auto answer = Message::Read<CS_PacketEvaluateMediaRes>(ms);
-  if (!_commentBoard || !Helper::CheckServerErrorCode(answer->res) || !IsPlayed(*answer)) return;
+  if (!_commentBoard || !Helper::CheckServerErrorCode(answer->res) || !IsForPlayedRecording(*answer)) return;
   const auto& info = MuseumMgr::Instance().playRecordMediaInfo;
   if (answer->type == EVALUATE_COMMENT) {
     _commentBoard->Say(answer->content, 0);

@@ -31,14 +31,14 @@ class CreateRoomWindow : public UIWindow {
   std::vector<int> _sceneIds;
 
  protected:
-  bool MayUseScene(int jurisdiction, bool needsVip);            // if not, shows the reason
-  void Select(const std::vector<int>& scenes);                  // selects the first scene
-  virtual void HearOfLost(bool) { AwaitedAnswer::Say(false); }  // even if the room was made: not entered
+  bool MayUseScene(int jurisdiction, bool needsVip);              // if not, shows the reason
+  void Select(const std::vector<int>& scenes);                    // selects the first scene
+  virtual void OnLostAnswer(bool) { AwaitedAnswer::Say(false); }  // even if the room was made: not entered
 
  private:
   void Turn(int step);
   // A second tap would open a second room.
-  AwaitedAnswer creation{[this](bool isGranted) { HearOfLost(isGranted); }};
+  AwaitedAnswer creation{[this](bool isGranted) { OnLostAnswer(isGranted); }};
 };
 
 class CreateDanceRoomWindow : public CreateRoomWindow {

@@ -127,8 +127,8 @@ void ShopSaleItemInfo::Update() {
   panelOpen->SetActive(toStart <= 0);
   NotOpen->SetActive(toStart > 0);
   CountDownLabel->SetText(
-      toStart > 0 ? Spans::OnClock(Helper::GetLanguage(kStartsIn), toStart)
-                  : Spans::OnClock(Helper::GetLanguage(kEndsIn), std::max<std::int64_t>(toEnd, 0)));
+      toStart > 0 ? Spans::FormatClock(Helper::GetLanguage(kStartsIn), toStart)
+                  : Spans::FormatClock(Helper::GetLanguage(kEndsIn), std::max<std::int64_t>(toEnd, 0)));
   EnableButtons(toStart <= 0 && toEnd > 0 && IsToBeHad(*_ShopData));
 }
 

@@ -607,7 +607,7 @@ TEST_F(InChatWindow, APenIsOfferedUntilItIsOwned) {
   Until("the purchase",
         [&] { return server.Received<CS_PacketBuyPenReq>().size() == 1 && !Sees("MessageBoxWindow"); });
   EXPECT_EQ(chosen, 0);
-  ChatGoods::NoteBought(*cell._settinginfo);
+  ChatGoods::RecordPurchase(*cell._settinginfo);
   cell.reset();
   Tap(PointOf(node));
   EXPECT_EQ(chosen, 10002);

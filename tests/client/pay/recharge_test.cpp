@@ -238,7 +238,7 @@ TEST_F(Paying, OneEditionHasOtherPlatformsAndSharesThroughItsPublisher) {
   Tap("LumoSelectSharePlatform/close");
 
   sdkhelper::Instance()._sdk = "english", sdkhelper::Instance()._platform = "android";
-  ClientConfigs::Instance().TakeEdition("english");
+  ClientConfigs::Instance().SetEdition("english");
   Open("SelectSharePlatform", {"https://example.org/a.png", 2});
   Look("share_abroad");
   EXPECT_FALSE(Sees("SelectSharePlatform/Board/Targets"));
