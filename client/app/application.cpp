@@ -84,7 +84,7 @@ void Application::Start(const Options& options) {
                options.window ? kWindowHeight : InterfaceRoot::kHeight, kWindowTitle);
   reading.get();
   Debugger::Start(options.home, Game::BuildSettings.Debug);
-  // The default suits phones. Players may still set it.
+  // Uses the sound card's delay, unless the player has set another.
   if (options.window && Sound::Open() && !Settings::Has("MusicOffset"))
     Settings::SetFloat("MusicOffset", static_cast<float>(SoundCardDelay()));
   (new Node("GameStart"))->Add<GameStart>();

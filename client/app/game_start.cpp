@@ -104,7 +104,7 @@ Routine GameStart::GuardAgainstCrashes() {
   NativeFunctions::QuiteGame();
 }
 
-// One restart in repair mode; when that fails too, the player decides.
+// Restarts once in repair mode. If that fails too, lets the player decide.
 void GameStart::Failed() {
   if (Settings::GetInt("FIX_GAME_CLIENT") == 0) {
     FixGameClient();

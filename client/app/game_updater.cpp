@@ -49,7 +49,7 @@ void GameUpdater::Update() {
   Guarded("Client.Update", [&] { Client::Instance().Update(delta); });
   Guarded("Qm.UIManager.Update", [&] { Qm::UIManager::Update(delta); });
   Guarded("TimerManager.Update", [] { TimerManager::Instance().Update(); });
-  // If TopTouchEffect exists, it handles the key by the platform's quit request.
+  // Asks to quit, unless TopTouchEffect handles the key.
   if (Input::KeyDown(Key::Escape) && !World::FindComponent<TopTouchEffect>()) AskToQuit();
 }
 

@@ -11,7 +11,7 @@ CLASS(LuaCallHostFunctions, Object);
 namespace {
 Value OrNone(std::optional<Bytes> bytes) { return bytes ? Value(std::move(*bytes)) : Value(); }
 
-// A table file without its 4-byte version header.
+// Returns a table file without its 4-byte version header.
 Value RowsOf(const std::optional<std::string>& file) {
   return file && file->size() >= 4 ? Value(Bytes(file->substr(4))) : Value();
 }
@@ -35,7 +35,7 @@ bool LuaCallHostFunctions::LoadConfigBinFile() {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadConfigBinFile);
   return LuaManager::Instance().LoadConfigBinFile();
 }
-// The names come from the server, so only bare file names are allowed.
+// Allows bare file names only, as they come from the server.
 Value LuaCallHostFunctions::LoadServerConfigFile(std::string path) {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadServerConfigFile, path);
   return Files::IsBareName(path) ? RowsOf(Files::Read(DataManager::Instance()._ServerConfigPath + path))

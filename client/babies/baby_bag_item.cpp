@@ -28,7 +28,7 @@ void BabyBagItem::SetData(BagData data, MethodCallback2 onSelect, int babyid) {
   SCRIPTED(BabyBagItem, SetData, data, onSelect, babyid);
 }
 
-// Several garments may have this item code: picks one that fits; refuses only if none does.
+// Tries on a garment with this item code that fits; refuses only if none does.
 void BabyBagItem::OnClick() {
   const auto baby = m_babyid ? BabyManager::Instance().GetBaby(m_babyid) : nullptr;
   if (!BabyManager::IsGarment(*_ItemData) || !baby) {

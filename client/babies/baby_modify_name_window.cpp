@@ -64,7 +64,7 @@ void BabyModifyNameWindow::onBtnCancelClicked() {
   Qm::UIManager::CloseWindow(Name(), true);
 }
 
-// BabyManager reports errors. A new name from the partner does not overwrite text being typed.
+// Closes after the player's renaming. The partner's does not overwrite text being typed.
 void BabyModifyNameWindow::onModifyNameRes(const Bytes& stream) {
   SCRIPTED(BabyModifyNameWindow, onModifyNameRes, stream);
   auto answer = Message::Read<Qm::CS_PacketBabyRenameRes>(stream);

@@ -8,7 +8,7 @@
 // Shows a baby in a window, by a camera of its own. The closing window calls Close.
 namespace BabyPreview {
 
-// For the rectangle between "TopLeft" and "BottomRight" below `area`.
+// Films the rectangle between "TopLeft" and "BottomRight" below `area`.
 Camera* Open(UIWindow& window, const std::string& area);
 void Close(Ref<Camera>& camera);  // also destroys the baby; accepts null
 

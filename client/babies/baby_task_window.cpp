@@ -154,7 +154,7 @@ void BabyTaskWindow::OnChangeBaby() {
   ChangeBaby();
 }
 
-// There are at most two babies: both arrows switch.
+// Switches to the other baby: there are at most two.
 void BabyTaskWindow::OnBtnLeft() {
   SCRIPTED(BabyTaskWindow, OnBtnLeft);
   if (!OtherBaby()) return;

@@ -170,7 +170,7 @@ void WaWaJiWindow::OnCheckGotRewardOrNot(const Bytes& ms) {
   Begin(Message::Read<CS_PacketClawToyIsGetRes>(ms)->bGet ? PlayAnimGrpWaWa(toy) : PlayAnim2NotGotWaWa());
 }
 
-// First sideways, then forwards to the chute.
+// Moves sideways first, then forwards to the chute.
 Routine WaWaJiWindow::ReturnAndOpen() {
   co_await Seconds(1);
   const Vector3 from = ZhuaZi->LocalPosition();

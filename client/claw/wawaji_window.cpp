@@ -99,7 +99,7 @@ void WaWaJiWindow::ShowGrab(bool ready) {
   ShowButton(*sprGrap, *btnGrapEffect, ready ? "pic_wawaji_zhuaqu" : "pic_wawaji_zhuaqu2", ready);
 }
 
-// The token in the slot is shown as spent, though only the grab pays it.
+// Shows the token in the slot as spent, though only the grab pays it.
 void WaWaJiWindow::ShowTokens() {
   mRiches->ShowWaWaIcon(Token < 0 ? Token : std::max(0, Token - CanSteer()));
 }
@@ -109,7 +109,7 @@ void WaWaJiWindow::RequestWaWaJiInfo() {
   Client::Send<CS_PacketClawToyInfoReq>();
 }
 
-// Delayed during a round, as new toys drop in.
+// Waits for a running round, as new toys drop in.
 void WaWaJiWindow::Refresh() {
   isStale = isAnimPlaying || isResetStart;
   if (!isStale) RequestWaWaJiInfo();

@@ -22,13 +22,13 @@ struct Unit {
   int seconds, text;
 };
 
-// Up to whole minutes, hours or days: 59.5 minutes are an hour.
+// Rounds up to whole minutes, hours or days: 59.5 minutes are an hour.
 std::int64_t RoundedUp(std::int64_t seconds);
 
 // Returns the count in the first unit that fits, else in the last, and the unit's text.
 std::pair<int, int> InOneUnit(int seconds, std::initializer_list<Unit> largestFirst);
 
-// The unit after the number: "1 day", "30 days".
+// The unit for a number of days: "day", "days".
 std::string UnitOfDays(std::int64_t days);
 
 // Days and hours, hours and minutes, or minutes begun, each with its own text.

@@ -33,7 +33,7 @@ constexpr int kFrom = 9096, kYearsAgo = 9097;
 constexpr int kPlain = 0, kFine = 1;
 constexpr float kNewsStays = 3;  // seconds
 
-// The age in its largest full unit, rounded up.
+// Returns the age in its largest full unit, rounded up.
 std::string Age(int seconds) {
   using namespace Spans;
   const auto [age, text] = InOneUnit(seconds, {{365 * kDay, kYearsAgo},

@@ -36,7 +36,7 @@ class LoversTreeRank : public UIWindow {
   void onRankingRes(const Bytes& ms);
   void OnCoupleInfoRes(const Bytes& ms);
 
-  // After a row was selected, the next opening returns to it.
+  // Row and position to return to on the next opening
   static inline bool holdpos = false;
   static inline TableView::Progress curPos;
   static inline int curselect = 0;

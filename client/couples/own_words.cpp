@@ -73,7 +73,7 @@ void OwnWords::Wear(int ring) {
   Change([&](auto& request) { request.ring = ring, request.samering = false; });
 }
 
-// The record shows if the text arrived, or the partner has written another.
+// Checks in the record if the text arrived. Sends one lost with the connection again.
 void OwnWords::CheckArrival(const Bytes& record) {
   const auto couple = Message::Read<CS_PacketCoupleInfoRes>(record)->coupleinfo;
   if (!couple || couple->coupleid != writtenBy.second || writtenBy != OwnIds()) return;

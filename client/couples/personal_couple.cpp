@@ -134,7 +134,7 @@ void PersonalCouple::RefreshUI() {
   if (HasCouple() && m_CoupleInfo) ShowBoard();
 }
 
-// Polls: changes of other couples are not notified.
+// Polls, since changes of other couples are not notified.
 void PersonalCouple::PollOtherCouple() {
   if (!m_Data || isMine) return;
   const bool haveParted = !HasCouple() && m_CoupleInfo;
@@ -256,7 +256,7 @@ void PersonalCouple::OnManifestoSubmit() {
   shownWords = m_InputCoupleManifesto->Value();
 }
 
-// The server accepted or refused the motto, or the couple separated.
+// Shows changes of the couple: its motto, or a separation.
 void PersonalCouple::OnCoupleChange(Args pars) {
   const auto tag = pars.Get<UITag>(0, UITag::ALL);
   if (!isMine || !m_CoupleInfo || (tag != UITag::Modify && tag != UITag::ALL)) return;

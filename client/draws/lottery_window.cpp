@@ -231,7 +231,7 @@ void LotteryWindow::UpdateRight() {
   });
 }
 
-// Until then it is unknown whether a draw is free.
+// True once the prizes are known, and whether a draw is free.
 bool LotteryWindow::KnowsPrizes() const { return !ShowIds.empty(); }
 
 void LotteryWindow::OnClickOne() {

@@ -395,7 +395,7 @@ void GuildWindow::ApplyFor(int guildId) {
   Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guildId; });
 }
 
-// A full name works like the id. For a partial name, matching guilds are listed first.
+// Lists the found guilds first, or applies to the one whose full name was typed.
 void GuildWindow::onGuildSearchRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildSearchRes, ms);
   auto found = Message::Read<CS_PacketGuildSearchRes>(ms)->guildinfo;

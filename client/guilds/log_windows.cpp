@@ -28,7 +28,7 @@ std::pair<int, std::string> AgeOf(int seconds) {
   return {age, unit == Texts::kDays ? UnitOfDays(age) : Helper::GetLanguage(unit)};
 }
 
-// The event's text id; the next id has its time.
+// Returns the event's text id; the next id has its time.
 int TextOf(GUILD_OPER what) {
   using enum GUILD_OPER;
   switch (what) {

@@ -88,7 +88,7 @@ void GuildWindow::showMyGuild() {
   ShowApplicantMark();
 }
 
-// The server sends applicants only to members who may accept them.
+// Marks the button while applicants wait, for members who may accept them.
 void GuildWindow::ShowApplicantMark() {
   GetChild(At(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(!GuildManager::Instance().candidates.empty());
@@ -166,7 +166,7 @@ void GuildWindow::ShowArrows(const char* column, bool isSecond) {
   }
 }
 
-// Clicking a column again reverses its order.
+// Reverses the order if clicked again.
 void GuildWindow::SortBy(int first, const char* column) {
   const bool isSecond = myguildtableslot == first;
   myguildtableslot = isSecond ? first + 1 : first;

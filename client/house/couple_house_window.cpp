@@ -52,7 +52,7 @@ bool IsCloseEnoughForABaby() {
   return self && self->CoupleLv >= Helper::GetGlobalConfig("ADOPT_LEVEL");
 }
 
-// The touched box may be a child of the furniture.
+// True if `hit` is the furniture or a child of it.
 bool Holds(const Ref<Node>& furniture, const Node* hit) {
   for (; hit; hit = hit->Parent())
     if (furniture && hit == furniture.get()) return true;

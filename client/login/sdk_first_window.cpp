@@ -102,7 +102,7 @@ void SdkFirstWindow::SignIn() {
   UIManager::OpenWindow("ReloginWindow", {1, 0, "", "", callback, Settings::GetText(kAccountKind)});
 }
 
-// Only the platform may never answer: once it has, the server is contacted, which has its own timeout.
+// Allows another sign-in if the platform does not answer. A connection has its own timeout.
 void SdkFirstWindow::AllowRetry(Args) {
   const auto& line = *Client::Instance().tcpClient;
   if (line.IsConnecting() || line.IsConnected()) return;

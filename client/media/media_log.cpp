@@ -37,7 +37,7 @@ struct Sides : Widget {
   static float OffsetOf(const Anchor& side) { return side.set ? side.offset : 0; }
 };
 
-// An invisible spacer for a name that another label shows.
+// Returns `name` as an invisible spacer.
 std::string Unseen(const std::string& name) { return Format("[00]{0}[-a]", name); }
 
 }  // namespace

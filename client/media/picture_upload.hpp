@@ -15,7 +15,7 @@ void StopAsking(Object* asker);
 // Returns the picture file delivered by the phone, scaled to `largestSide`; empty, with a tip, if invalid.
 std::string ReadDelivered(const ExcuNativeInterface::Reply& reply, int largestSide);
 
-// Uploads, with progress. `finished` gets the job.
+// Uploads a file, with progress. `finished` gets the job.
 void Start(const std::string& file, Qm::MEDIA_TYPE type, MediaPost::Finished finished);
 
 // Stores the uploaded file under its name in the photo folder. Returns its MD5.

@@ -68,7 +68,7 @@ std::string WorkingCopy() {
   return DirContainer::Instance().cache() + "/test.jpg";
 }  // overwritten by the next picture
 
-// "2026-12-26 22.20.05.jpg", and " 2.jpg" for another one in that second.
+// Writes "2026-12-26 22.20.05.jpg", or " 2.jpg" for another one in that second.
 std::string Write(const Picture& picture) {
   const std::string bytes = picture.Jpeg();
   Files::Write(WorkingCopy(), bytes);

@@ -17,7 +17,7 @@ class Numbered {
 
   static bool IsWanted() { return wanted != 0; }
   static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0: the request needs none
-  // Answers repeat the request's number. With a server that never did so, any message may be the answer.
+  // True if the last message may be the answer, as with servers that repeat no numbers.
   static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }
   static std::int64_t Heard() { return heard; }  // also set by news sent with the answer
   static void NoteHeard(std::int64_t number) {

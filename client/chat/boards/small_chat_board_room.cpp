@@ -14,7 +14,7 @@ constexpr int kOpensAfterTheSong = 9169;
 constexpr float kLeastHeight = 2;  // minimum widget height
 constexpr float kMiniDrop = 24;    // lowers the buttons if no plate is below them
 
-// For the lower, always visible list: messages to everyone nearby.
+// Returns messages to everyone nearby, for the lower list.
 ChatMessages NearbyMessages(int after) {
   return ChatManager::Instance().GetAllChatMessageList(after, 0, {ChatChannel::Room, ChatChannel::Area});
 }

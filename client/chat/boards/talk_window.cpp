@@ -155,7 +155,7 @@ void TalkWindow::OnSendMultiSendButtonClick() {
   ShowDraft();  // restores unsent text
 }
 
-// The chat manager shows bans, an open chat window all errors.
+// Skips what the chat manager or chat window shows.
 void TalkWindow::ShowRefusal(const Bytes& ms) {
   using enum ret_error_code;
   const auto code = Message::Read<CS_PacketChatRoomRes>(ms)->res;

@@ -121,7 +121,7 @@ void ChatBubble::UpdateMousePos() {
   _root->SetActive(_isShow && face && FreePlaces::Meet(*face, InterfaceRoot::FullRect()));
 }
 
-// A point near the head bone; none behind the camera.
+// Returns a point near the head bone; none behind the camera.
 std::optional<Vector2> ChatBubble::PlaceOf(Vector3 fromBone, const Node& space) const {
   const auto interface = InterfaceCamera::For(_root.get());
   if (!_mousebone || !_cam || !interface) return {};

@@ -29,7 +29,7 @@ constexpr float kMargin = 60;                   // distance for having widgets
 constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // lines removed at a time
 constexpr int kBehind = -1;                     // queue position: the end
 
-// The pivot's relative height: 0 at the bottom, 1 at the top.
+// Returns the pivot's relative height: 0 at the bottom, 1 at the top.
 float RelativeHeight(Pivot point) { return point <= Pivot::TopRight ? 1 : point == Pivot::Center ? 0.5f : 0; }
 
 }  // namespace

@@ -198,7 +198,7 @@ void ChatWindow::TryResetBorad() {
   MarkPrivateRead();
 }
 
-// Private messages shown on the tab of all channels count as read.
+// Marks private messages as read when the tab of all channels shows them.
 void ChatWindow::MarkPrivateRead() {
   if (channelselidx != kAll) return;
   const auto shown =

@@ -126,7 +126,7 @@ void ChatWindow::onAddFriendRes(const Bytes& ms) {
     UpdateUserStateByChat(answer->usersn, answer->info->status != USER_STATUS::USER_STATUS_OFFLINE);
 }
 
-// SocialSystemMgr opens the requested page; the chat would cover it.
+// Closes the chat, which would cover the page that SocialSystemMgr opens.
 void ChatWindow::onUserInfoRes(const Bytes& ms) {
   SCRIPTED(ChatWindow, onUserInfoRes, ms);
   auto answer = Message::Read<CS_PacketUserinfoDetailRes>(ms);

@@ -75,7 +75,7 @@ void CoupleAvatar::sendMsg(int id) {
   Client::Send<CS_PacketCoupleInfoReq>([&](auto& request) { request.coupleid = id; });
 }
 
-// The open panel shows the own couple, once LoversTreeMgr knows it.
+// Shows the selected couple; the panel shows the own one.
 void CoupleAvatar::onCoupleInfoRes(const Bytes& ms) {
   SCRIPTED(CoupleAvatar, onCoupleInfoRes, ms);
   auto couple = Message::Read<CS_PacketCoupleInfoRes>(ms)->coupleinfo;

@@ -135,7 +135,7 @@ void CoupleRankWindow::OnRefresh() {
   SCRIPTED(CoupleRankWindow, OnRefresh);
   MoveInterface::OnRefresh();
   setConfessNum();
-  // Only singles write love letters, and only couples have a page for two.
+  // Shows the letter button to singles only, and the page button for couples only.
   const bool isSingle = !RoleManager::Instance().SelfData()->CoupleID;
   GetChild("br/bottom/ButtonConfess")->SetActive(isSingle);
   for (auto* part : {"br/bottom/ButtonToMyLoveTree", "br/bottom/ButtonToMyLoveTree2"})
@@ -167,7 +167,7 @@ void CoupleRankWindow::ForgetPlace() {
 
 // The boards
 
-// Hidden boards stay active, so that lists keep their scroll positions.
+// Moves hidden boards away but keeps them active, for their scroll positions.
 void CoupleRankWindow::ShowBoard(Board shown) {
   renewed = std::nullopt;
   for (int board = 0; board < std::ssize(kBoards); ++board)
@@ -368,7 +368,7 @@ void CoupleRankWindow::ReloadList() {
   renewed->SendMsg();
 }
 
-// The selected couple stays selected, at its new row.
+// Selects the same couple again, at its new row.
 void CoupleRankWindow::Renew(Bag& bag, const CS_PacketBlessListRes& answer, int& selected) {
   renewed->NewPageReach(answer.couplebless, answer.page);
   if (renewed->data().size() < bag.data().size() && renewed->SendMsg()) return;

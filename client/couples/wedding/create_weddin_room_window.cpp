@@ -124,7 +124,7 @@ void CreateWeddinRoomWindow::CreateRoomRes(const Bytes& ms) {
   CreateRoomWindow::CreateRoomRes(ms);
 }
 
-// A paid garden stays open: enter it by the tree.
+// Closes if paid: the tree leads to the garden.
 void CreateWeddinRoomWindow::OnLostAnswer(bool isGranted) {
   AwaitedAnswer::Say(isGranted);
   if (isGranted) UIManager::CloseWindow(Name(), true);

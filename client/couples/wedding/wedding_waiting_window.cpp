@@ -220,7 +220,7 @@ void WeddingWaitingWindow::ReflashAvatar(WEDDING_STAFF staff) {
 
 // The list
 
-// The first seats, then staff, then other guests.
+// In list order: first seats, staff, other guests.
 std::vector<int> WeddingWaitingWindow::Order() {
   auto& players = Here().Players;
   std::vector<int> order(players.size());

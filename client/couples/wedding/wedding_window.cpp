@@ -22,7 +22,7 @@ bool IsPartner(const WeddingWindow& window) {
   return me == window.m_MaleID || me == window.m_FemaleID;
 }
 
-// A missing player can only be the own partner.
+// Returns the partner's name for an unknown player.
 std::string NameOf(unsigned id) {
   auto known = RoleManager::Instance().GetRoleData(static_cast<int>(id));
   return known ? known->Name : LoversTreeMgr::Ins().couplename();

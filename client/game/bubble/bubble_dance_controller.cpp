@@ -31,7 +31,7 @@ constexpr float kPickReach = 150, kReleaseReach = 100, kDriftReach = 100, kPoint
 constexpr float kLinesPerTick = 2;
 constexpr unsigned kComboStep = 50;
 
-// On desktops the reaches scale with the window, as the bubbles do.
+// Scales the reaches with the window on desktops, as the bubbles do.
 float Distance(Vector2 finger, Vector2 target) {
   return glm::distance(finger, target) * (Device::IsPhone() ? 1 : InterfaceRoot::PixelSize());
 }

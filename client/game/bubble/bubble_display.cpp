@@ -194,7 +194,7 @@ void BubbleDanceController::UpdateLongNote(LongNote* note) {
   if (m_Auto) AutoPlay(*note);
 }
 
-// 0 is where the note begins; leg g of a slide goes from point g to point g + 1.
+// Returns a point of the path: 0 is the note's start, the others are a slide's points.
 Vector3 BubbleDanceController::PathPoint(const LongNote& note, int index) {
   const Vector2 place = index == 0 ? note.notePos : note.longPos.at(index - 1);
   return GetNotesPos(place.x, place.y);

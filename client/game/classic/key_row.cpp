@@ -113,7 +113,7 @@ void ClassicsDanceController::ShowNotes(bool shownotes) {
   if (shownotes && m_Auto && !m_IsReplay) OnAuto();
 }
 
-// Before the first step only the bar is shown.
+// Shows only the bar before the first step.
 void ClassicsDanceController::ShowRow(bool shown) {
   if (shown) {
     node->SetActive(true);

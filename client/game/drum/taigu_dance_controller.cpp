@@ -32,12 +32,12 @@ struct NoteKind {
   unsigned sound;
   bool isBig;
 };
-// In the order of the template's lists.
+// Kinds in the order of the template's lists.
 constexpr NoteKind kKinds[] = {{1, 2042, false},         {2, 2044, false},  {3, 2047, true},
                                {4, 2043, false},         {5, 2045, false},  {6, 2048, true},
                                {kRollNote, 2042, false}, {17, 2044, false}, {18, 2042, false}};
 
-// Unknown numbers in charts from outside look and sound like the plain note of their hands.
+// Returns how a note looks and sounds. Unknown numbers get the plain note of their hands.
 const NoteKind& KindOf(int number) {
   auto* known = std::ranges::find(kKinds, number, &NoteKind::number);
   return known != std::end(kKinds) ? *known : kKinds[((number & 3) + 3) % 4];
@@ -148,7 +148,7 @@ void TaiguDanceController::UpdateLongNote(LongNote* note) {
     AutoPress(note->noteNum, static_cast<float>(note->endLine - note->startLine) / m_LinePerSecond);
 }
 
-// The head of a held note stays on the target, and its bar shrinks into it.
+// Keeps the head of a held note on the target, and shrinks its bar into it.
 void TaiguDanceController::PlaceLong(LongNote& note) {
   if (!note._setVisible) return;
   const float end = Ahead(note.endLine), perLine = speed * m_SpeedRate;

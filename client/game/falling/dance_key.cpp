@@ -47,7 +47,7 @@ void DanceKey::Start() {
   m_BoomHit = OverPanel::AddEffect(kHitEffect);
 }
 
-// The window may outlive the panel, and would keep the effect of a hold.
+// Removes the effect of a hold, which would stay in the window.
 void DanceKey::OnDestroy() {
   LuaBehaviour::OnDestroy();
   if (m_PressEffect) Destroy(m_PressEffect->node);

@@ -37,7 +37,7 @@ void VosDanceController::MoveInKey(int touchId, DanceKey* key) {
   HideFinger();
 }
 
-// Keyboards cannot slide: the key under the arrow takes over the note, even while the first is still down.
+// Passes a slide on to the pressed key under its arrow, as keyboards cannot slide.
 void VosDanceController::TakeOverSlide(int keyId) {
   for (int from = 0; from < kDanceKeys; ++from) {
     const LongNote* held = m_CurrentLongNotes[from].get();

@@ -78,7 +78,7 @@ void VosDanceController::HideFinger() {
 
 void VosDanceController::ShowFinger(bool down) { GuideFinger::Pose(*m_Finger, down); }
 
-// The hand comes from the note's side.
+// Beside `part`, on the note's side.
 Vector3 VosDanceController::FingerPlace(Node* part, DanceKeyIndex key) const {
   return m_Finger->node->Parent()->ToLocal(OverPanel::Place(part)) +
          GuideFinger::OffsetFromTarget(IsLeft(key));

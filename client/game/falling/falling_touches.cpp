@@ -13,7 +13,7 @@ namespace {
 constexpr int kPanelLayers = 1 << 9;
 constexpr float kSampleSeconds = 0.1f;
 
-// When the finger last moved in this frame, if it did.
+// Returns when the finger last moved in this frame, if it did.
 std::optional<double> LastMove(int finger) {
   std::optional<double> time;
   for (auto& event : Input::Events())

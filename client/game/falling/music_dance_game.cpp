@@ -42,7 +42,7 @@ void MusicDanceGame::OnUpdateGame(float tick) {
   FitPanel();  // desktop windows may be resized
 }
 
-// The panel's camera fits the screen's height, so narrow screens would cut off the outer keys.
+// Scales the panel to narrow screens, which would cut off the outer keys.
 void MusicDanceGame::FitPanel() {
   if (panel) panel->SetLocalScale({std::min(InterfaceRoot::kHeight / InterfaceRoot::Size().y, 1.0f), 1, 1});
 }

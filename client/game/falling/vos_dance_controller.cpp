@@ -63,7 +63,7 @@ void VosDanceController::OnPrepareDatas() {
 
 // Positions
 
-// Notes slow down towards the keys, to compensate for some of the panel's perspective.
+// Slows notes down towards the keys, to compensate for some of the panel's perspective.
 float VosDanceController::CurvedHeight(float ahead) const {
   const float pace = speed * SpeedRate(), reach = 2 * kCurveDepth / pace;
   return 0.5f * (pace / reach) * (reach + ahead) * (reach + ahead) - kCurveDepth;

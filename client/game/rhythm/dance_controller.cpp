@@ -198,7 +198,7 @@ void DanceController::UpdateNotes() {
   }
 }
 
-// The last tempo change is never applied: charts and recordings rely on it.
+// Ignores the last tempo change, as charts and recordings rely on it.
 float DanceController::MoveLine(float startline, float ticktime) {
   SCRIPTED(DanceController, MoveLine, startline, ticktime);
   while (m_AllBmpNotes.size() >= 2) {

@@ -122,7 +122,7 @@ void DanceGame::Wake() {
   Awake();
 }
 
-// Without a teacher, the lesson's song stands for the newcomer's first one.
+// Turns the lesson into the newcomer's first song if no teacher's window is open.
 void DanceGame::UseLessonSong(unsigned bpm) {
   if (!m_SongData) throw std::runtime_error("the room's song is not in the catalogue");
   if (m_SongData->ID() != DanceSongData::kLesson) return;
@@ -202,7 +202,7 @@ void DanceGame::Update() {
   }
 }
 
-// The music time sums up real frame times. The sound, which advances in blocks, is synchronised to it.
+// Sums up real frame times as the music time, and synchronises the sound, which advances in blocks.
 void DanceGame::UpdateClock() {
   const double now = Time::Real();
   if (m_IsReady && m_StartTime > now) {
@@ -223,7 +223,7 @@ void DanceGame::UpdateClock() {
   if (m_Controller && ShowsNotes()) m_Controller->UpdateMusic(m_MusicTime, tick);
 }
 
-// Sound, routines and delayed calls stop in a pause, so the start time is postponed as well.
+// Postpones the start by the length of a pause, in which sound and routines stop.
 void DanceGame::OnPause(bool) {
   const double now = Time::Real();
   if (m_IsReady) m_StartTime += now - m_LastTime;

@@ -14,7 +14,7 @@ inline void Pose(Sprite& finger, bool down) {
   finger.node->SetLocalScale(Vector3(kScale));
 }
 
-// "Keep it down", until its tween is stopped.
+// Pulses, until its tween is stopped.
 inline void Throb(Node* finger) {
   constexpr float kPressedScale = 0.6f;
   Tween::Scale(finger, Vector3(kPressedScale), kSlow)

@@ -150,7 +150,7 @@ void DanceGame::RemoveNotesPanel() {
   if (ThreeDUI::Instance) ThreeDUI::Instance->Remove3DUI(UINames::DanceNotesPanel);
 }
 
-// The window stays open until leaving is done; meanwhile nothing may count down, start, be missed or be sent.
+// Stops the match before leaving: nothing may count down, start, be missed or be sent.
 void DanceGame::StopMatch() {
   SetEnabled(false);
   CancelCalls();
@@ -165,7 +165,7 @@ void DanceGame::StopMatch() {
   RemoveNotesPanel();
 }
 
-// A master dancing alone ends the round and stays.
+// True if the master dances alone, and so stays.
 bool DanceGame::KeepsRoom() const {
   return mRoom->GetDancePlayerNum() == 1 && mRoom->RoomInfo->mastersn == RoleManager::Instance().UID();
 }

@@ -21,7 +21,7 @@ void MoveToMark(Role* role, Node* mark) {
   if (mark) role->SetPosition(mark->Position());
 }
 
-// The leading team always has visibly more than half of the bar, and never all of it.
+// Returns red's part of the bar: the leading team has visibly more than half, and never all.
 float RedShare(int red, int blue) {
   if (red == blue || red + blue == 0) return 0.5f;
   const auto base = static_cast<float>(Helper::GetGlobalConfig("BASE_SCORE_TEAM"));
@@ -43,7 +43,7 @@ Routine DanceGame::PlayCoupleOpen() {
   co_await Open(true);
 }
 
-// Spotlight on red, then blue, then all to their places. Players may leave between two steps.
+// Lights up red, then blue, then sends all to their places. Players may leave between two steps.
 Routine DanceGame::Open(bool couples) {
   if (!Stage()) co_return;
   const Ref<EffectTarget> light = AddStageEffect(kSpotlight);

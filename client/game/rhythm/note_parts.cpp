@@ -141,7 +141,7 @@ void LongNote::SetFinger2(Node* go) {
   if (auto* finger = WidgetOf(go)) finger->SetAlpha(kSecondFingerAlpha);
 }
 
-// All objects but the bar and the fingers.
+// Visits all objects but the bar and the fingers.
 template <class F>
 void LongNote::EachPart(F visit) const {
   for (auto& part : {noteObj, lineObj1, lineObj2, pointObj1, pointObj2, arrowObj, judgeObj, endObj, startObj})

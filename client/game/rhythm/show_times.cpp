@@ -21,7 +21,7 @@ namespace {
 constexpr float kMoveSeconds = 0.5f, kBannerEffectSeconds = 0.8f;
 constexpr unsigned kShowTimeSound = 2028;
 
-// The clock of `game` may not have counted this frame yet.
+// The music time now; `m_MusicTime` may be a frame old.
 float MusicTime(const DanceGame& game) {
   return game.m_MusicTime + static_cast<float>(Time::Real() - game.m_LastTime);
 }
@@ -74,7 +74,7 @@ void DanceGame::MoveHearts(const Marks& marks) {
           .With(Ease::OutQuad);
 }
 
-// The first team takes the first two marks.
+// Gives the first team the first two marks.
 int DanceGame::ShowTimeMark(const Dancer& dancer) const {
   const int first = dancer.isRed == (m_FirstTeam == TEAM_RED) ? 0 : 2;
   if (m_TeamMode == kTeams) return first + dancer.place;

@@ -33,7 +33,7 @@ constexpr const char *kList = "Bord/Scroll View", *kRow = "Bord/Scroll View/Grid
                      *kPreview = "PlayDanceMusicSongShort";
 constexpr const char* kLocks[] = {"Top/Diffs/XinShouMask_1", "Top/Diffs/XinShouMask_2"};
 
-// Unknown scenes are shown without a picture; the server decides about them.
+// Returns an empty row, without a picture, for an unknown scene.
 Qm::SceneInfo SceneOf(int id) {
   auto& scenes = *DataManager::Instance()._sceneDatas;
   return scenes.ContainsKey(id) ? *scenes.GetUnit(id) : Qm::SceneInfo();
@@ -236,7 +236,7 @@ void DanceSettingWindow::OnSelectSong(Value row) {
   Preview();
 }
 
-// If no mode fits, keeps the last one rolled.
+// Keeps the last mode rolled if none fits.
 void DanceSettingWindow::RollModeFor(DanceSongData& song) {
   const bool isNewcomer = RoleManager::Instance().InNewerChannel();
   for (int other : RandomDraws(kModes, kModes)) {

@@ -8,7 +8,7 @@ class DanceSongItem : public ChildWindow {
  public:
   explicit DanceSongItem(Node* row);
 
-  // Also decides whether the row is shown.
+  // Fills the row, and decides whether it is shown.
   void SetData(std::shared_ptr<DanceSongData> data, MethodCallback2 onSelect, Qm::GAMEMODE mode, int diff,
                bool isRandMode);
   void SetSelect(bool select);

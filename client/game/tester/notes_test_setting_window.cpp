@@ -81,7 +81,7 @@ void NotesTestSettingWindow::OnClickOK() {
     Qm::UIManager::CloseWindow("NotesTestSettingWindow", true);
 }
 
-// The tester has replaced the server connection: only a restart leads back.
+// Restarts the game: the tester has replaced the server connection.
 void NotesTestSettingWindow::OnClickClose() {
   SCRIPTED(NotesTestSettingWindow, OnClickClose);
   Game::RestartGame();

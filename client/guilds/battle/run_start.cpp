@@ -91,7 +91,7 @@ void GuildBattleBatDetailWindow::FetchRuns(const GuildBattles::Runs& runs) {
   TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnTimeout});
 }
 
-// A refused or damaged run only removes that opponent.
+// Removes the opponent of a refused or damaged run.
 void GuildBattleBatDetailWindow::onBattleFileDownRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, onBattleFileDownRes, ms);
   const auto answer = Message::Read<CS_PacketBattleReplayRes>(ms);
@@ -175,7 +175,7 @@ void GuildBattleBatDetailWindow::GetRoomSlotlistRes(const Bytes& ms) {
   CancelStart();
 }
 
-// The battle's room exists only for its round, and has no window: if the start is refused, leaves it.
+// Leaves the battle's room if the start is refused, as it has no window.
 void GuildBattleBatDetailWindow::OnGameStartRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, OnGameStartRes, ms);
   const bool isRefused = Message::Read<CS_PacketGameStartRes>(ms)->res != ret_error_code::ERROR_NONE;

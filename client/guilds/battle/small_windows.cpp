@@ -73,7 +73,7 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
     SCRIPTED(GuildBattleSelectSoldiersWindow, onCloseClick);
     UIManager::CloseWindow(Name(), true);
   }
-  // Without members the list has not loaded: sending it would empty the line-up.
+  // Sends a changed line-up. Without members the list has not loaded: nothing is sent.
   void OnClose() override {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnClose);
     UIWindow::OnClose();
@@ -160,7 +160,7 @@ void GuildBattleItemTip::setPos(Args pars) {
   tr->node->SetLocalPosition(getAbsPos(pars.Get<Vector3>(0), pars.Get<int>(1)));
 }
 
-// The tip's position at one of nine screen anchors, numbered row by row from the upper left.
+// Returns the tip's position at one of nine screen anchors, numbered row by row from the upper left.
 Vector3 GuildBattleItemTip::getAbsPos(Vector3 pos, int type) {
   SCRIPTED(GuildBattleItemTip, getAbsPos, pos, type);
   constexpr float kHalfWidth = 480, kHalfHeight = 320;

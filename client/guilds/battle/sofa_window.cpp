@@ -103,7 +103,7 @@ void GuildBattleSofaWindow::onBattleRankPlayerRes(const Bytes& ms) {
   if (_player.empty()) LogError(Format("guild rank player:{0}", _guildid));
 }
 
-// Answers come in podium order. Others belong to other requests.
+// Reads answers in podium order, and skips others.
 void GuildBattleSofaWindow::onUserInfoRes(const Bytes& ms) {
   SCRIPTED(GuildBattleSofaWindow, onUserInfoRes, ms);
   if (_roledata.size() >= _player.size()) return;

@@ -25,7 +25,7 @@ constexpr int kRoomPresent = 602, kGrandPresent = 605;
 constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
 double sentAt = 0;  // time of the last present; survives closing
 
-// Room windows store the last present's receiver.
+// Windows that store the last present's receiver.
 std::vector<RoomWindow*> RoomWindows() {
   std::vector<RoomWindow*> found;
   for (const char* name :

@@ -37,7 +37,7 @@ void AnchorSelectSongWindow::OnOpen(Args pars) {
   SongShelfWindow::OnOpen(pars);
 }
 
-// The anchor's record may come after OnOpen.
+// Called again when the anchor's record comes.
 void AnchorSelectSongWindow::ShowAnchor() {
   if (const auto& room = Room::CurrentRoom(); room && room->anchorInfo) anchor = room->anchorInfo;
   GetChild("OK")->SetActive(anchor && IsAnchor());

@@ -129,7 +129,7 @@ void AudioShareTool::DownVideoFile(bool needdown) {
   Qm::Downloader::DownloadFiles({_workdata->downloadfile}, [goOn](Value) { goOn(kHasFetched); });
 }
 
-// A recording always gives the same file, so it may exist already.
+// Starts the conversion, unless an earlier one has made the file.
 void AudioShareTool::DownVideoFileFinish() {
   SCRIPTED(AudioShareTool, DownVideoFileFinish);
   constexpr int kAfterTheSong = 30;  // seconds that the voice may run on

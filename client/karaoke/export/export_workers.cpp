@@ -56,7 +56,7 @@ void ExportWorkers::Mix(std::function<void(Mixdown&)> step) {
   });
 }
 
-// On the first worker. The recording may come from others: validates positions and total length.
+// Decodes the voice on the first worker. Checks positions and length, as others may have recorded it.
 void ExportWorkers::TokenRecMusic(const std::vector<VoiceFrame>& frames, int longestSeconds) {
   constexpr int kChannels = 2, kPerExported = AudioTool::kRate / Mixdown::kRate;
   const int last = longestSeconds * AudioTool::kRate;

@@ -28,7 +28,7 @@ void SingLyric::Reveal(float width) {
   _clipPanel->SetClipOffset({width - static_cast<float>(_lyricWidth) / 2, 0});
 }
 
-// A sixteenth before a rest of a sixteenth takes that time too.
+// Seconds to highlight the note, and a short rest after it.
 float SingLyric::SweepSeconds() const {
   auto isSixteenth = [&](float seconds) { return std::abs(seconds - _shortDuration) < 0.01f; };
   const BmsNote& note = _notes.at(_noteIndex);

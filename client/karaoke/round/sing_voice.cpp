@@ -123,7 +123,7 @@ void SingController::PlayWithoutVoice(Args pars) {
   StartClock(_waitTime + static_cast<float>(Time::Real() - songBegan));
 }
 
-// Late listeners have missed the beginning.
+// How much of the song late listeners missed.
 void SingController::ReadSongPosition(const Bytes& stream) {
   const float sung = Message::Read<Qm::CS_PacketSetSongReq>(stream)->sung;
   if (sung > 0) songBegan = Time::Real() - sung;  // older servers do not send it
@@ -169,8 +169,8 @@ std::optional<double> SingController::HeardVoice() {
   return *_udpStartTime + SecondsOf(player->Played());
 }
 
-// A sound card that stuttered stays late. A singer's music catches up, since the voice follows the clock; a
-// listener's stays with the voice, and the lyrics wait for both.
+// Keeps the clock with the sound. After a stutter, a singer's music catches up; a listener's stays with the
+// voice, and the lyrics wait for both.
 void SingController::SyncMusic() {
   double heard = _adjustTime + Time::Real() - _beginTime;
   const auto song = SoundController::Instance->CurrentMusicAudio();

@@ -55,7 +55,7 @@ void SongShelfWindow::OnOpen(Args pars) {
   Rebuild();
 }
 
-// Also if a song has begun: a running preview would replace its music.
+// Ends the preview, even if a song has begun: it would replace the song's music.
 void SongShelfWindow::OnDestroy() {
   SCRIPTED(SongShelfWindow, OnDestroy);
   EndPreview();

@@ -108,7 +108,7 @@ std::int64_t PlayAudioData::PlayedSinceUpdate() const {
 
 std::int64_t PlayAudioData::Played() const { return (played + PlayedSinceUpdate()) / 2; }
 
-// The sender restarted, stalled, or sends bad data.
+// True if the sender restarted, stalled, or sends bad data.
 bool PlayAudioData::IsAnotherStream(std::int64_t begin, std::int64_t end) {
   if (m_NowBeginPos - begin > kWindow) return true;
   if (!m_IsStart) return false;

@@ -25,7 +25,7 @@ constexpr double kSignSeconds = 2;
 constexpr int kHeavyLag = 2;
 constexpr float kLongestSong = 3600;
 
-// The timestamp of probes, from the steady clock: setting the phone's clock is no lag.
+// Returns a steady time for probes: setting the phone's clock is no lag.
 double Now() {
   static const double start = static_cast<double>(Time::Utc()) / 1000 - Time::Real();
   return start + Time::Real();

@@ -47,7 +47,7 @@ std::string ValueOf(const MediaPost::Keys& reply, const std::string& key) {
   return found == reply.end() ? "" : found->second;
 }
 
-// The record that others will see, matching the server's next list.
+// Returns the record that others will see, matching the server's next list.
 std::shared_ptr<MEDIA_INFO> RecordOf(const UpMediaFileInfo& job) {
   const RoleData& self = *RoleManager::Instance().SelfData();
   const auto reply = job.ext.IsNone() ? MediaPost::Keys() : job.ext.To<MediaPost::Keys>();
@@ -116,7 +116,7 @@ std::vector<MuseumWindow::Entry> MuseumWindow::ConverToMyMedia(std::vector<Recor
   return entries;
 }
 
-// Shared ones first, most goals at the top.
+// Sorts shared ones first, most goals at the top.
 int MuseumWindow::SortLocalDataRank(Entry one, Entry other) {
   SCRIPTED_STATIC(MuseumWindow, SortLocalDataRank, one, other);
   if (!one->media_info != !other->media_info) return one->media_info ? -1 : 1;

@@ -21,7 +21,7 @@ MAY_BE_NONE(CommentBoard, TryCreateACommentBlock, 0);
 
 namespace {
 
-// Untrusted input: a time that is not a number would break the sorting.
+// Returns 0 for a time that is not a number, which would break the sorting.
 float TimeOf(const Qm::MediaComment& comment) { return std::isfinite(comment.time) ? comment.time : 0; }
 
 }  // namespace
