@@ -24,9 +24,9 @@ struct Square : MeasuredGame {
   static constexpr int kPlayers = 200;
 
   void FillChannel() {
-    Crowd::Gather(server, kPlayers - 1);
+    Crowd::AddPlayers(server, kPlayers - 1);
     constexpr double kPatience = 120;
-    Until("the crowd", [] { return Crowd::Placed() >= kPlayers; }, kPatience);
+    Until("the crowd", [] { return Crowd::CountPlaced() >= kPlayers; }, kPatience);
     Seconds(kSettlingSeconds);
   }
 
@@ -36,9 +36,9 @@ struct Square : MeasuredGame {
     const int built = Lua("local n = 0 for id in pairs(People.known) do "
                           "n = n + (RoleManager.Instance:GetRole(id) and 1 or 0) end return n")
                           .To<int>();
-    if (built != wanted || Crowd::Placed() < kPlayers)
+    if (built != wanted || Crowd::CountPlaced() < kPlayers)
       throw std::runtime_error(
-          Format("{0} of {1} people are built, not {2}", built, Crowd::Placed(), wanted));
+          Format("{0} of {1} people are built, not {2}", built, Crowd::CountPlaced(), wanted));
   }
 
   struct Figures {
@@ -93,7 +93,7 @@ BENCH(pets_frame, "ms") {
   constexpr int kOwners = 20, kFirstPet = 24001, kKinds = 6;
   Square square;
   Square::Lua("Crowd.kMostShown = 40");  // all owners, and the inhabitants too
-  Crowd::Gather(square.server, kOwners);
+  Crowd::AddPlayers(square.server, kOwners);
   square.Seconds(kSettlingSeconds);
   const double without = square.Measure().milliseconds;
   for (int i = 0; i < kOwners; ++i)

@@ -5,6 +5,6 @@
 // Server and client clocks.
 inline void SetClocks(Player& game, std::int64_t utc) {
   Time::SetUtc(utc);
-  game.Seconds(DelayOfTheLine());  // a ping answer under way still has the old time
+  game.Seconds(ConnectionDelay());  // a ping answer under way still has the old time
   Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
 }

@@ -3,7 +3,7 @@
 
 // Loses `send`'s request on a dead connection that is not noticed yet. Returns after the reconnect.
 template <class Request>
-void LoseWithTheLine(LiveGame& game, const std::function<void()>& send) {
+void LoseRequest(LiveGame& game, const std::function<void()>& send) {
   bool isBack = false;
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
   auto sent = [&] { return game.server.Received<Request>().size(); };
@@ -17,12 +17,12 @@ void LoseWithTheLine(LiveGame& game, const std::function<void()>& send) {
     const auto search = Qm::UIManager::GetWindow("ReconnectServerWindow");
     return isBack && !(search && search->IsOpen());
   });
-  game.Seconds(2 * DelayOfTheLine());  // until new requests are answered
+  game.Seconds(2 * ConnectionDelay());  // until new requests are answered
 }
 
 // The request arrives, but the connection breaks before the answer.
 template <class Request>
-void LoseTheAnswer(LiveGame& game, const std::function<void()>& send) {
+void LoseAnswer(LiveGame& game, const std::function<void()>& send) {
   auto sent = [&] { return game.server.Received<Request>().size(); };
   const auto before = sent();
   game.server.Do([&] { game.server.between = [](auto&, auto&) {}; });
@@ -32,13 +32,13 @@ void LoseTheAnswer(LiveGame& game, const std::function<void()>& send) {
   game.server.DropConnections();
 }
 
-inline void HearThat(LiveGame& game, const std::string& words) {
+inline void WaitForTip(LiveGame& game, const std::string& words) {
   const std::string tip = "TopUI/Tips/Tip(Clone)";
   game.Until(words.c_str(), [&] { return game.Sees(tip) && game.Text(tip) == words; });
 }
 
 // Signs out while the client cannot reconnect.
-inline void SignOutWithoutALine(LiveGame& game) {
+inline void SignOutWhileOffline(LiveGame& game) {
   const std::string signIn = "ReconnectServerWindow/Board/SignIn";
   game.server.Do([&] { game.server.between = [](auto&, auto&) {}; });
   game.Until("the way to sign in", [&] { return game.server.DropConnections(), game.Reaches(signIn); });

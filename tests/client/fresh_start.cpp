@@ -66,7 +66,7 @@ class FreshStart : public testing::EmptyTestEventListener {
 }  // namespace
 
 // Simulated latency in seconds. LINE_DELAY=0.25 ctest ... tries another.
-double DelayOfTheLine() {
+double ConnectionDelay() {
   const char* given = std::getenv("LINE_DELAY");
   return given ? std::atof(given) : 0.08;
 }

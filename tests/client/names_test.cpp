@@ -151,7 +151,7 @@ TEST_F(Names, OfTextsLeadToOne) {
 }
 
 // A row names its template and a class in C++ or Lua; base classes may have no row.
-TEST_F(Names, OfWindowsStandInTheirTable) {
+TEST_F(Names, OfWindowsAreInTheirTable) {
   const auto* window = reflect::ClassInfo::Find("UIWindow");
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
     const auto* known = reflect::ClassInfo::Find(row->winName);
@@ -172,7 +172,7 @@ TEST_F(Names, OfWindowsStandInTheirTable) {
 }
 
 // Global classes of one name violate the one-definition rule: objects may get either's members.
-TEST_F(Names, OfClassesAreTheirsAlone) {
+TEST_F(Names, OfClassesAreUnique) {
   std::map<std::string, std::string> places;
   for (auto* folder : {"engine", "client", "server", "tests"})
     for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
@@ -240,7 +240,7 @@ TEST_F(Names, InTheTemplatesLeadSomewhere) {
   Template::TakesTextsFrom(Helper::GetLanguage);
 }
 
-TEST(FirstPages, NameFilesThatAreThere) {  // `client/ui/boxes/box.hpp`
+TEST(FirstPages, NameOnlyExistingFiles) {  // `client/ui/boxes/box.hpp`
   const Pattern path(R"(`((?:engine|client|server|content|tools|tests|benchmarks)/[\w./-]+)`)");
   for (const char* page : {"README.md", "ARCHITECTURE.md", "content/scripts/README.md"}) {
     const std::string text = *Files::Read(page);

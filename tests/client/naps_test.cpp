@@ -12,8 +12,9 @@ using namespace Qm;
 
 struct Naps : Playing {
   Guest ada{server, "Ada"};
-  bool isNew = false;
-  const Listening news{MH_Reconnect, MA_Refresh, [this](Args news) { isNew |= news.Get<bool>(1, false); }};
+  bool hasNewSocket = false;
+  const Listening news{MH_Reconnect, MA_Refresh,
+                       [this](Args news) { hasNewSocket |= news.Get<bool>(1, false); }};
 
   void Sleep(double seconds, const std::function<void()>& meanwhile = [] {}) {
     World::Pause(true);
@@ -29,39 +30,39 @@ struct Naps : Playing {
 
 }  // namespace
 
-TEST_F(Naps, OfMoreThanAMinuteEndWithWhatIsSoNow) {
+TEST_F(Naps, OfMoreThanAMinuteEndWithCurrentData) {
   ada.Send<CS_PacketRoomCreateReq>([](auto& room) {
     room.roomname = "Late", room.passwd = "sesame";
     room.gamemode = GAMEMODE::SINGLE_GAMEMODE_TAIKO, room.musicid = 20021;
   });
   Sleep(600, [&] { BeInvited(); });
-  Until("a new line", [&] { return isNew; }, 3);
+  Until("a new line", [&] { return hasNewSocket; }, 3);
   Seconds(3);
   EXPECT_FALSE(Sees("RoomAcceptInviteWindow")) << "that was ten minutes ago";
 
-  isNew = false;
+  hasNewSocket = false;
   Sleep(50, [&] { BeInvited(); });
   WaitFor("RoomAcceptInviteWindow");
-  EXPECT_FALSE(isNew);
+  EXPECT_FALSE(hasNewSocket);
   Sleep(50);
   Until("the end of its time", [&] { return !Sees("RoomAcceptInviteWindow"); }, 1);
 }
 
 // The phone may sleep at each step of the reconnect.
-TEST_F(Naps, MayComeWhileTheServerIsCalledAnew) {
+TEST_F(Naps, MayHappenDuringAReconnect) {
   constexpr int kWayBack = 30;  // frames
   for (int frames = 0; frames < kWayBack; frames += 2) {
     server.DropConnections();
     Seconds(0.1);
     Sleep(1);  // notices it on waking
     Frames(frames);
-    isNew = false;
+    hasNewSocket = false;
     Sleep(100);
-    Until("a new line", [&] { return isNew && !Sees("ReconnectServerWindow"); }, 10);
+    Until("a new line", [&] { return hasNewSocket && !Sees("ReconnectServerWindow"); }, 10);
   }
 }
 
-TEST_F(Naps, DoNotEndTheWayIntoTheTown) {
+TEST_F(Naps, DoNotInterruptSigningIn) {
   constexpr double kNap = 20;  // longer than any request waits
   for (int frames : {5, 10}) {
     SignInAs(*this, ada.usersn);
@@ -72,7 +73,7 @@ TEST_F(Naps, DoNotEndTheWayIntoTheTown) {
 }
 
 // On a machine so slow that game time falls behind.
-TEST_F(Naps, WhatCountsByItselfGoesByTheClock) {
+TEST_F(Naps, CountersFollowTheClockThoughFramesAreSlow) {
   constexpr double kLongFrame = 4;
   auto wait = [&](int seconds) { Frames(static_cast<int>(seconds / kLongFrame), kLongFrame); };
   const auto hearts = [] { return RoleManager::Instance().SelfData()->Tili; };

@@ -9,7 +9,7 @@
 #include "tests/server/guest.hpp"
 #include "tools/live/live_game.hpp"
 
-double DelayOfTheLine();  // seconds each way
+double ConnectionDelay();  // seconds each way
 
 // Tests a feature in the whole client: see LiveGame, and Player for input. PICTURES=folder saves the pictures
 // of Shot.
@@ -19,5 +19,5 @@ struct Playing : testing::Test, LiveGame {
                   .pictures = PicturesFolder(),
                   .draws = !PicturesFolder().empty(),
                   .content = content,
-                  .lineDelay = DelayOfTheLine()}) {}
+                  .lineDelay = ConnectionDelay()}) {}
 };

@@ -99,7 +99,7 @@ TEST_F(ScriptNames, NoConditionAsksAMethodWithoutCallingIt) {
 }
 
 // Otherwise scripts would call another overload, which refuses the arguments or does something else.
-TEST_F(ScriptNames, EachFormOfAMethodHasALineOfItsOwn) {
+TEST_F(ScriptNames, EachOverloadIsBoundSeparately) {
   std::map<std::string, std::int64_t> known;
   for (auto* info : reflect::ClassInfo::All())
     for (auto& [name, forms] : info->methods)

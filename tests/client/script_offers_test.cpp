@@ -8,7 +8,7 @@
 
 using Qm::UIManager;
 
-TEST_F(Playing, WhatTheClientOffersWorksFromLua) {
+TEST_F(Playing, TheClientsScriptInterfaceWorksFromLua) {
   ExpectErrors("none.csv", "/nothing", "127.0.0.1");  // slow machines start before they are stopped
   Script::SetGlobal("home", Device::persistentPath);
   Script::SetGlobal("cases",
@@ -23,7 +23,7 @@ TEST_F(Playing, WhatTheClientOffersWorksFromLua) {
   EXPECT_TRUE(unfinished().IsNone()) << unfinished().Text();
 }
 
-TEST_F(Playing, TheGameLivesThroughEachWindowOpenedWithoutWhatItNeeds) {
+TEST_F(Playing, TheGameSurvivesEachWindowOpenedWithoutItsData) {
   ExpectErrors("");  // most log missing parts
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
@@ -42,7 +42,7 @@ TEST_F(Playing, TheGameLivesThroughEachWindowOpenedWithoutWhatItNeeds) {
 }
 
 // Saving and stopping at exit also run script code.
-TEST_F(Playing, AScriptThatFailsAtTheLastMomentKeepsNoGameFromEnding) {
+TEST_F(Playing, AScriptThatFailsAtExitDoesNotPreventIt) {
   ExpectErrors("late", "127.0.0.1");
   Guest noor(server, "Noor");
   noor.Send<Qm::CS_PacketChatPrivateReq>(

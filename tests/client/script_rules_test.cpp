@@ -46,7 +46,7 @@ Value SomeObject(const ClassInfo& info) {
   return made;
 }
 
-void EndTried(const ClassInfo& info, const Value& object) {
+void DestroyTried(const ClassInfo& info, const Value& object) {
   if (object.Is<Component*>() && object.To<Component*>()->node->name == "tried")
     DestroyNow(object.To<Component*>()->node);
   else if (!info.instance && object.Is<Object*>() && !object.Is<Node*>())
@@ -66,7 +66,7 @@ std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAll
 }
 
 // Returns an empty record, as a script creates it, or a list with one.
-Value Hollow(const reflect::Type& type) {
+Value EmptyRecord(const reflect::Type& type) {
   const reflect::Type& each = type.list && type.list->item ? *type.list->item : type;
   auto* info = each.target && each.kind == Kind::Record ? ClassInfo::Find(*each.target) : nullptr;
   if (!info || !info->create) return {};
@@ -74,20 +74,20 @@ Value Hollow(const reflect::Type& type) {
 }
 
 // Fills the window's fields with empty records.
-void Hollow(UIWindow* window) {
+void FillWithEmptyRecords(UIWindow* window) {
   auto put = Script::Global("put").To<std::shared_ptr<ScriptFunction>>();
   ClassInfo::Of(window).EachField([&](const reflect::Field& field) {
-    if (const Value record = Hollow(*field.type); !record.IsNone())
+    if (const Value record = EmptyRecord(*field.type); !record.IsNone())
       (*put)(window, std::string(field.name), record);
   });
 }
 
-std::vector<Value> HollowArguments(const reflect::Method& method) {
+std::vector<Value> EmptyArguments(const reflect::Method& method) {
   std::vector<Value> arguments(method.count);
   for (std::size_t i = 0; i < method.count; ++i) {
     const reflect::Type& type = *method.types[i + 1];
     auto* info = type.target ? ClassInfo::Find(*type.target) : nullptr;
-    arguments[i] = Hollow(type);
+    arguments[i] = EmptyRecord(type);
     if (type.kind == Kind::Int || type.kind == Kind::Float) arguments[i] = 0;
     if (type.kind == Kind::Bytes) arguments[i] = Bytes();
     if (&type == &reflect::TypeOf<Args>::type) arguments[i] = Args{0, 0, 0};
@@ -98,7 +98,7 @@ std::vector<Value> HollowArguments(const reflect::Method& method) {
 
 }  // namespace
 
-TEST_F(ScriptRules, TheGameLivesThroughNilForEveryObjectAndRecord) {
+TEST_F(ScriptRules, TheGameSurvivesNilForEveryObjectAndRecord) {
   // For empty template and picture names, item 0, and an invalid reply.
   ExpectErrors("there is no", "has no picture", "The item : 0 is null", "pares json fail");
   int refused = 0, taken = 0;
@@ -122,13 +122,13 @@ TEST_F(ScriptRules, TheGameLivesThroughNilForEveryObjectAndRecord) {
           ++taken;
         } catch (const std::exception&) {  // an error ends the handler, and no more
         }
-        EndTried(*info, self);
+        DestroyTried(*info, self);
       }
   EXPECT_GT(refused, 100);
   EXPECT_GT(taken, 10);
 }
 
-TEST_F(ScriptRules, TheGameLivesThroughNilAndADeadObjectInEachField) {
+TEST_F(ScriptRules, TheGameSurvivesNilAndADeadObjectInEachField) {
   Do(R"(local gone = PrefabManager.CreateEmptyObject('gone', Vector3(0, 0, 0))
         destroy(gone)
         function empty(object, field)
@@ -148,14 +148,14 @@ TEST_F(ScriptRules, TheGameLivesThroughNilAndADeadObjectInEachField) {
         ++((*empty)(object, std::string(field.name)).To<bool>() ? refused : emptied);
     });
     Frames(1);
-    EndTried(*info, object);
+    DestroyTried(*info, object);
   }
   EXPECT_GT(refused, 100);
   EXPECT_GT(emptied, 100) << "those that held nothing, and those that may";
 }
 
 // Each field and property reads the same value twice, accepts it back, and accepts a new object of its class.
-TEST_F(ScriptRules, WhatIsReadIsEqualAndCanBeWrittenAndWhatIsMadeFits) {
+TEST_F(ScriptRules, FieldsReadEqualValuesTwiceAndAcceptThemBack) {
   ExpectErrors("");  // setters may lack their template
   Do(R"(function complaint(object, name, class)
           local known, value = pcall(function() return object[name] end)
@@ -186,13 +186,13 @@ TEST_F(ScriptRules, WhatIsReadIsEqualAndCanBeWrittenAndWhatIsMadeFits) {
         check(std::string(1, static_cast<char>(std::tolower(name[3]))) + std::string(name.substr(4)),
               nullptr);
     Frames(1);
-    EndTried(*info, object);
+    DestroyTried(*info, object);
   }
   EXPECT_GT(tried, 5000);
 }
 
 // Without a player, records or lists to show, and with empty arguments.
-TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
+TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
   ExpectErrors("");  // most log missing parts
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
@@ -213,8 +213,8 @@ TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
             if (window && method != "Destroy")
               Guarded(name, [&] {
                 ++calls;
-                if (isFilled) Hollow(window.get());
-                each->Call(window.get(), HollowArguments(*each).data(), each->count);
+                if (isFilled) FillWithEmptyRecords(window.get());
+                each->Call(window.get(), EmptyArguments(*each).data(), each->count);
               });
       }
     Frames(1);
@@ -224,7 +224,7 @@ TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
 }
 
 // Objects as scripts create them: components without their template, empty records, windows that never open.
-TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfWhatScriptsMake) {
+TEST_F(ScriptRules, TheGameSurvivesEachMethodOfObjectsMadeByScripts) {
   ExpectErrors("");  // most log missing parts
   Do("function SceneManager:ChangeScene() end");
   int calls = 0;
@@ -238,9 +238,9 @@ TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfWhatScriptsMake) {
         if (object.IsNone()) break;
         Guarded(name, [&] {
           ++calls;
-          method->Call(reflect::ToObject(object), HollowArguments(*method).data(), method->count);
+          method->Call(reflect::ToObject(object), EmptyArguments(*method).data(), method->count);
         });
-        EndTried(*info, object);
+        DestroyTried(*info, object);
       }
     Frames(1);
   }
@@ -307,7 +307,7 @@ TEST_F(ScriptRules, AWindowTakesItsNodesAlongWhateverAScriptHasDoneToIt) {
   EXPECT_FALSE(root) << "a tap there would reach the window that is gone";
 }
 
-TEST_F(ScriptRules, WhatEndsItselfAsItWakesJoinsNothing) {
+TEST_F(ScriptRules, AnObjectThatIsDestroyedAsItWakesIsNotAdded) {
   Do("function Camera:Wake() destroy(self) end");
   const std::size_t before = Camera::Active().size();
   (new Node)->Add<Camera>();
@@ -360,7 +360,7 @@ TEST_F(ScriptRules, AReplacedLookUpGivesRowsOfItsTableOnly) {
 }
 
 // No `return` in a script.
-TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
+TEST_F(ScriptRules, AReplacementThatReturnsNothingThrowsInTheClient) {
   Do("function PrefabManager.CreateEmptyObject() end function RoleData.GetRoleData() end");
   EXPECT_ANY_THROW(PrefabManager::CreateEmptyObject("a", Vector3(0)));
   EXPECT_ANY_THROW(RoleData::GetRoleData(std::make_shared<Qm::PacketUserInfo>()));
@@ -372,7 +372,7 @@ TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
 }
 
 // Else replacements could not return nil.
-TEST_F(ScriptRules, ALookUpThatFindsNothingSaysThatItMay) {
+TEST_F(ScriptRules, LookUpsThatMayFindNothingAreDeclaredSo) {
   ExpectErrors("");  // most log missing parts
   constexpr auto kResult = static_cast<std::size_t>(-1);
   for (auto* info : ClassInfo::All())
@@ -383,15 +383,15 @@ TEST_F(ScriptRules, ALookUpThatFindsNothingSaysThatItMay) {
         if (object.IsNone() && !method->isStatic) continue;
         Guarded(name, [&] {
           const Value found =
-              method->Call(reflect::ToObject(object), HollowArguments(*method).data(), method->count);
+              method->Call(reflect::ToObject(object), EmptyArguments(*method).data(), method->count);
           EXPECT_FALSE(found.IsNone()) << info->name << "." << name;
         });
-        EndTried(*info, object);
+        DestroyTried(*info, object);
       }
 }
 
 // Destructors also run script code, where an error would end the client.
-TEST_F(ScriptRules, AnEarEndsAlsoWhenAScriptFails) {
+TEST_F(ScriptRules, AListenerIsRemovedThoughAScriptFails) {
   ExpectErrors("late");
   Do("function Qm.MsgDispatcher:Unregister() error 'late' end");
   Qm::MsgDispatcher dispatcher;
@@ -407,7 +407,7 @@ TEST_F(ScriptRules, AnEarEndsAlsoWhenAScriptFails) {
   EXPECT_FALSE(hears) << "it is gone";
 }
 
-TEST_F(ScriptRules, EarsEndOnceWhateverAScriptDoesMeanwhile) {
+TEST_F(ScriptRules, ListenersAreRemovedOnceWhateverAScriptDoes) {
   struct : Ears {
     using Ears::Listen, Ears::StopListening;
   } ears;

@@ -26,7 +26,7 @@ TEST_F(OnASlowLine, SheProposesWithARingThatSheHasJustBought) {
   constexpr int kRing = 28001;
   const std::string ring =
       "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Open("CoupleChangeRingWindow");
   Tap(ring + "NoHas/ButtonBuy");
@@ -83,7 +83,7 @@ TEST_F(OnASlowLine, AMenuMeansItsBadgeAlsoInANewList) {
   WaitFor(badge + "/equipFlag");
 }
 
-TEST_F(OnASlowLine, NothingIsShownEmptyThatIsNotKnown) {
+TEST_F(OnASlowLine, ListsThatAreStillLoadingAreNotShownAsEmpty) {
   const std::string album = "PersonalWindow/Mask/Page/Photos/HasPhoto",
                     tasks = "FriendShipWindow/mask/Boards/perDay";
   Open("PersonalWindow");

@@ -145,7 +145,7 @@ TEST_F(BadgeJourney, TheDotIsThereAsLongAsOneWaits) {
   EXPECT_FALSE(isLit()) << "also when she looks at no list any more";
 }
 
-TEST_F(BadgeJourney, WhoReadsFarDownHerPageGoesOnThereOnANewLine) {
+TEST_F(BadgeJourney, ThePageKeepsItsScrollPositionAfterReconnecting) {
   server.Do([&] {
     auto& owned = server.store.Get<Kept::Badges>(usersn).owned;
     for (auto& badge : server.Rows<BadgeInfo>("badge")) owned.push_back(badge.badgeid);

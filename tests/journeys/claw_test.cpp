@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kBear = 26001;
 
-int Bears(GameServer& server, int usersn) {
+int CountBears(GameServer& server, int usersn) {
   int count = 0;
   server.Do([&] {
     if (auto* bears = Server::Bag::Find(server, usersn, kBear)) count = bears->itemcnt;
@@ -87,7 +87,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   Shot("claw_prize");
   EXPECT_EQ(std::ranges::count(Machine().WaWaGosPool, nullptr, &Ref<Node>::get), 1)
       << "it fell into the chute";
-  EXPECT_EQ(Bears(server, usersn), 1);
+  EXPECT_EQ(CountBears(server, usersn), 1);
   EXPECT_EQ(Machine().Token, 2);
   UIManager::CloseWindow("CommonRewardWindow");
 
@@ -196,7 +196,7 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
 }
 
 // At any moment, a token becomes a toy or is kept.
-TEST_F(ClawJourney, ALineThatIsLostInMidGrabCostsNothing) {
+TEST_F(ClawJourney, ADisconnectDuringAGrabCostsNothing) {
   constexpr int kTokens = 40;
   server.Do([&] {
     OnServer().tokens = kTokens;
@@ -227,7 +227,7 @@ TEST_F(ClawJourney, ALineThatIsLostInMidGrabCostsNothing) {
       Until("the end of the round", [] { return !Machine().isAnimPlaying; });
       Seconds(1);
       if (Sees("CommonRewardWindow")) UIManager::CloseWindow("CommonRewardWindow");
-      const int bears = Bears(server, usersn);
+      const int bears = CountBears(server, usersn);
       server.Do([&] { EXPECT_EQ(OnServer().tokens + bears, kTokens) << moment << " s, cut " << cut; });
     }
   }
@@ -273,5 +273,5 @@ TEST(ClawRules, ATokenPaysOneDecisionAndAToyIsGivenOnce) {
   win();
   EXPECT_EQ(machine()->itemId.size(), 9u);  // she left before the claim
   EXPECT_EQ(claim(), 0);
-  EXPECT_EQ(Bears(server, mia.usersn), 2);
+  EXPECT_EQ(CountBears(server, mia.usersn), 2);
 }

@@ -102,7 +102,7 @@ TEST_F(DaysJourney, AnOpenBagTellsWhatIsLeftOfAWeekAndFollowsTheClock) {
   Until("three hours less", [&] { return Text(left) == "6 d 20 h" || Text(left) == "6 d 21 h"; }, 40);
 }
 
-TEST_F(DaysJourney, AWeekendsSleepIsAPause) {
+TEST_F(DaysJourney, AWeekendAsleepPausesTheGame) {
   constexpr int kWeekend = 3 * kDay + 5 * kHour;
   const auto game = Time::Game();
   Time::Turn(kWeekend);
@@ -126,7 +126,7 @@ TEST_F(DaysJourney, AClockThatIsSetKeepsNobodyWaiting) {
   EXPECT_GT(MinutesToWait(), 0);
 }
 
-TEST_F(DaysJourney, WhoReturnsMeetsHerFriendsAndALostLineLeadsBackToThem) {
+TEST_F(DaysJourney, SigningInAndReconnectingLeadToTheFriendsChannel) {
   constexpr int kBeginners = 1, kFirstOther = 3, kHarbour = 8;
   auto channel = [] { return RoleManager::Instance().Channel; };
   EXPECT_EQ(channel(), kBeginners);

@@ -51,7 +51,7 @@ struct Evening : InRoom {
     Tap("DanceResultWindow/Buttons/OK");
     WaitForRoom();
     EXPECT_FALSE(room().PlayerReady(ada.usersn));
-    TakeWhatWasWon(*this, kRoom + "TopLeft/Return");
+    CloseRewardWindows(*this, kRoom + "TopLeft/Return");
   }
 
   Guest ada{server, "Ada"};

@@ -128,7 +128,7 @@ struct GuideJourney : AtKaraoke {
 
 }  // namespace
 
-TEST_F(GuideJourney, ByDancing) {
+TEST_F(GuideJourney, CanBeFinishedByDancing) {
   FollowToTheLesson();
   EXPECT_FALSE(Sees("GuideMaskWindow")) << "the lesson can be left";
   FollowToTheNewClothes();
@@ -144,7 +144,7 @@ TEST_F(GuideJourney, ByDancing) {
   EXPECT_TRUE(Sees("GuideArrow"));
 }
 
-TEST_F(GuideJourney, BySingingInATeeThatAlsoLiesInHerBag) {
+TEST_F(GuideJourney, CanBeFinishedBySingingInATeeThatIsAlsoInHerBag) {
   constexpr int kTee = 20420;
   server.Do([&] { Server::Players::Base(server, usersn).defaultavatar.at(1) = kTee; });
   GameNetHandler::Instance().GetSelfUserInfoReq();
@@ -344,15 +344,16 @@ TEST_F(GuideJourney, FindsItsSignThoughSheLooksAtAnotherPartOfTheTown) {
 
 TEST_F(GuideJourney, ANapInHerFirstRoomEndsNothingUnlessTheRoomIsGone) {
   ComeBackAfterTheLesson();
-  bool isNew = false;
-  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isNew |= news.Get<bool>(1, false); }};
+  bool hasNewSocket = false;
+  const Listening news{MH_Reconnect, MA_Refresh,
+                       [&](Args news) { hasNewSocket |= news.Get<bool>(1, false); }};
   auto nap = [&](const std::function<void()>& meanwhile) {
     constexpr double kEndsTheLine = 90;
     World::Pause(true);
     meanwhile();
     Time::Turn(kEndsTheLine);
     World::Pause(false);
-    Until("a new line", [&] { return std::exchange(isNew, false); });
+    Until("a new line", [&] { return std::exchange(hasNewSocket, false); });
     Seconds(3);
   };
   FollowTo(803);
@@ -484,7 +485,7 @@ TEST_F(GuideJourney, ItNeverTraps) {
   Until("her own room", [&] { return Step() == 801; });
 }
 
-TEST_F(GuideJourney, NobodyIsWelcomedTwiceThoughTheLineDiesAsSheGoesOn) {
+TEST_F(GuideJourney, NobodyIsWelcomedTwiceDespiteADisconnect) {
   constexpr int kWelcome = 26;
   auto guides = [&]() -> auto& { return server.store.Get<Kept::Character>(usersn).guides; };
   FollowTo(102);

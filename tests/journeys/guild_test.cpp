@@ -73,7 +73,7 @@ TEST_F(GuildJourney, FromItsFoundingToThePodium) {
   Seconds(4);
   Shot("result");
   Tap("DanceResultWindow/Buttons/OK");
-  TakeWhatWasWon(*this, kBattle + "cc/Scroll View/Grid/song_0/rebat");
+  CloseRewardWindows(*this, kBattle + "cc/Scroll View/Grid/song_0/rebat");
 
   Tap(kBattle + "rt/btnjapm");
   Tap(kPodium + "BottomRight/Ranking");

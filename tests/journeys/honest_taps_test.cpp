@@ -22,7 +22,7 @@ struct HonestTaps : InRoom, testing::WithParamInterface<int> {  // frames a seco
 
   void Expect(const std::string& what, const std::string& path, const std::function<bool()>& isHeard,
               double latest = kSecondTap) {
-    const double after = finger.HeardAfter(path, isHeard);
+    const double after = finger.TapUntilHeard(path, isHeard);
     std::printf("%3d frames  %-60s %.2f\n", GetParam(), what.c_str(), after);
     EXPECT_LT(after, latest + 2 * finger.frame + 0.02) << what;
   }
@@ -32,7 +32,7 @@ INSTANTIATE_TEST_SUITE_P(, HonestTaps, testing::Values(60, 30, 12, 6));
 
 }  // namespace
 
-TEST_P(HonestTaps, OnWhatNoFingerHasOpened) {
+TEST_P(HonestTaps, CountInWindowsThatOpenedByThemselves) {
   bool isAnswered = false;
   Qm::UIManager::OpenWindow("MessageBoxWindow",
                             {"Would you like to part?", OnBoolChange([&](bool) { isAnswered = true; })});
@@ -43,7 +43,7 @@ TEST_P(HonestTaps, OnWhatNoFingerHasOpened) {
          [this] { return !Reaches("QuitAppWindow/Mask/Background/Cancel"); });
 }
 
-TEST_P(HonestTaps, BelowWhatSheHasSentAway) {
+TEST_P(HonestTaps, CountBelowAWindowThatWasClosed) {
   auto escape = [this] {
     Seconds(1.2);  // the question stays for a second
     Input::PostKey(Key::Escape);
@@ -61,7 +61,7 @@ TEST_P(HonestTaps, BelowWhatSheHasSentAway) {
   expect("a question that the back key takes back");
 }
 
-TEST_P(HonestTaps, AfterARound) {
+TEST_P(HonestTaps, CountAfterARound) {
   const std::string room = "DanceWaitingWindow/Container/TopRight/";
   Create({.password = "alone"});
   Seconds(1);
@@ -72,7 +72,7 @@ TEST_P(HonestTaps, AfterARound) {
          [&] { return Sees(room + "PlayersContainer"); });
 }
 
-TEST_P(HonestTaps, WhileScoresAndChatGoOn) {
+TEST_P(HonestTaps, CountWhileScoresAndChatUpdate) {
   const std::string pads = "TaiguDanceWindow/Hud/Right/Live/Pads/";
   Create({.teams = 2, .password = "sesame"});
   std::list<Guest> couples;
@@ -110,7 +110,7 @@ TEST_P(HonestTaps, WhileScoresAndChatGoOn) {
   EXPECT_TRUE(Sees(kBox + "Cancel")) << "Escape asks whether to leave";
 }
 
-TEST_P(HonestTaps, OnALockedRoomAgain) {
+TEST_P(HonestTaps, CountOnALockedRoomAgain) {
   Guest ada(server, "Ada");
   const int number = ada.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>(
                             [](auto& request) { request.roomname = "Practice", request.passwd = "sesame"; })
@@ -124,7 +124,7 @@ TEST_P(HonestTaps, OnALockedRoomAgain) {
   Expect("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
 }
 
-TEST_P(HonestTaps, WhileHerPurseFills) {
+TEST_P(HonestTaps, CountWhileHerMoneyChanges) {
   const std::string purse = "/TopUI/Riches/Riches/Gold/", props = "UsePropWindow/Mask";
   auto fillUnder = [&](Vector2 place, const std::string& amount) {
     Seconds(1);
@@ -146,13 +146,13 @@ TEST_P(HonestTaps, WhileHerPurseFills) {
   WaitFor("MessageBoxWindow");
 }
 
-TEST_P(HonestTaps, WhereTheLastButtonLay) {
+TEST_P(HonestTaps, CountWhereTheLastButtonWas) {
   Tap("CommunityWindow/TopLeft/Face");
   Expect("Back, under her face", "PersonalWindow/Mask/TopLeft/Return",
          [this] { return Reaches("CommunityWindow/TopLeft/Face"); });
 }
 
-TEST_P(HonestTaps, InTheBag) {
+TEST_P(HonestTaps, CountInTheBag) {
   auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] != 0; };
   Tap("CommunityWindow/BottomRight/BagWindow");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
@@ -161,7 +161,7 @@ TEST_P(HonestTaps, InTheBag) {
   Expect("Take off", "BagWindow/Right/Act", [] { return Lua("return isHeard").To<bool>(); });
 }
 
-TEST_P(HonestTaps, WhileAPageFills) {
+TEST_P(HonestTaps, CountWhileAPageLoads) {
   const std::string guild = "GuildWindow/Mask/Bottom/MyGuildActive/Right/",
                     give = guild + "buttons/btn_guild_contribution",
                     level = guild + "Info/lab_my_Guild_Level";

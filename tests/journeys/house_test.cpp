@@ -22,7 +22,7 @@ const std::string kHome = "CoupleHouseWindow/Container/", kMenu = kHome + "Botto
 
 struct HouseJourney : InLove {
   HouseJourney() : ada(server, "Ada") {
-    Join(5000, "Ada");
+    BecomeCouple(5000, "Ada");
     Marry();
   }
   static BabyInfo& Melody() { return *BabyManager::Instance().MyBabyInfo().front(); }

@@ -112,9 +112,9 @@ TEST_F(KaraokeJourney, SheListensToAnInhabitantAndPaysTheAnchorForASong) {
   Tap(kHall + "Left/Singing/Anchors");
   Seconds(1);
   Shot("anchors");
-  TapFirst(kHall + "Page/Scroll View/Grid");
+  TapFirstCell(kHall + "Page/Scroll View/Grid");
   Tap(kStudio + "BottomRight/SelectSong");
-  TapFirst(shelf + "Scroll View/Grid");
+  TapFirstCell(shelf + "Scroll View/Grid");
   Shot("anchor_songs");
   Tap(shelf + "OtherOK");
   song = WaitFor(screen + "LyricController", 60)->Get<SingController>();
@@ -131,7 +131,7 @@ TEST_F(KaraokeJourney, SheListensToAnInhabitantAndPaysTheAnchorForASong) {
   WaitFor(kStudio + "BottomRight/SelectSong", 120);
   Until("the count of her songs", [&] { return room().anchorSingTimes.contains(kSong); });
   Tap(kStudio + "BottomRight/SelectSong");
-  TapFirst(shelf + "Scroll View/Grid");
+  TapFirstCell(shelf + "Scroll View/Grid");
   Shot("anchor_songs_sung");
   Tap(shelf + "OtherOK");
   Tap(kStudio + "TopRight/PlayersContainer/BG/Scroll View/SongGrid/00/ButtonDelete");

@@ -22,11 +22,11 @@ const std::string kLadder = "LadderWindow/", kOpening = "DanceGame1v1FightBegin/
                   kBar = "DanceGame1v1RealTimeFight/mask/top/", kResult = "DanceGame1v1ResultWindow/";
 
 struct LadderJourney : InRoom {
-  LadderJourney() { Draw(Server::kDrum); }
-  void Draw(int mode) {
+  LadderJourney() { SetMode(Server::kDrum); }
+  void SetMode(int mode) {
     server.Do([&] { server.notes.Of<Server::Ladder::Modes>().drawnFrom = {mode}; });
   }
-  void HasWon(int fights) {
+  void WinFights(int fights) {
     server.Do([&] {
       for (int i = 0; i < fights; ++i)
         Server::Ladder::CountFight(server, usersn, usersn, Server::Outcome::Won);
@@ -57,7 +57,7 @@ struct LadderJourney : InRoom {
 }  // namespace
 
 TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
-  HasWon(3);
+  WinFights(3);
   server.Do([&] { server.store.Get<Kept::Fighter>(usersn).wins = 30; });
   GoToTheLadder();
   EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "90 / 100");
@@ -149,9 +149,9 @@ TEST_F(LadderJourney, ASearchEndsWhenTheServerFailsToBeginTheFight) {
   const double usual = line.value().delay.exchange(1.5);  // seconds: the client retries before an answer
   Tap(kLadder + "Find");
   WaitFor("LadderOKMask/Board/Looking");
-  HearThat(*this, "That did not work. Please try again.");
+  WaitForTip(*this, "That did not work. Please try again.");
   Until("its end", [&] { return !Sees("LadderOKMask"); });
-  Draw(Server::kDrum);
+  SetMode(Server::kDrum);
   Seconds(6);
   EXPECT_FALSE(Room::CurrentRoom()) << "nobody looks for a rival any more";
   line->delay = usual;
@@ -264,7 +264,7 @@ TEST_F(LadderJourney, AnOpeningThatFailsStillReleasesTheFight) {
   WaitForTheLadder();
 }
 
-TEST_F(LadderJourney, ALostLineEndsNeitherTheSearchNorTheFight) {
+TEST_F(LadderJourney, ADisconnectEndsNeitherTheSearchNorTheFight) {
   GoToTheLadder();
   Tap(kLadder + "Find");
   server.DropConnections();
@@ -283,7 +283,7 @@ TEST_F(LadderJourney, IsFoughtInEveryMode) {
   for (auto& mode : PerfectPlayer::Modes()) {
     if (mode.number == Server::kDrum) continue;
     SCOPED_TRACE(mode.name);
-    Draw(mode.number);
+    SetMode(mode.number);
     PerfectPlayer hands;
     Tap(kLadder + "Find");
     WaitFor(kOpening + "Panel", 30);

@@ -53,7 +53,7 @@ TEST_F(LoversTreeJourney, EachButtonBesideTheCouple) {
   Tap(kBack);
   Leave(close);
 
-  Join(0, "Ada");
+  BecomeCouple(0, "Ada");
   const struct {
     const char *button, *window;
   } ways[] = {{"ButtonNO", "DanceHallWindow"}, {"ButtonOK", "ShopWindow"}};
@@ -78,9 +78,9 @@ TEST_F(LoversTreeJourney, EachButtonBesideTheCouple) {
 }
 
 TEST_F(LoversTreeJourney, FromAProposalIntoTheGardenAndApart) {
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   server.Do([&] {
-    Kept().rings = {kRing};
+    KeptCouple().rings = {kRing};
     Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000);
   });
   GoToTree();

@@ -227,7 +227,7 @@ TEST_F(NewRows, ABadgeWithoutATaskSpoilsNoOther) {
 TEST_F(NewRows, ANewTaskForBabiesIsDoneAndMayBeTakenBackMeanwhile) {
   const std::string kTask = "BabyTaskWindow/Mask/BoardRight/bg/task_list/Grid/TaskInfo(Clone)/";
   Guest ada(server, "Ada");
-  Join(5000, "Ada");
+  BecomeCouple(5000, "Ada");
   Marry();
   ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
   ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>();  // draws tasks before the release

@@ -53,7 +53,7 @@ struct OldHand : Playing {
   }
 
   // Numbers that are cut off with dots.
-  std::string Unreadable() {
+  std::string CutNumbers() {
     std::string found;
     for (auto* label : Label::Live()) {
       if (!label->node->IsActive()) continue;
@@ -75,7 +75,7 @@ TEST_F(OldHand, ReadsHerNumbersInEveryWindow) {
     Open(window, std::string(window) == "PersonalWindow" ? Args{RoleManager::Instance().SelfData()} : Args{});
     Seconds(1);
     Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // she levels up at once
-    EXPECT_EQ(Unreadable(), "") << window;
+    EXPECT_EQ(CutNumbers(), "") << window;
     if (!PicturesFolder().empty())
       for (auto [width, height] : kSizes) {
         Screen::SetSize(width, height);

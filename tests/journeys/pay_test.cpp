@@ -164,7 +164,7 @@ TEST_F(PayJourney, SheBuysTakesHerGiftsAndFindsThemAfterARestart) {
   WaitFor(kVip + "spr_got");
 }
 
-TEST_F(PayJourney, APaymentOutlivesAKillOrACutAtEachStep) {
+TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
   edition = "vivo";
   Launch();
   Enter();
@@ -292,7 +292,7 @@ TEST_F(PayJourney, EachEditionLetsHerInAndOut) {
   }
 }
 
-TEST_F(PayJourney, WhomThePlatformOrTheServerLeavesAloneTapsAgain) {
+TEST_F(PayJourney, ASilentPlatformOrServerAllowsAnotherTap) {
   edition = "vivo", silentTo = "Login";
   Launch();
   Seconds(12);
@@ -335,7 +335,7 @@ TEST_F(PayJourney, WhomThePlatformOrTheServerLeavesAloneTapsAgain) {
   EXPECT_EQ(server.Received<CS_PacketEnterGameReq>().back()->gsid, 3) << "the one that she chose";
 }
 
-TEST_F(PayJourney, WhoTapsStartWheneverSheCanComesInOverASlowLine) {
+TEST_F(PayJourney, RepeatedTapsOnStartSignInOverASlowConnection) {
   edition = "vivo";
   constexpr double kLate = 9, kSlow = 4;  // seconds, for the key and for each further answer
   server.Replace<CS_PacketLoginKeyReq>([](Session& caller, const auto&) {

@@ -20,7 +20,8 @@ struct Refusal {
 };
 
 template <class Request>
-Refusal Of(const char* name, std::string opening, std::string button, ret_error_code why, std::string words) {
+Refusal MakeRefusal(const char* name, std::string opening, std::string button, ret_error_code why,
+                    std::string words) {
   auto refuse = [=](Session& player, const Request& request) { player.Refuse(request.Encode(), why); };
   return {name,
           std::move(opening),
@@ -62,24 +63,23 @@ TEST_P(Refusals, SayWhyAndLeaveTheButtonAlive) {
 INSTANTIATE_TEST_SUITE_P(
     , Refusals,
     testing::Values(
-        Of<CS_PacketGameStartReq>(
+        MakeRefusal<CS_PacketGameStartReq>(
             "ARoundForWhichNotAllAreReady",
             "AskServer('CS_PacketRoomCreateReq', { roomname = 'Mine', passwd = 'sesame', "
             "musicid = 20021, gamemode = 3 })",
             "DanceWaitingWindow/Container/BottomRight/Begin", Server::kNotAllReady,
             "Not everybody is ready yet."),
-        Of<CS_PacketItemWishReq>("AWish",
-                                 "Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })",
-                                 "GoToWishWindow/Board/Send", ERROR_WISH_CD,
-                                 "You have a wish in the pool already."),
-        Of<CS_PacketNoteFetchReq>(
+        MakeRefusal<CS_PacketItemWishReq>(
+            "AWish", "Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })",
+            "GoToWishWindow/Board/Send", ERROR_WISH_CD, "You have a wish in the pool already."),
+        MakeRefusal<CS_PacketNoteFetchReq>(
             "AGift", "Qm.UIManager.OpenWindow('EmailGiftWindow', { 1 })",
             "EmailGiftWindow/Container/Mask/EmailAera/Box/InBox/EmailContent/RewardNomalContainer/btnOk",
             Server::kPurseFull, "Your purse is full. The letter keeps it all for you."),
-        Of<CS_PacketLotteryReq>("ADraw", "Qm.UIManager.OpenWindow('LotteryWindow', {})",
-                                "LotteryWindow/Mask/LuckyItemContainer/Button/BtnFive", ERROR_LOTTERY_NOMONEY,
-                                "You cannot pay for this draw."),
-        Of<CS_PacketLadderPPReq>("ALookForARival", "Qm.UIManager.OpenWindow('LadderWindow', {})",
-                                 "LadderWindow/Find", ERROR_OPERATE_FAILED,
-                                 "That did not work. Please try again.")),
+        MakeRefusal<CS_PacketLotteryReq>("ADraw", "Qm.UIManager.OpenWindow('LotteryWindow', {})",
+                                         "LotteryWindow/Mask/LuckyItemContainer/Button/BtnFive",
+                                         ERROR_LOTTERY_NOMONEY, "You cannot pay for this draw."),
+        MakeRefusal<CS_PacketLadderPPReq>("ALookForARival", "Qm.UIManager.OpenWindow('LadderWindow', {})",
+                                          "LadderWindow/Find", ERROR_OPERATE_FAILED,
+                                          "That did not work. Please try again.")),
     [](auto& info) { return info.param.name; });

@@ -67,7 +67,7 @@ struct ReleaseJourney : Releasing<Shopping> {
   void WaitForOffer(int shopID) {
     Until("the new offer", [&] { return Lua(Format("return Prices.Of({0}) ~= nil", shopID)).To<bool>(); });
   }
-  bool MayPay() {
+  bool KnowsLatestPrices() {
     bool may = false;
     server.Do([&] {
       server.catalogue.readings.latest = INT32_MAX;  // assumes the latest prices
@@ -78,7 +78,7 @@ struct ReleaseJourney : Releasing<Shopping> {
   void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // waits until this client has it
     Release(change);
     Seconds(1.1);  // the server checks its folder each second
-    Until("the new prices", [&] { return MayPay(); });
+    Until("the new prices", [&] { return KnowsLatestPrices(); });
   }
 };
 
@@ -160,7 +160,7 @@ TEST_F(ReleaseJourney, ANewThingClosesNoShop) {
   Until("the purchase", [&] { return Owns(thing); });
 }
 
-TEST_F(ReleaseJourney, WhoPaysRightAfterAReleaseThatDoesNotConcernHerIsNotRefused) {
+TEST_F(ReleaseJourney, APurchaseAfterAnUnrelatedReleaseIsNotRefused) {
   constexpr int kScooter = 23001;
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   auto value = [](Catalogue& all, const char* name) -> CatalogueValue& {
@@ -389,7 +389,7 @@ TEST_F(ReleaseAtHome, ABabyGivesNoMoreThanItsParentsSaw) {
   constexpr int kMoonCharm = 920101, kCharms = 6;
   const std::string tasks = "BabyTaskWindow/Mask/BoardRight/bg/task_list/Grid/TaskInfo(Clone)/btn_Start",
                     growth = "BabyGrowthWindow/Mask/BoardRight/layerGrowth/btn_Evolution";
-  Join(5000);
+  BecomeCouple(5000);
   Marry();
   Client::Send<CS_PacketBabyAdoptReq>();
   Until("a baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
@@ -413,7 +413,7 @@ TEST_F(ReleaseAtHome, ABabyGivesNoMoreThanItsParentsSaw) {
 }
 
 TEST_F(ReleaseAtHome, TheDotOfABabyTellsNoPrice) {
-  Join(5000);
+  BecomeCouple(5000);
   Marry();
   Client::Send<CS_PacketBabyAdoptReq>();
   Until("a baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
@@ -426,7 +426,7 @@ TEST_F(ReleaseAtHome, TheDotOfABabyTellsNoPrice) {
 }
 
 TEST_F(ReleaseAtHome, ABoardThatHidesShowsNoPrice) {
-  Join(0);
+  BecomeCouple(0);
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Ours", request.passwd = "sesame", request.roomkind = ROOMKIND::ROOMKIND_SNS;
   });
@@ -451,7 +451,7 @@ TEST_F(ReleaseAtHome, AnotherOfferOfARingDoesNotChangeThePriceThatSheReads) {
   const std::string ring =
       "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
   auto gold = [] { return RoleManager::Instance().SelfData()->Gold; };
-  Join(1000);
+  BecomeCouple(1000);
   Open("CoupleChangeRingWindow");
   const int price = std::stoi(Text(ring + "NoHas/LabelPrice")), before = gold();
   Release([&](Catalogue& all) {
@@ -469,7 +469,7 @@ TEST_F(ReleaseAtHome, AnotherOfferOfARingDoesNotChangeThePriceThatSheReads) {
 TEST_F(ReleaseAtHome, WhatIsPaidInGoldNowSaysSo) {
   constexpr int kRibbon = 100017, kPartingCard = 100007, kPrice = 500;
   auto gold = [] { return RoleManager::Instance().SelfData()->Gold; };
-  Join(0);
+  BecomeCouple(0);
   Release([&](Catalogue& all) {
     for (auto& offer : all.offers)
       if (offer->item == kRibbon || offer->item == kPartingCard) offer->cost = kPrice, offer->costType = 0;
@@ -524,7 +524,7 @@ struct SoldInTens : ReleaseAtHome {
 
 TEST_F(SoldInTens, WhatSheNeedsInTownComesWithTheRestOfItsPack) {
   constexpr int kRibbon = 100017, kPartingCard = 100007, kCharter = GuildManager::CHANGE_NAME_CARD_ID;
-  Join(0);
+  BecomeCouple(0);
   server.Do([&] {
     Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
     Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -563,7 +563,7 @@ TEST_F(SoldInTens, WhatSheNeedsInTownComesWithTheRestOfItsPack) {
 
 TEST_F(SoldInTens, ShopsOfOneThingTellHowManyPiecesTheirPriceBrings) {
   constexpr int kSmallHorn = 100051, kRose = 25001, kNameCard = 100030, kDouble = 100000;
-  Join(0);
+  BecomeCouple(0);
   SellInTens({kSmallHorn, kRose, kNameCard, kDouble});
   const struct {
     std::string window;
@@ -612,7 +612,7 @@ TEST_F(SoldInTens, WhatSheNeedsInARoomComesWithTheRestOfItsPack) {
                     hug = "InteractSendWindow/Mask/Board/Information/",
                     ada = "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0";
   Guest guest(server, "Ada");
-  Join(0);
+  BecomeCouple(0);
   SellInTens({kRose, kMatch, kPeck});
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Ours", request.passwd = "sesame", request.roomkind = ROOMKIND::ROOMKIND_SNS;
@@ -742,7 +742,7 @@ TEST_F(ReleaseJourney, AGuildAboveTheLastLevelThatIsLeftKeepsItsOwn) {
   });
 }
 
-TEST_F(ReleaseJourney, WhatThisGameDoesNotKnowYetComesAsAParcel) {
+TEST_F(ReleaseJourney, AnItemUnknownToTheClientComesAsAParcel) {
   Release([](Catalogue& all) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
     kite.id = kKite, kite.name = "Kite", kite.type = 1;
@@ -1084,10 +1084,10 @@ TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays)
   EXPECT_TRUE(Sees(kYes));
   EXPECT_TRUE(UIManager::GetWindow("InputVideoReviewWindow")->IsOpen());
   EXPECT_TRUE(person->IsOpen()) << "these are a player's words";
-  EXPECT_TRUE(MayPay());
+  EXPECT_TRUE(KnowsLatestPrices());
 }
 
-TEST_F(ReleaseJourney, WhoHasPaidGetsTheDiamondsThatSheWasShown) {
+TEST_F(ReleaseJourney, APaymentBringsTheDiamondsThatWereShown) {
   Guest ada(server, "Ada");
   auto diamonds = [&] {
     int own = 0;
@@ -1121,10 +1121,10 @@ TEST_F(ReleaseJourney, WhatSheHasWrittenStaysAndNothingIsPaidUntilSheClosesIt) {
   Shot("guild_written");
   EXPECT_TRUE(guild->IsOpen());
   EXPECT_TRUE(Sees(kShop + "Cart")) << "it lies below";
-  EXPECT_FALSE(MayPay());
+  EXPECT_FALSE(KnowsLatestPrices());
   UIManager::CloseWindow("CreateGuildWindow", true);
   Until("that the shop closes, too", [&] { return !Sees(kShop + "Cart"); });
-  Until("that she may pay", [&] { return MayPay(); });
+  Until("that she may pay", [&] { return KnowsLatestPrices(); });
 }
 
 TEST_F(ReleaseJourney, WordsForOneCoupleDoNotStandInTheFormForAnother) {

@@ -39,7 +39,7 @@ TEST_F(ReplacedMethods, ARoundKaraokeTheShopAndTheBagAreAsEver) {
   ASSERT_EQ(results.size(), 4u);
   EXPECT_EQ(results[0]->miss, 0);
   Tap("DanceResultWindow/Buttons/OK");
-  TakeWhatWasWon(*this, "DanceWaitingWindow/Container/TopLeft/Return");
+  CloseRewardWindows(*this, "DanceWaitingWindow/Container/TopLeft/Return");
   Tap("DanceWaitingWindow/Container/TopLeft/Return");
   Tap("HallWindow/TopLeft/Back");
 

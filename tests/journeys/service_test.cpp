@@ -155,7 +155,7 @@ TEST_F(ServiceJourney, KnowsThePlayerAfterARestartOfTheServer) {
   Until("the question", [&] { return Question(1).content == "My line broke."; }, kLong);
 }
 
-TEST_F(ServiceJourney, OutlastsADeadLineAndAnImpatientPlayer) {
+TEST_F(ServiceJourney, SurvivesADeadConnectionAndRepeatedTaps) {
   ExpectErrors("GMManager:");
   const auto line = [&](bool works) {
     Settings::SetText("FeedbackUrl",

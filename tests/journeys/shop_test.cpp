@@ -38,12 +38,12 @@ TEST_F(ShopJourney, FromTryingOnToAPresentInARoom) {
   Until("the new top", [&] { return Me().Avatar[coat] == top; });
 
   Guest ada(server, "Ada");
-  Follow(ada.usersn);
+  FollowPlayer(ada.usersn);
   const int gift = Pick(4);
   Tap(kShop + "Cart");
   Tap(kCart + "Give");
   Tap(kYes);
-  Choose("GiftGiving", ada.usersn);
+  ChooseFriend("GiftGiving", ada.usersn);
   Type("GiftGiving/Mask/Msg", "For the next round");
   Shot("give");
   Tap("GiftGiving/Mask/BtnOk");

@@ -93,10 +93,10 @@ class SignInJourney : public testing::Test {
     player.Type("LoginWindow/Board/Account/Input", "mika.hale");
     player.Type("LoginWindow/Board/Password/Input", "a guess");
     player.Tap("LoginWindow/Board/SignIn");
-    Reads("Name or password is wrong.");
+    WaitForTip("Name or password is wrong.");
   }
   static void KeepTips() { Script::Run("tip = '' function TopUI:ShowTip(text) tip = text end", "test"); }
-  void Reads(const std::string& tip) {
+  void WaitForTip(const std::string& tip) {
     player.Until(tip, [&] { return Script::Global("tip").To<std::string>() == tip; });
   }
 
@@ -218,7 +218,7 @@ TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
   EXPECT_EQ(server->Received<CS_PacketLoginLoginReq>().back()->host, "127.0.0.1") << "where that name leads";
 }
 
-TEST_F(SignInJourney, StartsTheGameAfterTheLineWasLostAtTheStartScreen) {
+TEST_F(SignInJourney, StartsTheGameAfterADisconnectAtTheStartScreen) {
   SignsInByName();
   server->DropConnections();
   player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
@@ -235,14 +235,14 @@ TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
     player.Tap("FirstWindow/Start");
     player.Tap(Player::PointOf(player.WaitFor("FirstWindow/Server")));  // too late for another choice
     if (lineBreaks) server->DropConnections();
-    Reads(Helper::GetLanguage("server_silent"));
+    WaitForTip(Helper::GetLanguage("server_silent"));
   }
   server->Restore<CS_PacketEnterGameReq>();
   player.Tap("FirstWindow/Start");
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, SaysSoWhenAStandingLineBringsNoAnswer) {
+TEST_F(SignInJourney, SaysSoWhenAnOpenConnectionBringsNoAnswer) {
   for (bool lineBreaks : {false, true}) {
     GuessesWrong();
     server->Replace<CS_PacketLoginLoginReq>([](Session&, const auto&) {});
@@ -298,7 +298,7 @@ TEST_F(SignInJourney, StartWaitsForTheListOfServers) {
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, WhoLooksForAnotherServerIsNotSentToTheOldOne) {
+TEST_F(SignInJourney, ChoosingAnotherServerDoesNotReconnectToTheOldOne) {
   SignsInByName();
   server->Replace<CS_PacketGsListReq>([](Session&, const auto&) {});
   server->DropConnections();
@@ -324,7 +324,7 @@ TEST_F(SignInJourney, GivesUpWhenTheOwnRecordNeverComes) {
   player.WaitFor("MessageBoxWindow2", 30);
 }
 
-TEST_F(SignInJourney, TheListOfServersComesThoughTheLineBreaks) {
+TEST_F(SignInJourney, TheListOfServersLoadsDespiteADisconnect) {
   server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
   server->Replace<CS_PacketGsListReq>([](Session&, const auto&) {});
   player.Type("LoginWindow/Board/Account/Input", "mika.hale");
@@ -347,7 +347,7 @@ TEST_F(SignInJourney, TheListOfServersComesThoughTheLineBreaks) {
 }
 
 // Waiting for a reconnect never leads back to the sign-in, however long.
-TEST_F(SignInJourney, TheWayIntoAServerSurvivesLostLines) {
+TEST_F(SignInJourney, EnteringAServerSurvivesDisconnects) {
   server->Replace<CS_PacketBinFileReq>([](Session&, const auto&) {});
   player.Tap("LoginWindow/Board/Guest");
   player.Until("the wait for tables", [&] { return !server->Received<CS_PacketBinFileReq>().empty(); });
@@ -396,7 +396,7 @@ TEST_F(SignInJourney, AServerUnderRepairStaysShut) {
   for (auto& [id, item] : ClientConfigs::Instance().serverList)
     item->serverStatus = static_cast<int>(ServerStatus::ServerStatus_Maintenance);
   player.Tap("FirstWindow/Start");
-  Reads(Helper::GetLanguage(9141));
+  WaitForTip(Helper::GetLanguage(9141));
   EXPECT_TRUE(server->Received<CS_PacketEnterGameReq>().empty());
 }
 
@@ -469,10 +469,10 @@ TEST_F(SignInJourney, AFullServerSaysSoAlsoWhileSheReadsSomethingElse) {
   server->Do([&] {
     asks.load()->Send<CS_PacketEnterGameRes>([](auto& answer) { answer.res = Server::kServerFull; });
   });
-  Reads("This server is full. Please choose another one.");
+  WaitForTip("This server is full. Please choose another one.");
 }
 
-TEST_F(SignInJourney, ACallEndsWithTheWindowThatWaitsForIt) {
+TEST_F(SignInJourney, AConnectionAttemptEndsWithItsWindow) {
   server->Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
   player.Tap("LoginWindow/Board/Guest");
   player.Until("the call", [&] { return !server->Received<CS_PacketLoginKeyReq>().empty(); });
@@ -492,16 +492,16 @@ TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
   player.Type("RegisterAccountWindow/Board/Password/Input", "drum-drum");
   player.Type("RegisterAccountWindow/Board/Again/Input", "drum");
   player.Tap("RegisterAccountWindow/Board/Create");
-  Reads("The two passwords differ.");
+  WaitForTip("The two passwords differ.");
   player.Type("RegisterAccountWindow/Board/Again/Input", "-drum");
   player.Tap("RegisterAccountWindow/Board/Create");
-  Reads("Somebody already has this name.");
+  WaitForTip("Somebody already has this name.");
 
   player.Tap("RegisterAccountWindow/Board/Back");
   player.Type("LoginWindow/Board/Account/Input", "Mika.Hale");
   player.Type("LoginWindow/Board/Password/Input", "drum-drum");
   player.Tap("LoginWindow/Board/SignIn");
-  Reads("Name or password is wrong.");
+  WaitForTip("Name or password is wrong.");
   player.Tap("LoginWindow/Board/Password/Input");
   Input::PostKey(Key::End);
   for (int i = 0; i < 9; ++i) Input::PostKey(Key::Backspace), player.Frames(1);
@@ -516,12 +516,12 @@ TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
 }  // namespace
 
 // Each registration sets a new guest password, so the first answer's would be refused.
-TEST_F(SignInJourney, ASecondTapAsksForNothing) {
+TEST_F(SignInJourney, ASecondTapSendsNoRequest) {
   KeepTips();
   player.Type("LoginWindow/Board/Account/Input", "mika.hale");
   player.Type("LoginWindow/Board/Password/Input", "a guess");
   player.Tap("LoginWindow/Board/SignIn");
-  Reads("Name or password is wrong.");
+  WaitForTip("Name or password is wrong.");
   player.Tap("LoginWindow/Board/Guest");
   TapBlindly(player, Player::PointOf(player.WaitFor("LoginWindow/Board/Guest")));
   MakesAnAvatar();

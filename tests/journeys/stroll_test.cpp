@@ -51,7 +51,7 @@ struct Strolling : Playing {
   }
 
   const int seed = Flag("seed", 1);
-  std::optional<BadLine> voices;
+  std::optional<LossyConnection> voices;
   Stroll stroll{*this, static_cast<unsigned>(seed)};
 };
 

@@ -269,7 +269,7 @@ TEST_F(TasksJourney, AFullBagSendsAGiftToTheMailAndItsBoxSaysSo) {
   Look("gift_in_mail");
 }
 
-TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
+TEST_F(TasksJourney, OpenWindowsSurviveADisconnectAndMidnight) {
   using Server::Deed;
   server.Do([&] { Server::Players::Base(server, usersn).vip = 1; });
   const int gold = RoleManager::Instance().SelfData()->Gold;

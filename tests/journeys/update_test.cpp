@@ -245,7 +245,7 @@ TEST_F(UpdateJourney, TestersChooseTheGameServer) {
   EXPECT_EQ(ClientConfigs::Instance().server_ports, std::vector{17});
 }
 
-TEST_F(UpdateJourney, WhereGameAndTownDoNotFitItSaysWhoMustUpdate) {
+TEST_F(UpdateJourney, AVersionMismatchSaysWhichSideMustUpdate) {
   const std::string resources = "resourceUrl = " + server.Url() + "\n";
   std::string gateway = resources + "[earlier games]\n" + resources;  // of a server without version numbers
   assets[kNews] = "not for this game";
@@ -402,7 +402,7 @@ TEST_F(UpdateJourney, StartsThatDieLeadToOneQuestionAndARepair) {
   SignsIn();
 }
 
-TEST_F(UpdateJourney, WhereNothingCanBeWrittenThePlayerLearnsIt) {
+TEST_F(UpdateJourney, AnUnwritableDiskIsReportedToThePlayer) {
   ExpectErrors("room", "gateway.txt");
   Start();
   SignsIn();

@@ -106,7 +106,7 @@ TEST_F(EditedTables, TheTownsPeopleFindNothingToSingOrToGive) {
   Seconds(5);
 }
 
-TEST_F(EditedTables, WhatIsNotThereToGiveCostsNothingElse) {
+TEST_F(EditedTables, AMissingRewardDoesNotBlockOthers) {
   Create(ada);
   server.Do([&] { Server::Players::Base(server, ada.usersn).exp = INT32_MAX / 2; });  // a level-up is near
   auto gold = [&] {
@@ -133,7 +133,7 @@ TEST_F(EditedTables, RoomsOpenInNewPlacesAndWithoutTheFirstStage) {
   const struct {
     int waiting, stage;
     ret_error_code result;
-    int waits, dances;
+    int waitsIn, dancesIn;
   } kCases[] = {
       {kNewPlace, 1, ERROR_NONE, kNewPlace, 2},  // "any stage" is sent as the first one
       {0, 2, ERROR_NONE, 2, 2},
@@ -144,7 +144,7 @@ TEST_F(EditedTables, RoomsOpenInNewPlacesAndWithoutTheFirstStage) {
     Open(ROOMKIND::ROOMKIND_NORMAL, each.waiting, each.stage);
     EXPECT_EQ(result, each.result) << each.stage;
     if (number) {
-      EXPECT_EQ(std::pair(Info().wutai, Info().stageid), std::pair(each.waits, each.dances));
+      EXPECT_EQ(std::pair(Info().wutai, Info().stageid), std::pair(each.waitsIn, each.dancesIn));
       Leave(ada);
     }
   }

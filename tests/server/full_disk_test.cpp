@@ -16,7 +16,7 @@ using namespace Qm;
 using namespace Server;
 using enum ret_error_code;
 
-TEST(FullDiskTest, WhoAsksHearsThatNothingIsKeptAndNothingIs) {
+TEST(FullDiskTest, RequestsAreRefusedAndNothingIsSaved) {
   ExpectErrors("disk I/O error");
   const std::string file = Device::persistentPath + "/server.db";
   GameServer server({.database = file});

@@ -113,7 +113,7 @@ TEST_F(GameServerTest, KeepsAccountsWithoutTheirPasswords) {
   std::filesystem::remove_all(folder);
 }
 
-TEST_F(GameServerTest, ShowsNonsenseTheDoorAndServesTheOthers) {
+TEST_F(GameServerTest, DisconnectsInvalidClientsAndServesTheOthers) {
   GameServer server;
   std::atomic<int> ended = 0;
   SocketLoop loop;
@@ -225,7 +225,7 @@ TEST_F(GameServerTest, PassesVoicesToTheRoom) {
   EXPECT_EQ(errors, "");
 }
 
-TEST_F(GameServerTest, OnlyHerGameLineLeadsToHerVoice) {
+TEST_F(GameServerTest, OnlyHerOwnConnectionOpensHerVoiceLink) {
   GameServer server;
   Enter(server);
   int number = 0;
@@ -312,7 +312,7 @@ TEST_F(GameServerTest, ACharacterHasItsOwnNameAndWearsOnlyWhatItOwns) {
   EXPECT_FALSE(detail->baseinfo->defaultavatar.empty());
 }
 
-TEST_F(GameServerTest, WhatIsDoneEachMinuteOutlivesAFailure) {
+TEST_F(GameServerTest, AMinutelyJobRunsAgainAfterAFailure) {
   ExpectErrors("only once");
   GameServer server;
   static int times;

@@ -116,7 +116,7 @@ TEST_F(Hostile, AddressesTakeTurnsWithSlowWork) {
   EXPECT_EQ(order, "293222");
 }
 
-TEST_F(Hostile, ANewLineBringsNoNewAllowance) {
+TEST_F(Hostile, ReconnectingDoesNotResetRateLimits) {
   server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {
     player.Send<CS_PacketSetInLobbyRes>([&](auto& push) { push.inLobby = player.Allows("topic", 2, 60); });
   });
@@ -213,7 +213,7 @@ struct Busy : Hostile {
       };
     });
   }
-  void Come(int lines, int times) {
+  void SendSlowRequests(int lines, int times) {
     for (int i = 0; i < lines; ++i)
       strangers.emplace_back(server.Port(), kElsewhere).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
     for (auto& stranger : strangers) {
@@ -221,7 +221,7 @@ struct Busy : Hostile {
       if (&stranger == &strangers.front()) begun.get_future().wait();
     }
   }
-  int ServedBeforeAPingOf(Line& one) {
+  int ServedBeforePing(Line& one) {
     one.Say<CS_PacketLoginPingReq>();
     mayGoOn.set_value();
     one.Hear<CS_PacketLoginPingRes>();
@@ -234,18 +234,18 @@ struct Busy : Hostile {
   Line player{server.Port()};
 };
 
-TEST_F(Busy, DearRequestsOfOneLineLeaveTurnsToTheOthers) {
-  Come(1, 16);
-  EXPECT_LT(ServedBeforeAPingOf(player), 8);
+TEST_F(Busy, SlowRequestsOfOneConnectionLeaveTurnsToTheOthers) {
+  SendSlowRequests(1, 16);
+  EXPECT_LT(ServedBeforePing(player), 8);
 }
 
-TEST_F(Busy, OnHoweverManyLinesAnAddressHoldsUpItself) {
-  Come(30, 3);
-  EXPECT_LT(ServedBeforeAPingOf(player), 10);
+TEST_F(Busy, AnAddressWithManyConnectionsHoldsUpOnlyItself) {
+  SendSlowRequests(30, 3);
+  EXPECT_LT(ServedBeforePing(player), 10);
 }
 
-TEST_F(Busy, ALineThatEndsBeforeItsTurnHasThatOne) {
-  Come(2, 3);
+TEST_F(Busy, AConnectionThatHasClosedGetsOnlyOneTurn) {
+  SendSlowRequests(2, 3);
   Line(server.Port(), kElsewhere).Say<CS_PacketGsListReq>(nullptr, 50);
   mayGoOn.set_value();
   for (auto& stranger : strangers) stranger.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
@@ -253,13 +253,13 @@ TEST_F(Busy, ALineThatEndsBeforeItsTurnHasThatOne) {
 }
 
 TEST_F(Busy, ARushOfCallersComesInAtOnce) {
-  Come(1, 100);
+  SendSlowRequests(1, 100);
   std::deque<Line> callers;
   for (int i = 0; i < 40; ++i) callers.emplace_back(server.Port());
-  EXPECT_LT(ServedBeforeAPingOf(callers.back()), 20);
+  EXPECT_LT(ServedBeforePing(callers.back()), 20);
 }
 
-TEST_F(Hostile, SlowWorkHoldsUpItsOwnLineAlone) {
+TEST_F(Hostile, SlowWorkHoldsUpOnlyItsOwnConnection) {
   std::promise<void> begun, mayEnd;
   server.Replace<CS_PacketGsListReq>([&](Session& session, const auto&) {
     session.RunInBackground([&] { begun.set_value(), mayEnd.get_future().wait(); },
@@ -274,7 +274,7 @@ TEST_F(Hostile, SlowWorkHoldsUpItsOwnLineAlone) {
   EXPECT_TRUE(line.Hear<CS_PacketLoginPingRes>());
 }
 
-TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
+TEST_F(Hostile, TheDataOfANewCharacterIsChecked) {
   using Request = CS_PacketCreateCharReq;
   constexpr auto kNoNick = ERROR_ITEM_CHANGE_NICK_INVALID;
   Guest ada(server, "Ada");
@@ -422,7 +422,7 @@ TEST(OldNicks, AreNotTakenByWhoChangesALookAlike) {
   server.Do([&] { EXPECT_EQ(Players::Find(server, "Peggy"), peggy.usersn); });
 }
 
-TEST_F(Hostile, WhatIsFullRefuses) {
+TEST_F(Hostile, FullServersAndChannelsRefusePlayers) {
   constexpr int kFullServer = 5, kPlaces = 200;
   EXPECT_EQ(line.EnterAsGuest(kFullServer), kServerFull);
   server.Do([&] {
@@ -434,7 +434,7 @@ TEST_F(Hostile, WhatIsFullRefuses) {
   EXPECT_EQ((line.Ask<CS_PacketChannelenterRes, CS_PacketChannelenterReq>(first)->res), kChannelFull);
 }
 
-TEST_F(Hostile, WhoFloodsOthersHasToWait) {
+TEST_F(Hostile, AFlooderHasToWait) {
   Line victim(server.Port());
   victim.EnterAsGuest(1, "the victim's device");
   line.EnterAsGuest();
@@ -456,7 +456,7 @@ TEST_F(Hostile, WhoFloodsOthersHasToWait) {
   EXPECT_NEAR(heard(19), atOnce + 20, 1);
 }
 
-TEST(CrowdOfOneAddress, GetsSoManyLinesAndNewAccountsAndSilentOnesMakeWay) {
+TEST(CrowdOfOneAddress, HasLimitedConnectionsAndAccountsAndSilentOnesMakeWay) {
   Time::Turn(0);
   GameServer server({.mostFromOneAddress = 3});
   std::deque<Line> strangers;
@@ -498,7 +498,7 @@ TEST(CrowdOfOneAddress, GetsSoManyLinesAndNewAccountsAndSilentOnesMakeWay) {
   EXPECT_EQ(join("one more device, a fourth"), ERROR_NONE);
 }
 
-TEST_F(Hostile, ALineThatNeverSignsInIsClosed) {
+TEST_F(Hostile, AConnectionThatNeverSignsInIsClosed) {
   Line player(server.Port());
   line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   player.EnterAsGuest();
@@ -507,7 +507,7 @@ TEST_F(Hostile, ALineThatNeverSignsInIsClosed) {
   player.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
 }
 
-TEST_F(Hostile, ALineThatDoesNotReadIsClosed) {
+TEST_F(Hostile, AConnectionThatDoesNotReadIsClosed) {
   line.EnterAsGuest();
   bool isThere = true;
   for (int megabytes = 0; isThere && megabytes < 100; ++megabytes)
@@ -520,7 +520,7 @@ TEST_F(Hostile, ALineThatDoesNotReadIsClosed) {
   EXPECT_FALSE(isThere);
 }
 
-TEST_F(Hostile, WhatHasNoAnswerIsOneErrorWithItsName) {
+TEST_F(Hostile, AMessageWithoutAHandlerLogsOneErrorWithItsName) {
   std::vector<std::string> errors;
   WatchLog([&](LogLevel level, std::string_view text) {
     if (level >= LogLevel::Error) errors.emplace_back(text);

@@ -31,7 +31,7 @@ struct KeptOutTest : testing::Test {
   GameServer server{{.database = Device::persistentPath + "/server.db"}};
 };
 
-TEST_F(KeptOutTest, ALineOfTheHostsReachesWhoIsInPlayUntilItIsTakenOut) {
+TEST_F(KeptOutTest, ABanByTheOperatorReachesOnlinePlayersUntilItIsRemoved) {
   Line inPlay(server.Port());
   inPlay.EnterAsGuest();
   inPlay.Say<CS_PacketCreateCharReq>([](auto& request) {
@@ -58,7 +58,7 @@ TEST_F(KeptOutTest, ALineOfTheHostsReachesWhoIsInPlayUntilItIsTakenOut) {
   EXPECT_EQ(SignIn(next)->res, ERROR_NONE);
 }
 
-TEST_F(KeptOutTest, WhoIsCalledLikeACommentStandsInBrackets) {
+TEST_F(KeptOutTest, ANameThatLooksLikeACommentIsWrittenInBrackets) {
   Guest anna(server, "#Anna"), peggy(server, "Peggy");
   const auto isOut = [&](Guest& who) {
     bool is = false;

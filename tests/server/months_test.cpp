@@ -85,7 +85,7 @@ struct Months : BeginsOn, Hall {
       if (auto* ours = Battles::Find(battle, guild); ours && ours->rival) week.clubs.insert(ours->rival);
     });
   }
-  Week Live() {
+  Week PlayForAWeek() {
     Week week;
     for (int day = 0; day < 7; ++day) {
       Come(ada);
@@ -126,7 +126,7 @@ TEST_F(Months, WeekNineIsAsGoodAsWeekOne) {
   DanceAlone(ben);
   for (Guest* guest : {&ada, &ben, &cleo}) GoHome(*guest);
   std::vector<Week> weeks;
-  for (int week = 0; week < 9; ++week) weeks.push_back(Live());
+  for (int week = 0; week < 9; ++week) weeks.push_back(PlayForAWeek());
   for (std::size_t week = 1; week < weeks.size(); ++week) {
     SCOPED_TRACE(week + 1);
     EXPECT_GE(weeks[week].gained, weeks[0].gained);

@@ -188,7 +188,7 @@ TEST_F(ServerPlayers, NoAmountTurnsAPurseRound) {
   EXPECT_FALSE(Owned(kGold));
 }
 
-TEST_F(ServerPlayers, WhatAFullPurseCannotHoldWaitsInTheMail) {
+TEST_F(ServerPlayers, MoneyBeyondAFullPurseWaitsInTheMail) {
   const int gold = Self()->baseinfo->gcash;
   EXPECT_EQ(Give(kGold, INT32_MAX), ERROR_NONE);
   EXPECT_EQ(Self()->baseinfo->gcash, INT32_MAX);
@@ -256,7 +256,7 @@ TEST_F(ServerPlayers, TimedThingsAddUpAndRunOut) {
   EXPECT_TRUE(Owned(kTimedWig));
 }
 
-TEST_F(ServerPlayers, WhatRunsOutIsSaidInOneLineAndOnce) {
+TEST_F(ServerPlayers, ExpiredItemsAreReportedOnceInOneLine) {
   auto lines = [&] {
     ada.Send<CS_PacketSystemNoticeReq>();
     std::string all;

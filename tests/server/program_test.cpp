@@ -72,7 +72,7 @@ TEST(ServerProgram, EndsWhereItCannotSayWhereItListens) {
   EXPECT_EQ(Program(NewTown() + " >/dev/full").Wait(), 1);
 }
 
-TEST(ServerProgram, HasALineForEverybodyWhateverTheUsualLimitOfFiles) {
+TEST(ServerProgram, AcceptsEverybodyWhateverTheUsualLimitOfFiles) {
   Program program(NewTown(), "ulimit -Sn 64;");
   const int port = program.Port();
   std::deque<Line> friends;
@@ -101,7 +101,7 @@ TEST(ServerProgram, TellsEachClientTheHostByWhichItCame) {
   }
 }
 
-TEST(ServerProgram, WhatItHasConfirmedOutlastsAKill) {
+TEST(ServerProgram, ConfirmedChangesSurviveAKill) {
   const std::string options = NewTown();
   constexpr int kChanges = 20, kFirst = 1000;  // beyond the guide's own units
   std::vector<int> confirmed;

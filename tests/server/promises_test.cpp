@@ -33,7 +33,7 @@ int Neighbour(GameServer& server, const char* nick) {
   return usersn;
 }
 
-std::ptrdiff_t Parcels(GameServer& server, int usersn) {
+std::ptrdiff_t CountParcels(GameServer& server, int usersn) {
   return std::ranges::count_if(server.store.Get<Kept::Mailbox>(usersn).letters,
                                [](auto& letter) { return !letter->head->pid.empty(); });
 }
@@ -110,8 +110,8 @@ const Promise kPromises[] = {
        return std::ptrdiff_t{server.store.Get<Kept::TasksOfDay>(usersn).secondsOnline >= 5 * kMinute};
      },
      1},
-    {"a group's goods, or its money", JoinAGroup, Parcels, 1},
-    {"a gift that was asked for", AskForAHoodie, Parcels, 1},
+    {"a group's goods, or its money", JoinAGroup, CountParcels, 1},
+    {"a gift that was asked for", AskForAHoodie, CountParcels, 1},
     {"a place in a guild of the town", ApplyToTheBells,
      [](GameServer& server, int usersn) { return std::ptrdiff_t{Guilds::Of(server, usersn) != 0}; }, 1},
     {"neighbours for a new guild", FoundAGuild,
@@ -174,7 +174,7 @@ const Promise kInTime[] = {
     {"diamonds that nobody has caught", HandOutARedPacket,
      [](GameServer& server, int usersn) { return std::ptrdiff_t{Players::Base(server, usersn).mcash}; },
      1000},
-    {"a wish that is granted", WishForRoses, Parcels, 1},
+    {"a wish that is granted", WishForRoses, CountParcels, 1},
     {"the end of a wish to part", AskAPlayerToPart,
      [](GameServer& server, int usersn) {
        return std::ptrdiff_t{Couples::Get(server, Couples::Of(server, usersn)).partings.empty()};

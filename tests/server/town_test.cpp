@@ -78,7 +78,7 @@ TEST_F(ServerTown, OthersHearOfAChangeOfClothes) {
   EXPECT_EQ(ben.Heard<CS_PacketEnterUserRes>().at(0)->baseinfo->nick, "Ada");
 }
 
-TEST_F(ServerTown, OfManyWalksTheOthersHearTheFirstAndTheLast) {
+TEST_F(ServerTown, OfManyWalksOnlyTheFirstAndTheLastAreSent) {
   server.Do([&] {
     for (int step = 1; step <= 500; ++step)
       server.FindPlayer(ada.usersn)->Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) {
@@ -121,7 +121,7 @@ TEST_F(ServerTown, OnALineNewsWaitForEachOtherButNothingElseWaitsAndNothingIsLos
   EXPECT_FALSE(line.Hear<CS_PacketKickRes>());
 }
 
-TEST_F(ServerTown, WhoChangesTheChannelIsSeenOnItsSquareAndNoMoreOnTheOther) {
+TEST_F(ServerTown, ChangingTheChannelMovesAPlayerToItsSquare) {
   auto changes = [&](Guest& guest) {
     guest.Ask<CS_PacketChannelenterRes, CS_PacketChannelenterReq>(
         [](auto& request) { request.channelno = 2; });

@@ -32,7 +32,7 @@ class Start {
     return pclose(std::exchange(output, nullptr));
   }
   // Reads up to a line with `words`, and returns the rest of it.
-  std::string After(const std::string& words) {
+  std::string ReadAfter(const std::string& words) {
     for (std::string line = NextLine(); !line.empty(); line = NextLine()) {
       said += line;
       if (auto at = line.find(words); at != line.npos) return line.substr(at + words.size());
@@ -114,40 +114,40 @@ endforeach()
 };
 
 // The game's arguments: the town's address, and the folder for the player's files there.
-struct Given {
-  explicit Given(Start& start) {
-    const auto words = start.After("plays ");
+struct GameArguments {
+  explicit GameArguments(Start& start) {
+    const auto words = start.ReadAfter("plays ");
     const auto address = words.find("--gateway ") + 10, place = words.find("--home ") + 7;
     gateway = words.substr(address, words.find(' ', address) - address);
     home = words.substr(place, words.find('\n') - place);
   }
-  bool operator==(const Given&) const = default;
+  bool operator==(const GameArguments&) const = default;
   std::string gateway, home;
 };
 
 TEST_F(Play, KeepsTheTownWhereverItsFolderGoesAndHoweverItEnded) {
-  const Given before(*std::make_unique<Start>(folder));
+  const GameArguments before(*std::make_unique<Start>(folder));
   auto start = std::make_unique<Start>(folder);
-  EXPECT_EQ(Given(*start), before);
+  EXPECT_EQ(GameArguments(*start), before);
   EXPECT_NE(start->said.find("no work to do"), std::string::npos) << start->said;
 
   start->End(SIGKILL);  // its server survives
   start = std::make_unique<Start>(folder);
-  start->After("takes it over");
-  EXPECT_EQ(Given(*start), before);
+  start->ReadAfter("takes it over");
+  EXPECT_EQ(GameArguments(*start), before);
   start = nullptr;
 
   const fs::path moved = folder.string() + " that moved";
   fs::rename(folder, moved);
   folder = moved;
-  const Given after(*std::make_unique<Start>(folder));
+  const GameArguments after(*std::make_unique<Start>(folder));
   EXPECT_EQ(after.gateway, before.gateway);
   EXPECT_EQ(fs::path(after.home).filename(), fs::path(before.home).filename());
 }
 
 TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
   Start one(folder), other(folder);
-  const Given here(one), there(other);
+  const GameArguments here(one), there(other);
   EXPECT_NE(here.gateway, there.gateway);
   const fs::path home = fs::path(here.home).parent_path();
   EXPECT_NE(home, fs::path(there.home).parent_path());
@@ -156,17 +156,17 @@ TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
                "{\n  \"BgVolume\": 0.5,\n  \"MusicVolume\": 1, \"DEVICE_ID\": \"her key here\"\n}");
   one.End(SIGINT);
   Start guest(folder, "LASTS=0 JOIN=" + there.gateway);
-  EXPECT_EQ(Given(guest).home, home / fs::path(there.home).filename());
+  EXPECT_EQ(GameArguments(guest).home, home / fs::path(there.home).filename());
   EXPECT_EQ(Files::Read(home / fs::path(there.home).filename() / "settings.json"), "{  \"BgVolume\": 0.5}\n");
   EXPECT_EQ(guest.End(0), 0) << "it ends as its game does";
 }
 
 TEST_F(Play, KeepsATownOpenWhereThereIsNoDisplay) {
   Start start(folder, "DISPLAY= WAYLAND_DISPLAY= HOST=127.0.0.1");
-  std::string gateway = start.After("JOIN=");
+  std::string gateway = start.ReadAfter("JOIN=");
   gateway.resize(gateway.find(' '));
   Start guest(folder, "LASTS=0 JOIN=" + gateway);
-  EXPECT_EQ(Given(guest).gateway, gateway);
+  EXPECT_EQ(GameArguments(guest).gateway, gateway);
   start.End(SIGTERM);
   EXPECT_NE(std::system(("curl -fs --noproxy '*' -o /dev/null " + gateway).c_str()), 0)
       << "its server ends, too";
@@ -178,34 +178,34 @@ TEST_F(Play, JoinsNoPageOfAHotel) {
              [](auto&, auto& answer) { answer.set_content("<html>Your room number?</html>", "text/html"); });
   const std::string page = Format("http://127.0.0.1:{0}/gateway.txt", portal.bind_to_any_port("127.0.0.1"));
   std::thread serving([&] { portal.listen_after_bind(); });
-  Start(folder, "JOIN=" + page).After("No game answers at " + page);
+  Start(folder, "JOIN=" + page).ReadAfter("No game answers at " + page);
   portal.stop();
   serving.join();
 }
 
 TEST_F(Play, TellsTheOperatorWhatTheRouterMustForward) {
   Start start(folder, "HOST=203.0.113.7");
-  const std::string ports = start.After("TCP ");
+  const std::string ports = start.ReadAfter("TCP ");
   EXPECT_EQ(Files::Read(folder / "home/ports"), Replace(Replace(ports, ", TCP", ""), ", UDP", ""));
-  EXPECT_EQ(start.After("JOIN=").find("http://203.0.113.7:"), 0u);
+  EXPECT_EQ(start.ReadAfter("JOIN=").find("http://203.0.113.7:"), 0u);
 }
 
 TEST_F(Play, StartsWithSourcesFromAClockThatWasAhead) {
   fs::last_write_time(folder / "CMakeLists.txt", fs::file_time_type::clock::now() + std::chrono::hours(48));
   Start start(folder);
-  Given{start};
+  GameArguments{start};
   EXPECT_EQ(start.said.find("still dirty"), std::string::npos) << start.said;
 }
 
 TEST_F(Play, BuildsNothingAnewBehindALink) {
-  const Given before(*std::make_unique<Start>(folder));
+  const GameArguments before(*std::make_unique<Start>(folder));
   const fs::path link = folder.string() + " link", desktop = folder.string() + " desktop";
   fs::create_directory_symlink(folder, link);
   fs::create_directory(desktop);
   fs::create_symlink(folder / "play", desktop / "play");
   for (const fs::path& from : {link, desktop}) {
     Start start(from);
-    EXPECT_EQ(Given(start), before);
+    EXPECT_EQ(GameArguments(start), before);
     EXPECT_NE(start.said.find("no work to do"), std::string::npos) << start.said;
   }
   fs::remove(link);
@@ -222,8 +222,8 @@ touch locked
 echo 'E: Could not get lock /var/lib/apt/lists/lock. It is held by process 7 (apt-get)' >&2
 exit 100)");
   Start start(folder, "PATH=build/play:\"$PATH\"");
-  start.After("this one waits");
-  Given{start};
+  start.ReadAfter("this one waits");
+  GameArguments{start};
   for (const char* program : {"dpkg-query", "id", "sudo", "apt-get"})
     fs::remove(folder / "build/play" / program);
 }
@@ -234,7 +234,7 @@ TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
   fs::create_directory(folder / "home");
   Files::Write(folder / "home/ports", Format("{0} {0} {0}\n", taken));
   Start start(folder);
-  const Given before(start);
+  const GameArguments before(start);
   const fs::path program = folder / "build/play/game_server", aside = folder / "aside";
   for (bool diesAtOnceAgain : {false, true}) {
     if (diesAtOnceAgain) {
@@ -242,7 +242,7 @@ TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
       Program("game_server", "mv aside build/play/game_server; exit 1");
     }
     Kill("game_server");
-    start.After("starts again");
+    start.ReadAfter("starts again");
     const std::string ask =
         "curl -fs --noproxy '*' -o /dev/null --retry 60 --retry-delay 1 --retry-connrefused ";
     EXPECT_EQ(std::system((ask + before.gateway).c_str()), 0);
@@ -250,36 +250,37 @@ TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
 }
 
 TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
-  const Given before(*std::make_unique<Start>(folder));
+  const GameArguments before(*std::make_unique<Start>(folder));
   const fs::path database = folder / "home/server.db", aside = folder / "aside";
   fs::rename(database, aside);
   Files::Write(database, std::string(5000, 'x'));
-  Start(folder).After("not a database");
+  Start(folder).ReadAfter("not a database");
   fs::rename(aside, database);
   const std::string log = *Files::Read(folder / "home/server.log");
   fs::rename(folder / "home/server.log", aside);
   fs::create_symlink(aside, folder / "home/server.log");
-  const Given after(*std::make_unique<Start>(folder));
+  const GameArguments after(*std::make_unique<Start>(folder));
   EXPECT_EQ(after, before);
   EXPECT_TRUE(Files::Read(folder / "home/server.log")->starts_with(log))
       << "what went wrong can still be read";
 }
 
 TEST_F(Play, SaysThatTheDiskIsFull) {
-  Start(folder, "prlimit --fsize=2000000").After("The disk is full");
-  Start(folder, "prlimit --fsize=9000000").After("server.log. Is the disk full?");  // a new town needs more
+  Start(folder, "prlimit --fsize=2000000").ReadAfter("The disk is full");
+  Start(folder, "prlimit --fsize=9000000")
+      .ReadAfter("server.log. Is the disk full?");  // a new town needs more
   fs::remove(folder / "home/server.log");
   fs::create_symlink("/dev/full", folder / "home/server.log");
-  Start(folder).After("Is the disk full?");
+  Start(folder).ReadAfter("Is the disk full?");
 
   // What did not fit was deleted.
   fs::rename(folder / "build/play/content_builder", folder / "aside");
   Program("content_builder", "mv aside build/play/content_builder; exit 1");
-  Start(folder, "prlimit --fsize=100000000").After("The disk is full");
+  Start(folder, "prlimit --fsize=100000000").ReadAfter("The disk is full");
 }
 
 TEST_F(Play, ATownOfAnEarlierVersionLeavesTheBuild) {
-  const Given before(*std::make_unique<Start>(folder));
+  const GameArguments before(*std::make_unique<Start>(folder));
   const fs::path old = folder / "build/home";
   fs::create_directories(old);
   fs::rename(folder / "home/server.db", old / "server.db");
@@ -289,7 +290,7 @@ TEST_F(Play, ATownOfAnEarlierVersionLeavesTheBuild) {
                                           ports.substr(0, ports.find(' ')), before.gateway));
   Files::Write(old / "player/museum/round.replay", "hers");
   fs::remove_all(folder / "home");
-  const Given after(*std::make_unique<Start>(folder));
+  const GameArguments after(*std::make_unique<Start>(folder));
   EXPECT_EQ(after, before);
   EXPECT_EQ(Files::Read(after.home + "/museum/round.replay"), "hers");
   EXPECT_FALSE(fs::exists(old / "server.db"));

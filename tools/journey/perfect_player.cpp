@@ -7,7 +7,7 @@ namespace {
 
 PerfectPlayer* playing = nullptr;
 
-std::vector<PerfectPlayer::Mode>& Known() {
+std::vector<PerfectPlayer::Mode>& RegisteredModes() {
   static std::vector<PerfectPlayer::Mode> modes;
   return modes;
 }
@@ -15,12 +15,12 @@ std::vector<PerfectPlayer::Mode>& Known() {
 }  // namespace
 
 bool PerfectPlayer::Add(Mode mode) {
-  Known().insert(std::ranges::find_if(Known(), [&](auto& other) { return other.number > mode.number; }),
-                 mode);
+  RegisteredModes().insert(
+      std::ranges::find_if(RegisteredModes(), [&](auto& other) { return other.number > mode.number; }), mode);
   return true;
 }
 
-const std::vector<PerfectPlayer::Mode>& PerfectPlayer::Modes() { return Known(); }
+const std::vector<PerfectPlayer::Mode>& PerfectPlayer::Modes() { return RegisteredModes(); }
 
 PerfectPlayer::PerfectPlayer() {
   static std::once_flag once;

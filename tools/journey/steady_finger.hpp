@@ -20,7 +20,7 @@ struct SteadyFinger {
   }
   // Taps a button as soon as a player could react, and again until `isHeard`. Returns the seconds from its
   // first appearance until then, or infinity.
-  double HeardAfter(const std::string& path, const std::function<bool()>& isHeard) {
+  double TapUntilHeard(const std::string& path, const std::function<bool()>& isHeard) {
     constexpr double kReacts = 0.25, kNext = 0.35;
     constexpr int kPatience = 14;
     auto isShown = [&] {

@@ -21,7 +21,7 @@ void Wander(Server::Session& player) {
 
 }  // namespace
 
-void Crowd::Gather(GameServer& server, int people) {
+void Crowd::AddPlayers(GameServer& server, int people) {
   for (int i = 0; i < people; ++i)
     server.Do([&] {
       auto& player = server.EnterWithoutClient(kFirstNumber + i);
@@ -31,7 +31,7 @@ void Crowd::Gather(GameServer& server, int people) {
     });
 }
 
-int Crowd::Placed() {
+int Crowd::CountPlaced() {
   return LiveGame::Lua(
              "local n = 0 for _, person in pairs(People.known) do n = n + (person.goal and 1 or 0) end "
              "return n")

@@ -6,7 +6,7 @@ namespace Crowd {
 
 constexpr int kFirstNumber = 800000001;  // Dancer 1; the others follow
 
-void Gather(GameServer& server, int people);
-int Placed();  // counts avatars with known positions, also inhabitants
+void AddPlayers(GameServer& server, int people);
+int CountPlaced();  // counts avatars with known positions, also inhabitants
 
 }  // namespace Crowd

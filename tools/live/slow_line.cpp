@@ -25,26 +25,26 @@ void SlowLine::Accept(const End& game) {
   constexpr double kSeconds = 10;
   const auto server = std::make_shared<TcpConnection>(loop);
   ends.insert({game, server});
-  auto events = Carry(server, game);
-  events.opened = [this, game, server] { game->Listen(Carry(game, server)); };
+  auto events = Forward(server, game);
+  events.opened = [this, game, server] { game->Listen(Forward(game, server)); };
   server->Open(kHere, serverPort, kSeconds, std::move(events));
 }
 
-TcpConnection::Events SlowLine::Carry(const End& from, const End& to) {
+TcpConnection::Events SlowLine::Forward(const End& from, const End& to) {
   return {.received =
               [this, to](std::string_view bytes) {
-                Later([to, bytes = std::string(bytes)] { to->Send(bytes); });
+                DeliverLater([to, bytes = std::string(bytes)] { to->Send(bytes); });
                 return bytes.size();
               },
           .closed =
               [this, from, to](const std::string&) {
                 ends.erase(from);
                 // Closes the other end at once, unless data is still under way.
-                underWay.empty() ? to->CloseWhenSent() : Later([to] { to->CloseWhenSent(); });
+                underWay.empty() ? to->CloseWhenSent() : DeliverLater([to] { to->CloseWhenSent(); });
               }};
 }
 
-void SlowLine::Later(std::function<void()> arrive) {
+void SlowLine::DeliverLater(std::function<void()> arrive) {
   if (delay == 0 && underWay.empty()) return arrive();
   underWay.push_back({Time::Real() + delay, std::move(arrive)});
 }

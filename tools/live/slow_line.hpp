@@ -24,8 +24,8 @@ class SlowLine {
     std::function<void()> arrive;
   };
   void Accept(const End& game);
-  TcpConnection::Events Carry(const End& from, const End& to);
-  void Later(std::function<void()> arrive);
+  TcpConnection::Events Forward(const End& from, const End& to);
+  void DeliverLater(std::function<void()> arrive);
 
   const int serverPort;
   std::set<End> ends;

@@ -46,7 +46,7 @@ struct WithABaby : InRoom {
   int theo = 0, id = 0;
 };
 
-TEST_F(WithABaby, ItFollowsThroughTownClothesAndRooms) {
+TEST_F(WithABaby, ABabyFollowsThroughTownClothesAndRooms) {
   TakeOut(true);
   Until("the baby beside Juno", [] { return Beside(Me()) != nullptr; });
   Seconds(2);
@@ -95,7 +95,7 @@ TEST_F(WithABaby, ItsModelMayArriveInTheFrameThatClosesItsWindow) {
   Seconds(0.5);
 }
 
-TEST_F(WithABaby, APartyBringsAllThreeSomething) {
+TEST_F(WithABaby, APartyAddsClosenessAndExperience) {
   TakeOut(true);
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
   Client::Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {theo}; });
@@ -109,7 +109,7 @@ TEST_F(WithABaby, APartyBringsAllThreeSomething) {
   EXPECT_FALSE(Beside(room().GetMyRole())->mNameBoard->animlist.empty()) << "its energy rises over it";
 }
 
-TEST_F(WithABaby, WindowsAndLostLinesDoNotDoubleIt) {
+TEST_F(WithABaby, WindowsAndReconnectsDoNotDoubleABaby) {
   TakeOut(true);
   Until("the baby beside Juno", [] { return Beside(Me()) != nullptr; });
   for (const char* window : {"BagWindow", "ShopWindow", "PersonalWindow"}) {
@@ -128,7 +128,7 @@ TEST_F(WithABaby, WindowsAndLostLinesDoNotDoubleIt) {
   Until("that it is at home", [this] { return Count() == 0; }, 60);
 }
 
-TEST_F(WithABaby, OthersSeeWhoHasIt) {
+TEST_F(WithABaby, OthersSeeWhoCarriesTheBaby) {
   server.Do([&] {
     Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyOutReq>(0, [&](auto& request) {
       request.babyid = id, request.out = true;

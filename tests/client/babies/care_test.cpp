@@ -24,12 +24,12 @@ constexpr int kHidden = 31;
 
 struct Caring : InLove {
   Caring() : ada(server, "Ada") {
-    Join(5000, "Ada");
+    BecomeCouple(5000, "Ada");
     Marry();
     ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
     Until("a baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
   }
-  BabyInfo& Baby() { return *Server::Babies::Of(server, Server::Couples::Of(server, usersn)).front(); }
+  BabyInfo& ServerBaby() { return *Server::Babies::Of(server, Server::Couples::Of(server, usersn)).front(); }
   static BabyInfo& Mine() { return *BabyManager::Instance().MyBabyInfo().front(); }
   void GoHome() {
     CoupleHouse::SendEnterCoupleHouse(true);
@@ -48,7 +48,7 @@ struct Caring : InLove {
   Guest ada;
 };
 
-TEST_F(Caring, WhatIsForSaleNoMoreCannotBeBought) {
+TEST_F(Caring, AWithdrawnItemCannotBeBought) {
   GoHome();
   Lua("Prices.Of = function() end ShopDataManager.Instance:Clear()");
   Tap(kHouse + "TopRight/BabyFeed/button");
@@ -98,8 +98,8 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
 
 TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   server.Do([&] {
-    Baby().exp = 19;
-    Baby().feed = Baby().happy = Baby().activity = 100;
+    ServerBaby().exp = 19;
+    ServerBaby().feed = ServerBaby().happy = ServerBaby().activity = 100;
   });
   BabyManager::GetBabyInfo();
   GoHome();
@@ -162,7 +162,7 @@ TEST_F(Caring, TheTasksOfAnEarlierFamilyStayWithIt) {
   server.Do([&] {
     Server::Bag::Give(server, ada.usersn, static_cast<int>(ItemID::CoupleDivorceCard), 1);
     auto& task = *Server::Babies::Nursery(*server.FindPlayer(ada.usersn)).tasks.front();
-    task.babyid = Baby().id;
+    task.babyid = ServerBaby().id;
     task.sec = Server::Now();
   });
   BabyManager::SendBabyTaskInfoReq();
@@ -172,7 +172,7 @@ TEST_F(Caring, TheTasksOfAnEarlierFamilyStayWithIt) {
   BabyManager::SendBabyTaskInfoReq();  // like the task board
   Seconds(1);
   Guest ben(server, "Ben");
-  Join(5000, "Ben");
+  BecomeCouple(5000, "Ben");
   Marry();
   ben.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
   Until("another baby's tasks", [&] { return !babies.MyBabyInfo().empty() && !babies.m_TaskList.empty(); });
@@ -180,7 +180,7 @@ TEST_F(Caring, TheTasksOfAnEarlierFamilyStayWithIt) {
 }
 
 TEST_F(Caring, AHungryBabyCriesAndLaughsAfterItsMeal) {
-  server.Do([this] { Baby().feed = 20; });
+  server.Do([this] { ServerBaby().feed = 20; });
   BabyManager::GetBabyInfo();
   GoHome();
   Until("the baby", [] { return CoupleHouse::CurrentHouse->CurrentBaby() != nullptr; });
@@ -195,7 +195,7 @@ TEST_F(Caring, AHungryBabyCriesAndLaughsAfterItsMeal) {
   Shot("fed");
 }
 
-TEST_F(Caring, WhoIsFedAndTakenOutLeavesTheOthersInSight) {
+TEST_F(Caring, ABabyTakenOutWhileFedEndsTheCloseUp) {
   GoHome();
   Tap(kHouse + "TopRight/BabyFeed/button");
   Role* me = CoupleHouse::CurrentHouse->GetRole(usersn);
@@ -213,8 +213,8 @@ TEST_F(Caring, WhoIsFedAndTakenOutLeavesTheOthersInSight) {
 TEST_F(Caring, TheOtherBabyIsSentWhileTheFirstIsAway) {
   GENDER other{};
   server.Do([&] {
-    Baby().evol = 3;
-    other = Baby().gender == GENDER::GENDER_MALE ? GENDER::GENDER_FEMALE : GENDER::GENDER_MALE;
+    ServerBaby().evol = 3;
+    other = ServerBaby().gender == GENDER::GENDER_MALE ? GENDER::GENDER_FEMALE : GENDER::GENDER_MALE;
     Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100);
   });
   ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>([&](auto& request) { request.gender = other; });

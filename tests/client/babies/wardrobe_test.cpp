@@ -38,7 +38,7 @@ struct Wardrobe : Playing {
   }
   static BabyManager& Babies() { return BabyManager::Instance(); }
   template <class Window>
-  static Window& The() {
+  static Window& GetWindow() {
     return *UIManager::GetWindow<Window>();
   }
   std::vector<int> Worn() {  // server's data
@@ -50,7 +50,7 @@ struct Wardrobe : Playing {
   Node* Cell(int code) {
     Node* found = nullptr;
     Until("its cell", [&] {
-      for (auto& shown : The<BabyShopWindow>().shopBaby->loopSrollView->itemsList)
+      for (auto& shown : GetWindow<BabyShopWindow>().shopBaby->loopSrollView->itemsList)
         if (shown->itemObj->Get<ShopItemInfo>()->_ItemData->ID == code) found = shown->itemObj.get();
       return found != nullptr;
     });
@@ -64,7 +64,7 @@ struct Wardrobe : Playing {
   Node* Owned(int code) {
     Node* found = nullptr;
     Until("what they own", [&] {
-      for (auto& shown : The<BabyGrowthWindow>()
+      for (auto& shown : GetWindow<BabyGrowthWindow>()
                              .GetChildComponent<UIScrollViewLoop>("Mask/BoardRight/layerItems/DragablePanel")
                              ->itemsList)
         if (shown->itemObj->Get<BabyBagItem>()->_ItemData->ID == code) found = shown->itemObj->Find("Icon");
@@ -89,7 +89,7 @@ struct Wardrobe : Playing {
 TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   CoupleHouse::SendEnterCoupleHouse(true);
   Tap(kHome + "btnShop");
-  auto& shop = The<BabyShopWindow>();
+  auto& shop = GetWindow<BabyShopWindow>();
   Until("the baby on its pedestal", [&] { return shop.m_Baby.get() != nullptr; });
   Seconds(1);
   Shot("shop");
@@ -120,7 +120,7 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Tap(kShop + "BottomRight/Bag");
   WaitFor(kGrowth + "BoardRight/layerItems");
-  auto& growth = The<BabyGrowthWindow>();
+  auto& growth = GetWindow<BabyGrowthWindow>();
   Until("the baby here", [&] { return growth.m_Baby.get() != nullptr; });
   Seconds(1);
   Shot("wardrobe");
@@ -148,8 +148,9 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   Until("one thing less", [&] { return Worn() == std::vector{kSailor}; });
   Tap(kShop + "TopLeft/Return");
   Tap(kHome + "btnGrowth");
-  Until("its look",
-        [&] { return UIManager::GetWindow("BabyGrowthWindow") && The<BabyGrowthWindow>().Wears(kSailor); });
+  Until("its look", [&] {
+    return UIManager::GetWindow("BabyGrowthWindow") && GetWindow<BabyGrowthWindow>().Wears(kSailor);
+  });
   Tap(kGrowth + "TopLeft/Return");
   WaitFor("CoupleHouseWindow");
   Seconds(1);
@@ -167,16 +168,17 @@ TEST_F(Wardrobe, WingsComeOffAgain) {
   Tap(kGrowth + "BoardRight/layerItems/SecondClassification/Scroll View/Grid/item_01");
   for (const auto& look : {std::vector{kBeeWings}, std::vector<int>{}}) {
     TapOwned(kBeeWings);
-    EXPECT_EQ(The<BabyGrowthWindow>().Wears(kBeeWings), !look.empty());
+    EXPECT_EQ(GetWindow<BabyGrowthWindow>().Wears(kBeeWings), !look.empty());
     Tap(kGrowth + "BoardLeft/btn_save");
-    Until("the look", [&] { return Worn() == look && !The<BabyGrowthWindow>().m_SaveRedDot->Active(); });
+    Until("the look",
+          [&] { return Worn() == look && !GetWindow<BabyGrowthWindow>().m_SaveRedDot->Active(); });
     Seconds(1);
     Shot("wings");
-    EXPECT_EQ(The<BabyGrowthWindow>().Wears(kBeeWings), !look.empty());
+    EXPECT_EQ(GetWindow<BabyGrowthWindow>().Wears(kBeeWings), !look.empty());
   }
 }
 
-TEST_F(Wardrobe, WhatBothParentsPutOnStays) {
+TEST_F(Wardrobe, ClothesPutOnByBothParentsStay) {
   server.Do([&] {
     for (int code : {kBowl, kSailor}) Own(code);
     Server::Babies::TellOfChange(server, couple);
@@ -184,7 +186,7 @@ TEST_F(Wardrobe, WhatBothParentsPutOnStays) {
   Until("the clothes", [] { return Babies().babyAvatars.size() == 2; });
   constexpr int kItems = 1;
   Open("BabyGrowthWindow", {id, kItems});
-  auto& growth = The<BabyGrowthWindow>();
+  auto& growth = GetWindow<BabyGrowthWindow>();
   Until("the baby", [&] { return growth.m_Baby.get() != nullptr; });
   TapOwned(kBowl);
   server.Do([&] {
@@ -199,7 +201,7 @@ TEST_F(Wardrobe, WhatBothParentsPutOnStays) {
   Until("both", [&] { return Worn().size() == 2; });
 }
 
-TEST_F(Wardrobe, WhoReadsFarDownTheClothesGoesOnThere) {
+TEST_F(Wardrobe, TheClothesListKeepsItsScrollPosition) {
   constexpr int kClothes = 12, kItems = 1, kRead = kSailor, kLast = kBowl + kClothes;
   server.Do([&] {
     for (int i = 0; i < kClothes; ++i) Own(kBowl + i);
@@ -307,7 +309,7 @@ TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
   });
   Until("two babies", [] { return Babies().myBabysInfo.size() == 2; });
   Open("BabyGrowthWindow", {id});
-  auto& growth = The<BabyGrowthWindow>();
+  auto& growth = GetWindow<BabyGrowthWindow>();
   Until("the baby here", [&] { return growth.m_Baby.get() != nullptr; });
   Seconds(1);
   Shot("grown_up");
@@ -354,7 +356,7 @@ TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
   Tap("BabyEvolutionWindow/Mask/BoardLeft/BtnOk");
   WaitFor(kGrowth + "BoardRight/layerGrowth/btn_Evolution");
   Until("the grown one", [&] {
-    auto& back = The<BabyGrowthWindow>();
+    auto& back = GetWindow<BabyGrowthWindow>();
     return back.m_Baby && back.m_Baby->babyData->evol == 2;
   });
   Seconds(1);

@@ -67,7 +67,7 @@ TEST_F(Married, ABabyIsAdoptedAndGetsItsName) {
   Until("the square", [this] { return Sees("CommunityWindow"); });
 }
 
-TEST_F(Married, ASurpriseAndABabyOfEarlierDays) {
+TEST_F(Married, ACoupleThatReunitesHasItsEarlierBaby) {
   partner.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
   server.Do([&] {
     Server::Couples::Part(server, Server::Couples::Of(server, usersn));
@@ -100,7 +100,7 @@ TEST_F(Married, TheFirstVisitToTheHouseBringsABaby) {
   Shot("at_home");
 }
 
-TEST_F(Married, WhoeverIsQuickerAdopts) {
+TEST_F(Married, TheQuickerPartnerAdopts) {
   Open("BabyAdoptWindow");
   partner.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
   Seconds(2.2);

@@ -110,7 +110,7 @@ TEST_F(Bubbles, AreAsEasyToReachInAWindowOfAnySize) {
 }
 
 // The key that hit the tap note is still down when the mouse reaches the slide.
-TEST_F(Bubbles, KeysAreFingersAtTheMouse) {
+TEST_F(Bubbles, KeysPressAtTheMousePosition) {
   Chart("64,60,26,1,0;" + kSlide);
   GoTo(26), Aim({64, 60}), Key('Z', true);
   GoTo(28), Aim({64, 192});
@@ -124,7 +124,7 @@ TEST_F(Bubbles, KeysAreFingersAtTheMouse) {
 }
 
 // The button is still down at the slide, and may have been pressed twice in a long frame.
-TEST_F(Bubbles, AMousePicksUpNoSlideOnItsWay) {
+TEST_F(Bubbles, AHeldMouseStartsNoSlideThatItCrosses) {
   auto post = [this](TouchPhase phase, Vector2 place) { Input::PostTouch(0, phase, Pixel(place)); };
   for (const bool isSecondPress : {false, true}) {
     Chart("64,60,26,1,0;" + kSlide);
@@ -159,7 +159,7 @@ TEST_F(Bubbles, EightHitsOfTenEarnTheShowTime) {
   }
 }
 
-TEST_F(Bubbles, LookAsTheirTimeSays) {
+TEST_F(Bubbles, ShrinkAndMoveWithTheMusic) {
   Chart(
       "50,270,34,2,0,L|50:270,2,8;160,320,48,1,0;460,150,54,1,0;150,210,43,1,0;"
       "250,330,40,2,0,B|346:262|410:318|410:318|465:255|465:255,1,12;",

@@ -42,7 +42,7 @@ TEST_F(Playing, ABannerWaitsUntilThoseAheadHaveRun) {
 
 static constexpr int kRibbon = 100017, kBigHorn = 100004;
 
-TEST_F(Playing, ABannerThatTheHostHasTakenOutOfTheShopIsNotOfferedForNothing) {
+TEST_F(Playing, ABannerRemovedFromTheShopIsNotOfferedForFree) {
   Lua(Format("ShopDataManager.Instance:GetItemByItemId({0}).Sale = false", kRibbon));
   Open("BannerWindow");
   Type("BannerWindow/Mask/Input", "Good night!");
@@ -54,17 +54,17 @@ static const std::pair<std::string, std::string> kForms[] = {
     {"BannerWindow/Mask/Input", "BannerWindow/Mask/Button/BtnSend"},
     {"BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "BrocastBannerWindow/Mask/Sprite/btnEnsure"}};
 
-TEST_F(Playing, ABannerThatWasLostWithTheLineIsSentAgainAndOneWhoseAnswerWasLostIsNot) {
+TEST_F(Playing, ABannerIsResentIfItsRequestWasLostButNotIfItsAnswerWas) {
   server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 4); });
   for (auto& [input, send] : kForms) {
     const std::string form = input.substr(0, input.find('/'));
     Open(form);
     Type(input, "Good night!");
     auto sent = [&] { return server.Received<CS_PacketChatHengfuReq>().size(); };
-    LoseWithTheLine<CS_PacketChatHengfuReq>(*this, [&] { Tap(send); });
-    HearThat(*this, "That did not work. Please try again.");
+    LoseRequest<CS_PacketChatHengfuReq>(*this, [&] { Tap(send); });
+    WaitForTip(*this, "That did not work. Please try again.");
     const auto before = sent();
-    LoseTheAnswer<CS_PacketChatHengfuReq>(*this, [&] {
+    LoseAnswer<CS_PacketChatHengfuReq>(*this, [&] {
       Tap(send);
       server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // an unrelated new item
     });
@@ -75,7 +75,7 @@ TEST_F(Playing, ABannerThatWasLostWithTheLineIsSentAgainAndOneWhoseAnswerWasLost
   }
 }
 
-TEST_F(Playing, ALateAnswerAboutABannerLeavesTheWordsOfTheNextAlone) {
+TEST_F(Playing, ALateBannerAnswerKeepsTheNextDraft) {
   server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 2); });
   Until("both", [] { return BagDataManager::Instance().GetItemNum(kRibbon) == 2; });
   server.Do([&] {
@@ -117,7 +117,7 @@ TEST_F(Playing, ABannerThatFliesWhenItsFormHasClosedIsSeenAndNotExplained) {
 }
 
 // Horns wait for the banner only if shown.
-TEST_F(Playing, AHornThatComesWhileTheyAreOffIsNotShownLater) {
+TEST_F(Playing, AHornThatArrivesWhileHornsAreOffIsNeverShown) {
   Open("ChatWindow");
   ChatWindow::instance->channelselidx = ChatWindow::kLobby;
   auto& lamp = *TrottingHorseLamp::Ins();
@@ -138,7 +138,7 @@ TEST_F(Playing, AHornThatComesWhileTheyAreOffIsNotShownLater) {
   UIManager::CloseWindow("ChatWindow", true);
 }
 
-TEST_F(Playing, AHornThatADialogCoversIsReadWhenThatHasGone) {
+TEST_F(Playing, AHornBehindADialogShowsOnceTheDialogCloses) {
   const auto isRead = [] { return SuperHorn2::ins->content->IsVisible(); };
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kBigHorn, 2); });
@@ -159,7 +159,7 @@ TEST_F(Playing, AHornThatADialogCoversIsReadWhenThatHasGone) {
   }
 }
 
-TEST_F(Playing, AHornThatComesInAWindowGoesOnInABubbleOnTheSquare) {
+TEST_F(Playing, AHornThatBeganInAWindowContinuesInABubbleOnTheSquare) {
   Open("ShopWindow");
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kBigHorn, 1); });

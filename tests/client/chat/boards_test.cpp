@@ -137,7 +137,7 @@ TEST_F(Boards, LongLinesOfNeighboursAreAllRead) {
   }
 }
 
-TEST_F(Boards, BesideALineStandsNoNameButItsSpeakers) {
+TEST_F(Boards, BesideASpeechBubbleStandsOnlyItsSpeakersName) {
   const char* const lines[] = {"Yes!", "Once more, Ben!",
                                "I have never danced so well in my life, thank you all dear!"};
   constexpr float kNear = 10;
@@ -173,7 +173,7 @@ TEST_F(Boards, BesideALineStandsNoNameButItsSpeakers) {
   EXPECT_FALSE(window->_ChatBubbleList.at(ada.usersn)->_root->IsActive()) << "the chat has it";
 }
 
-TEST_F(Boards, WhereverSheLooksFromALineLiesByItsSpeaker) {
+TEST_F(Boards, SpeechBubblesStayByTheirSpeakerFromAnyAngle) {
   constexpr float kBesideHead = 150;
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "1234"});
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
@@ -215,7 +215,7 @@ TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
   Until("the board to go", [] { return !UIManager::GetWindow("SmallChatBoard"); });
 }
 
-TEST_F(Boards, ANameIsHeardAlsoWhenANewLineSlidesUpUnderTheFinger) {
+TEST_F(Boards, ATapOnANameCountsThoughANewLineSlidesUnderTheFinger) {
   for (int i = 0; i < 4; ++i) Says("Ann", "Hi");
   Seconds(1);
   Label* name = List().chatItemList.back()->root->Find("LabelName")->Get<Label>();
@@ -230,7 +230,7 @@ TEST_F(Boards, ANameIsHeardAlsoWhenANewLineSlidesUpUnderTheFinger) {
   EXPECT_FALSE(Sees("ChatWindow"));
 }
 
-TEST_F(Boards, AFingerOnALineThatHasGoneMeansNobodyElse) {
+TEST_F(Boards, ATapOnAVanishedLineOpensNobodyElsesMenu) {
   for (int i = 0; i < 8; ++i) Says("Ann", "Hi");
   Open("ChatWindow", {ChatChannel::Channel});
   for (int others : {6, 8, 10}) {
@@ -301,7 +301,7 @@ TEST_F(Boards, NobodysTextOrNickIsMarkup) {
   EXPECT_EQ(Chat().ValidateText("You IDIOT\n!"), "You *****!");
 }
 
-TEST_F(Boards, AFloodKeepsFewWidgetsAndAReaderWhereHeIs) {
+TEST_F(Boards, AFloodOfLinesNeedsFewWidgetsAndKeepsTheScrollPosition) {
   for (int i = 0; i < 2500; ++i) {
     Says("Ann", Format("Line {0}", i));
     if (i % 25 == 0) Frames(1);
@@ -372,7 +372,7 @@ TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
   EXPECT_TRUE(Chat().GetPrivateUserList().empty());
 }
 
-TEST_F(Boards, AWhisperIsHeardOnceThoughTheLineDies) {
+TEST_F(Boards, AWhisperArrivesOnceThoughTheConnectionDies) {
   Guest ada(server, "Ada");
   auto whisper = [&](const char* words) {
     ada.Send<CS_PacketChatPrivateReq>(
@@ -428,7 +428,7 @@ TEST_F(Boards, ACrowdPushesNoFriendOutOfTheLogNorFriendsTheNewestStranger) {
   EXPECT_FALSE(isKept(kStranger));
 }
 
-TEST_F(Boards, WhomSheHasWrittenToStaysInTheLogWhenSheSignsOutAmidACrowd) {
+TEST_F(Boards, PartnersSheHasWrittenToStayInTheLogDespiteACrowd) {
   Guest ada(server, "Ada");
   Chat().SendChatPrivateReq(ada.usersn, "Are you there?", ChatMessage::kText);
   Until("the answer", [] { return Chat().selfPrivateMessage.empty(); });
@@ -438,7 +438,7 @@ TEST_F(Boards, WhomSheHasWrittenToStaysInTheLogWhenSheSignsOutAmidACrowd) {
   EXPECT_NE(Files::Read(log).value_or("").find("Are you there?"), std::string::npos);
 }
 
-TEST_F(Boards, OnlyTheBigHornOfSomebodyBlockedIsHeard) {
+TEST_F(Boards, OfABlockedPlayerOnlyBigHornsAreShown) {
   Guest ada(server, "Ada");
   Client::Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   Until("the block", [&] { return SocialSystemMgr::Ins().IsBlack(ada.usersn); });
@@ -452,7 +452,7 @@ TEST_F(Boards, OnlyTheBigHornOfSomebodyBlockedIsHeard) {
   EXPECT_EQ(heard[0]->content, "d");
 }
 
-TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
+TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   Create({.password = "1234"});
   const auto board = UIManager::GetWindow<SmallChatBoardRoom>();
   EXPECT_EQ(board->_chatuitype, SmallChatBoardRoom::kMini);
@@ -661,7 +661,7 @@ TEST_F(Boards, TheHousesBoardShowsItsTalkAndScriptsExpandIt) {
   EXPECT_EQ(list.parent->Height(), 94 + 135);
 }
 
-TEST_F(Boards, LengthsAndCountsAreAsTheEyeSeesThem) {
+TEST_F(Boards, AnEmoticonCountsAsOneCharacterWhenTextIsCut) {
   Label* words = WaitFor(kSquare + "Chat_S")->GetInChildren<MyUILabel>();
   const std::pair<std::string, std::string> cuts[] = {
       {"abcdefg", "abcde"}, {"abcd[:(12)]e", "abcd[:(12)]"}, {"abcd\U0001F600", "abcd"}, {"a\nb", "a\nb"}};
@@ -708,7 +708,7 @@ TEST_F(Boards, TheWindowShowsEveryKindOfLineAndAPortraitOpensItsMenu) {
   EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
 }
 
-TEST_F(Boards, TheHornBlowsByItselfUntilThereIsNone) {
+TEST_F(Boards, TheAutomaticHornRepeatsUntilNoneIsLeft) {
   server.Do([&] { Server::Bag::Give(server, usersn, ChatManager::kBigHorn, 2); });
   int owned = 0;
   server.Do([&] { owned = Server::Bag::Find(server, usersn, ChatManager::kBigHorn)->itemcnt; });

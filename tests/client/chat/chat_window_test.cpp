@@ -117,7 +117,7 @@ TEST_F(InChatWindow, AFriendsNewNameIsReadWhereSheHasSpoken) {
   EXPECT_EQ(WaitFor(kText + "InputChat")->Get<InputField>()->Placeholder(), "Whisper to Marlo");
 }
 
-TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
+TEST_F(InChatWindow, ATapOnAPartnerMeansNobodyWhoJustMovedThere) {
   Guest ben(server, "Ben"), eve(server, "Eve"), kim(server, "Kim");
   auto whisper = [&](Guest& guest) {
     guest.Send<CS_PacketChatPrivateReq>([&](auto& line) { line.targetsn = usersn, line.content = "Psst"; });
@@ -148,7 +148,7 @@ TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
   Until("one less", [&] { return talks() == 3; });
 }
 
-TEST_F(InChatWindow, AFingerOnAPortraitMeansWhoLayThereWhenSheAimed) {
+TEST_F(InChatWindow, ATapOnAPortraitMeansWhoWasThereWhenItBegan) {
   Guest ben(server, "Ben");
   std::list<Guest> crowd;
   for (auto* name : {"Eve", "Kim", "Leo", "Mia", "Tom"}) crowd.emplace_back(server, name);
@@ -198,7 +198,7 @@ TEST_F(InChatWindow, AFingerOnAPortraitMeansWhoLayThereWhenSheAimed) {
   }
 }
 
-TEST_F(InChatWindow, ATapBesideTheWordsEndsTheWritingAlsoWhileNewLinesSlideUp) {
+TEST_F(InChatWindow, ATapBesideTheFieldEndsTypingThoughNewLinesArrive) {
   Guest ben(server, "Ben");
   Open("ChatWindow", {ChatChannel::Channel});
   auto& lines = *ChatWindow::instance->chatListUI;
@@ -218,7 +218,7 @@ TEST_F(InChatWindow, ATapBesideTheWordsEndsTheWritingAlsoWhileNewLinesSlideUp) {
   EXPECT_EQ(WaitFor(kText + "InputChat")->Get<InputField>()->Value(), "Me");
 }
 
-TEST_F(InChatWindow, ALineForEverybodyReachesThemAlsoAfterAWhisper) {
+TEST_F(InChatWindow, APublicMessageStaysPublicAfterAWhisper) {
   const std::string board = "SmallChatBoard/small_chat_window/BottomLeft/";
   AdaWhispers("Psst");
   Tap(board + "Chat_S/paopao/paopao");
@@ -273,25 +273,25 @@ TEST_F(InChatWindow, TheMicrophoneIsOpenOnlyWhileTheButtonIsHeld) {
   Open("ChatWindow", {ChatChannel::Channel});
   Tap(kText + "ButtonSound");
   auto isClosed = [&] { return Seconds(0.5), !Microphone::IsRecording() && !Sees("ChatRecordWindow"); };
-  Finger(TouchPhase::Began);
-  Finger(TouchPhase::Ended);
+  TouchTalkButton(TouchPhase::Began);
+  TouchTalkButton(TouchPhase::Ended);
   EXPECT_TRUE(isClosed()) << "let go before the permission came";
   Speak(0.4);
   EXPECT_TRUE(isClosed()) << "too short";
 
-  Finger(TouchPhase::Began);
+  TouchTalkButton(TouchPhase::Began);
   Seconds(3);
   EXPECT_TRUE(Microphone::IsRecording());
   Shot("speak");
   Seconds(7.5);
   EXPECT_FALSE(Microphone::IsRecording()) << "the time is up";
   EXPECT_EQ(Text(kReplay + "LabelTime"), "10\"");
-  Finger(TouchPhase::Ended);
+  TouchTalkButton(TouchPhase::Ended);
   Tap(kReplay + "ButtonNO");
 
   for (auto interrupt : {+[] { ChatRecord::Instance().ktvbegin(), ChatRecord::Instance().ktvend(); },
                          +[] { void(UIManager::CloseWindow("ChatWindow")); }}) {
-    Finger(TouchPhase::Began);
+    TouchTalkButton(TouchPhase::Began);
     Seconds(0.5);
     interrupt();
     Frames(2);
@@ -304,12 +304,12 @@ TEST_F(InChatWindow, TheMicrophoneIsOpenOnlyWhileTheButtonIsHeld) {
   RecordPermission::Instance()._authType = RecordPermission::AuthType::UNKnown;
   Open("ChatWindow");
   Tap(kText + "ButtonSound");
-  Finger(TouchPhase::Began);
+  TouchTalkButton(TouchPhase::Began);
   WaitFor("MessageBoxWindow");
   EXPECT_TRUE(isClosed());
 }
 
-TEST_F(InChatWindow, FalseVoicesPlayNothingAndTouchNoFile) {
+TEST_F(InChatWindow, ForgedVoiceMessagesPlayNothingAndTouchNoFile) {
   Until("the service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   const std::string header = VoiceFile{.seconds = 1}.Bytes();
   std::string served;
@@ -365,7 +365,7 @@ TEST_F(InChatWindow, AVoiceEndsWhenItsListenerSignsOut) {
   EXPECT_FALSE(SoundController::Instance->UserSound()->IsPlaying());
 }
 
-TEST_F(InChatWindow, WhoSignsInMeanwhileSendsNobodyElsesVoice) {
+TEST_F(InChatWindow, ANewAccountSendsNoVoiceMessageOfThePreviousOne) {
   PlugInMicrophone();
   const std::string stored = httpconfuse::converToRc4(R"({"errorno":"true","info":"","url":"/voice"})");
   auto isSignedIn = std::make_shared<std::atomic<bool>>(false);
@@ -506,7 +506,7 @@ TEST_F(InChatWindow, ASmallHornAndABannerComeOutOfTheBag) {
   Shot("small_horn");
 }
 
-TEST_F(InChatWindow, AFaceIsOneCharacterOfAnInput) {
+TEST_F(InChatWindow, AnEmoticonIsOneCharacterOfAnInput) {
   Open("ChatWindow", {ChatChannel::World});
   const std::string words(Helper::GetGlobalConfig("HORN_MAX_NUM") - 2, 'i');
   Type(kHorn + "InputChat", words + "[:(3)][:(12)][:(4)]");
@@ -538,7 +538,7 @@ TEST_F(InChatWindow, ScriptsUseWhatOnlyTheyOpen) {
   EXPECT_TRUE(VoiceContent::Read(AdaHears<CS_PacketChatPrivateRes>())->IsPlayable());
 }
 
-TEST_F(InChatWindow, AnyBytesAreOnlyWords) {
+TEST_F(InChatWindow, ArbitraryBytesAreOnlyText) {
   const std::string marked = "[url=5]x[/url][ff0000]{0}%s[:(160)]";
   auto fill = [](const std::string& nick, const std::string& text, int type, ret_error_code res) {
     return [=](auto& line) {
@@ -572,7 +572,7 @@ TEST_F(InChatWindow, AnyBytesAreOnlyWords) {
       EXPECT_EQ(label->Text().find(tag), std::string::npos) << label->node->Path();
 }
 
-TEST_F(InChatWindow, AfterALostLineVoicesAreSentAgainAndARoundClosesAll) {
+TEST_F(InChatWindow, AfterReconnectingVoicesAreResentAndARoundClosesAll) {
   PlugInMicrophone();
   Create({.password = "1234"});
   const int before = static_cast<int>(server.Received<CS_PacketRoomEtnerReq>().size());

@@ -15,7 +15,7 @@ std::string Written(const std::string& path) {
   return World::Find("NormalUI/Camera")->Find(path)->Need<InputField>()->Value();
 }
 
-TEST_F(InSong, AHalfWrittenLineOutlastsTheBeginningAndTheEndOfAnothersSong) {
+TEST_F(InSong, ADraftSurvivesTheStartAndTheEndOfAnothersSong) {
   EnterFirstRoom("Karaoke", kRoom);
   Type(kLine, "What a lovely");
   server.Do([&] {
@@ -34,7 +34,7 @@ TEST_F(InSong, AHalfWrittenLineOutlastsTheBeginningAndTheEndOfAnothersSong) {
   EXPECT_EQ(Written(kLine), "What a lovely voice");
 }
 
-TEST_F(InSong, NobodyInTheNextRoomReadsWhatSheHasBegunToWriteInTheLast) {
+TEST_F(InSong, ADraftOfOneRoomIsNotSentInTheNext) {
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   auto enter = [&](Guest& host) {
     const auto made = host.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
@@ -68,7 +68,7 @@ struct Drafting : InChatWindow {
   }
 };
 
-TEST_F(Drafting, WordsWaitInTheirLineUntilSomebodyGetsThem) {
+TEST_F(Drafting, ADraftStaysInItsFieldUntilItIsDelivered) {
   const std::string input = kText + "InputChat";
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
   Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // desktops focus the field
@@ -101,11 +101,11 @@ TEST_F(Drafting, WordsWaitInTheirLineUntilSomebodyGetsThem) {
   Until("a refused line", [&] { return Written(input) == "Anybody?"; });
 }
 
-TEST_F(Drafting, ALineToARoomThatIsLostStandsInTheOpenChatAgain) {
+TEST_F(Drafting, AnUndeliveredRoomMessageReturnsToTheOpenChat) {
   Create({.password = "1234"});
   Join(ada, "1234");
   Tap("SmallChatBoardRoom/small_chat_window/BottomLeft/Enlarge");
-  LoseWithTheLine<CS_PacketChatRoomReq>(*this, [&] { Write("Once more?"); });
+  LoseRequest<CS_PacketChatRoomReq>(*this, [&] { Write("Once more?"); });
   ASSERT_TRUE(Sees(kText));
   Until("what nobody got", [&] { return Written(kText + "InputChat") == "Once more?"; });
   Shot("back_in_a_room");
@@ -118,16 +118,16 @@ TEST_F(Drafting, NobodyPaysForASecondHornUnawares) {
   server.Do([&] { Server::Bag::Give(server, usersn, ChatManager::kBigHorn, 2); });
   Open("ChatWindow", {ChatChannel::World});
   Type(input, "Hello town");
-  LoseTheAnswer<CS_PacketChatDalabaReq>(*this, [&] { Tap(kHorn + "ButtonSend"); });
-  HearThat(*this, "That went through after all.");
+  LoseAnswer<CS_PacketChatDalabaReq>(*this, [&] { Tap(kHorn + "ButtonSend"); });
+  WaitForTip(*this, "That went through after all.");
   EXPECT_EQ(Written(input), "");
 
   Type(input, "Who dances?");
-  LoseWithTheLine<CS_PacketChatDalabaReq>(*this, [&] { Tap(kHorn + "ButtonSend"); });
+  LoseRequest<CS_PacketChatDalabaReq>(*this, [&] { Tap(kHorn + "ButtonSend"); });
   Until("what nobody got", [&] { return Written(input) == "Who dances?"; });
 }
 
-TEST_F(Drafting, WhatTheFontsDrawIsHeardAndOtherWordsComeBackWithAReason) {
+TEST_F(Drafting, OnlyDrawableTextIsSentAndOtherTextReturnsWithAReason) {
   const std::string input = kText + "InputChat";
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
   for (const char* words : {"(≧▽≦)", "ʕ•ᴥ•ʔ", "(╯°□°)╯︵ ┻━┻", "\\(^∀^)/", "5 ≠ 3²", "Nguyễn ☀️ → ①",
@@ -149,7 +149,7 @@ TEST_F(Drafting, WhatTheFontsDrawIsHeardAndOtherWordsComeBackWithAReason) {
   for (const char* words : {"🚀 ", "שלום", "مرحبا"}) {
     Write(words);
     Until(words, [&] { return Written(input) == words; });
-    HearThat(*this, "The game cannot show some of these characters.");
+    WaitForTip(*this, "The game cannot show some of these characters.");
     WaitFor(input)->Get<InputField>()->SetValue("");
     Seconds(2);
   }

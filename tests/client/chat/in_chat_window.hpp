@@ -55,15 +55,15 @@ struct InChatWindow : InRoom {
     clip->Write(0, tone);
     Microphone::StandIn(clip, allowed);
   }
-  void Finger(TouchPhase phase) {
+  void TouchTalkButton(TouchPhase phase) {
     Touch(phase, PointOf(WaitFor(kTalk)));
     Frames(1);
   }
   void Speak(double seconds) {
-    Finger(TouchPhase::Began);
+    TouchTalkButton(TouchPhase::Began);
     WaitFor("ChatRecordWindow");
     Seconds(seconds);
-    Finger(TouchPhase::Ended);
+    TouchTalkButton(TouchPhase::Ended);
   }
 
   Guest ada{server, "Ada"};

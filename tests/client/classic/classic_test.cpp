@@ -54,7 +54,7 @@ struct Classic : Rehearsing {
       if (icon->IsActive()) names.push_back(icon->SpriteName());
     return names;
   }
-  static bool Meet(Node* one, Node* other) {
+  static bool Overlap(Node* one, Node* other) {
     const auto a = one->Need<Widget>()->WorldCorners(), b = other->Need<Widget>()->WorldCorners();
     return a[0].x < b[2].x && b[0].x < a[2].x && a[0].y < b[2].y && b[0].y < a[2].y;
   }
@@ -84,7 +84,7 @@ TEST_F(Classic, TheTapIsJudgedByItsDistanceOnceTheRowIsEntered) {
   EXPECT_EQ(Lines(sent.begin(), sent.begin() + 2), (Lines{"score 4", "score 3"}));
 }
 
-TEST_F(Classic, TheKeyboardEntersTheRowAndAWrongKeyTakesAllBack) {
+TEST_F(Classic, TheKeyboardEntersTheRowAndAWrongKeyResetsIt) {
   Begin({.mode = 1, .stage = "roof_terrace"});
   notes().SetTargetKeys({0, 2, 2, 1});
   for (int beat : {3, 6, 8}) {
@@ -122,7 +122,7 @@ TEST_F(Classic, RoundsEndInShowTimesAndOnlyPerfectsMakeACombo) {
   Seconds(0.3);
   Shot("finish");
   EXPECT_TRUE(notes().m_RoundFinishScore120->IsActive());
-  EXPECT_FALSE(Meet(notes().m_RoundFinishScore120->node, WaitFor("ClassicsDanceWindow/Front/Show/Banner")))
+  EXPECT_FALSE(Overlap(notes().m_RoundFinishScore120->node, WaitFor("ClassicsDanceWindow/Front/Show/Banner")))
       << "both are read";
   EXPECT_FALSE(notes().IsActive());
   EXPECT_FALSE(notes().allcombo);
@@ -134,7 +134,7 @@ TEST_F(Classic, RoundsEndInShowTimesAndOnlyPerfectsMakeACombo) {
   EXPECT_EQ(sent, (Lines{"combo 5", "combo 6", "show 1 ok", "show 2 failed final"}));
 }
 
-TEST_F(Classic, WhoDrummedOnAllKeysThroughTheShowIsHeardInTheNextRound) {
+TEST_F(Classic, TapsDuringTheShowTimeDoNotBlockTheNextRound) {
   constexpr double kSlowFrame = 0.1;
   Begin({.mode = 1, .song = 20026, .diff = 3});
   std::vector<Vector2> keys{PointOf(notes().m_ButtonBeat->node)};
@@ -247,7 +247,7 @@ TEST_F(Classic, TheLessonWaitsForTheRowAndForTheTap) {
       EXPECT_TRUE(notes().m_Finger->IsActive());
       const int key = notes().GetNextKey();
       const auto& button = key < 0 ? notes().m_ButtonBeat : notes().m_ControlButtons[key];
-      EXPECT_FALSE(Meet(notes().m_Finger->node, button->node->Need("Key/Cap")))
+      EXPECT_FALSE(Overlap(notes().m_Finger->node, button->node->Need("Key/Cap")))
           << "it hides the key of " << key;
       EXPECT_TRUE(says(page == 26 && stop == 0 ? 27 : page)) << page;
       if (page == 26) Shot("lesson");
@@ -276,7 +276,7 @@ TEST_F(Classic, ANewcomersFirstSongIsPointedOutAndNeverWaits) {
   EXPECT_EQ(judged, std::vector{DS_Miss});
 }
 
-TEST_F(Classic, ForeignStepsAndRecordingsDoNoHarm) {
+TEST_F(Classic, InvalidStepsAndRecordingsDoNoHarm) {
   Begin();
   notes().m_StepData[1][0] = "1||x|0|9|-3|99999999999| 2|3|3|3|3|3|3|3|3|3|3|3|3";
   notes().SetTargetNotes();

@@ -60,7 +60,7 @@ TEST_F(CoreTest, AnEventReachesItsHandlersInOrderWhateverTheyDo) {
   EXPECT_EQ(third.text, "hi-");
 }
 
-TEST_F(CoreTest, WhatListensIsRegisteredUntilItEndsAlsoAfterItsObject) {
+TEST_F(CoreTest, AListenerStaysRegisteredUntilItEndsThoughItsObjectIsGone) {
   auto& events = ClientMsgDispatcher::Instance();
   const auto before = events.Handlers();
   auto* heard = new Heard;
@@ -100,7 +100,7 @@ TEST_F(CoreTest, TimersGoByRealTimeAndByFrames) {
   EXPECT_EQ(heard.text, "fa!");
 }
 
-TEST_F(CoreTest, AnElementOnEachThreadAndThenTheEnd) {
+TEST_F(CoreTest, ElementsAreTraversedOnThreadsAndThenTheCallbackRuns) {
   ExpectErrors("a traversal: four");
   std::atomic<int> sum = 0;
   bool done = false;
@@ -130,7 +130,7 @@ TEST_F(CoreTest, ACountDownTicksEndsAndStopsWhenItIsHidden) {
   EXPECT_EQ(ends, 1);
 }
 
-TEST_F(CoreTest, CommandsOfThePhoneFindTheirAnswers) {
+TEST_F(CoreTest, PhoneCommandsGetTheirOwnAnswers) {
   ExpectErrors("has no number");
   auto* phone = new DesktopPhone;
   Phone::Use(std::unique_ptr<Phone>(phone));

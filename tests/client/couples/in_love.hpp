@@ -10,7 +10,7 @@ struct InLove : Playing {
     const auto found = Qm::UIManager::GetWindow(window);
     return found && found->IsOpen();
   }
-  void Join(int closeness, const char* partner = "Theolo") {
+  void BecomeCouple(int closeness, const char* partner = "Theolo") {
     server.Do([&] {
       const int other = Server::Players::Find(server, partner);
       const int couple = Server::Couples::Join(server, usersn, other, "Next Dance");
@@ -20,10 +20,10 @@ struct InLove : Playing {
     GameNetHandler::Instance().GetSelfUserInfoReq();
     Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
   }
-  Kept::Couple& Kept() { return Server::Couples::Get(server, Server::Couples::Of(server, usersn)); }
+  Kept::Couple& KeptCouple() { return Server::Couples::Get(server, Server::Couples::Of(server, usersn)); }
   void Marry(std::vector<int> rings = {}) {
     server.Do([&] {
-      auto& couple = Kept();
+      auto& couple = KeptCouple();
       couple.status = Qm::COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
       couple.rings = rings;
       couple.ring = rings.empty() ? 0 : rings[0];

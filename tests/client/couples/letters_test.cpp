@@ -24,7 +24,7 @@ struct LoveLetters : InLove {
   }
 };
 
-TEST_F(LoveLetters, FromAPageToAYes) {
+TEST_F(LoveLetters, ALetterFromAPersonalPageIsAccepted) {
   int theo = 0;
   server.Do([&] { theo = Server::Players::Find(server, "Theolo"); });
   SocialSystemMgr::Ins().GoLookPlayer(theo);
@@ -37,7 +37,7 @@ TEST_F(LoveLetters, FromAPageToAYes) {
        "Dance\r\nwith me \u2600\uFE0F\U0001F600ა");  // pasted, with another system's line end
   Shot("letter_to_write");
   Tap(send);
-  HearThat(*this, "The game cannot show some of these characters.");
+  WaitForTip(*this, "The game cannot show some of these characters.");
   Tap("SocialSystemMenu/Actions/kissit");
   Tap(letter);
   for (Key key : {Key::End, Key::Backspace}) Input::PostKey(key);
@@ -81,7 +81,7 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
-TEST_F(LoveLetters, WhereARoseWasThatIsReadInTheListNothingTakesTaps) {
+TEST_F(LoveLetters, ARoseReadInTheListLeavesNoTapTarget) {
   Write(ada, 0);
   Until("the rose", [] { return LoversTreeMgr::Ins().currentConfess != nullptr; });
   EXPECT_TRUE(Reaches("/TopUI/Rose"));
@@ -99,7 +99,7 @@ TEST_F(LoveLetters, ASecondTapIsForTheEnvelopeAndNotForWhatLiesBehindIt) {
   EXPECT_TRUE(IsOpen("RecvConfessionWindow"));
 }
 
-TEST_F(LoveLetters, WhoeverLooksFirstWhoItIsComesBackToTheLetter) {
+TEST_F(LoveLetters, ViewingTheSendersPageReturnsToTheLetter) {
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Tap("RecvConfessionWindow/Mask/ButtonInfo");
@@ -111,7 +111,7 @@ TEST_F(LoveLetters, WhoeverLooksFirstWhoItIsComesBackToTheLetter) {
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ada"; });
 }
 
-TEST_F(LoveLetters, AfterAYesNobodyElsesRoseComes) {
+TEST_F(LoveLetters, AfterAcceptingNoOtherRoseAppears) {
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Write(ben, 0);
@@ -126,7 +126,7 @@ TEST_F(LoveLetters, AfterAYesNobodyElsesRoseComes) {
   EXPECT_FALSE(hasRose) << "she could answer no letter";
 }
 
-TEST_F(LoveLetters, WhomSheBlocksOnHisPageAsksHerNothingMore) {
+TEST_F(LoveLetters, APlayerBlockedOnHisPageAsksNothingMore) {
   Write(ben, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Tap("RecvConfessionWindow/Mask/ButtonInfo");
@@ -178,7 +178,7 @@ TEST_F(LoveLetters, NobodyElsesLetterComesUpUnderTheFinger) {
   EXPECT_EQ(Text("MyRecvLoveLetter/LoveLetterPreview/Mask/LabelTitle"), "Ada");
 }
 
-TEST_F(LoveLetters, WhoAnswersOneOfManyStaysAmongTheOthersNextToIt) {
+TEST_F(LoveLetters, AnsweringALetterKeepsTheListsPlace) {
   constexpr int kMany = 12;
   std::vector<std::unique_ptr<Guest>> writers;
   for (int i = 0; i < kMany; ++i)
@@ -200,7 +200,7 @@ TEST_F(LoveLetters, WhoAnswersOneOfManyStaysAmongTheOthersNextToIt) {
   EXPECT_GT(place(), 0.9);
 }
 
-TEST_F(LoveLetters, ATapThatALetterComesUnderAnswersNothing) {
+TEST_F(LoveLetters, ATapOnALetterThatJustAppearedAnswersNothing) {
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   UIManager::GetWindow("RecvConfessionWindow")->GetChildComponent<Button>("Mask/ButtonAgree")->RunHandlers();
@@ -209,7 +209,7 @@ TEST_F(LoveLetters, ATapThatALetterComesUnderAnswersNothing) {
   EXPECT_FALSE(LoversTreeMgr::Ins().coupleInfo);
 }
 
-TEST_F(LoveLetters, ALostLineLeavesALetterAndItsAnswerToBeSentAgain) {
+TEST_F(LoveLetters, LettersAndAnswersLostWithTheConnectionCanBeResent) {
   auto tapWithoutLine = [&](const std::string& button) {
     const Vector2 point = PointOf(WaitFor(button));
     Seconds(1);
@@ -231,7 +231,7 @@ TEST_F(LoveLetters, ALostLineLeavesALetterAndItsAnswerToBeSentAgain) {
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ben"; });
 }
 
-TEST_F(LoveLetters, AYesThatIsLostWithTheLineComesByMail) {
+TEST_F(LoveLetters, AnAcceptanceLostWithTheConnectionComesByMail) {
   LoversTreeMgr::Ins().SendConfessionReq(ada.usersn, 0, "Dance with me?");
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
   server.Do([&] { server.between = [](auto&, auto&) {}; });
@@ -249,7 +249,7 @@ TEST_F(LoveLetters, AYesThatIsLostWithTheLineComesByMail) {
   });
 }
 
-TEST_F(LoveLetters, AYesThatSheHasReadIsNoLetter) {
+TEST_F(LoveLetters, AnAcceptanceThatWasReadIsNotListedAsALetter) {
   LoversTreeMgr::Ins().SendConfessionReq(ada.usersn, 0, "Dance with me?");
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
@@ -263,7 +263,7 @@ TEST_F(LoveLetters, AYesThatSheHasReadIsNoLetter) {
   });
 }
 
-TEST_F(LoveLetters, TheNewsMayComeAsColouredParts) {
+TEST_F(LoveLetters, AScriptMayPassTheNewsAsColouredParts) {
   Lua(R"(local news = MultiColorLabelTool()
          news:Begin()
          news:addStr('Ada', '0b7066')

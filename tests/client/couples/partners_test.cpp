@@ -41,7 +41,7 @@ struct Partners : InLove {
 
 TEST_F(Partners, ThePartnerComes) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   Marry();
   server.Do([&] { Server::Square::Arrive(*server.FindPlayer(ada.usersn), false); });
   Until("the tip", [&] { return IsOpen("CoupleOnlineTip"); });
@@ -51,7 +51,7 @@ TEST_F(Partners, ThePartnerComes) {
 }
 
 TEST_F(Partners, ARingIsTriedOnAndChangedAfterTheWedding) {
-  Join(1000);
+  BecomeCouple(1000);
   Marry({kRibbon, kPearl});
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap(kOwn + "TextureRingIcon");
@@ -72,7 +72,7 @@ TEST_F(Partners, ARingIsTriedOnAndChangedAfterTheWedding) {
 }
 
 TEST_F(Partners, RingsThatCloseLeaveOthersOnTheirPage) {
-  Join(1000);
+  BecomeCouple(1000);
   Marry({kRibbon});
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap(kOwn + "TextureRingIcon");
@@ -95,7 +95,7 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   Shot("tab_single");
   Tap(kTab + "NoCouple/ButtonGaoBai");
   Until("the friends", [&] { return IsOpen("SocialSystemWindow"); });
-  Join(1000);
+  BecomeCouple(1000);
   Marry({kRibbon});
   Open("PersonalWindow");
   Until("the tab that she left", [&] { return IsOpen("CoupleBoardWindow"); });
@@ -139,9 +139,9 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   EXPECT_TRUE(Cover::Hides(FiguresEye())) << "the two would stand before the presents";
 }
 
-TEST_F(Partners, WordsWithoutReturnAreKeptWithTheirPage) {
+TEST_F(Partners, TextTypedWithoutReturnIsSavedWithThePage) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   auto notice = [] { return LoversTreeMgr::Ins().coupleInfo->notice; };
   auto renames = [&](const char* name) {
     ada.Send<CS_PacketCoupleModifyReq>(
@@ -179,14 +179,14 @@ TEST_F(Partners, WordsWithoutReturnAreKeptWithTheirPage) {
   Until("the other words", [&] { return notice() == "In step now, ever"; });
 }
 
-TEST_F(Partners, WordsThatTheGameCannotShowAreThereToBeMended) {
+TEST_F(Partners, UndrawableTextStaysForCorrection) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   auto notice = [] { return LoversTreeMgr::Ins().coupleInfo->notice; };
   OpenTab();
   Type(kMine + "InputCoupleManifesto", "In step!ა");
   Tap("PersonalWindow/Mask/TopLeft/Return");
-  HearThat(*this, "The game cannot show some of these characters.");
+  WaitForTip(*this, "The game cannot show some of these characters.");
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap(kOwn + "InputManifesto");
   for (Key key : {Key::End, Key::Backspace, Key::Return}) Input::PostKey(key);
@@ -204,12 +204,12 @@ TEST_F(Partners, WordsThatTheGameCannotShowAreThereToBeMended) {
   }
 }
 
-TEST_F(Partners, MendedWordsThatGoWithTheLineArriveThoughTheFirstWereRefusedMeanwhile) {
+TEST_F(Partners, CorrectedTextLostWithTheConnectionArrivesLater) {
   using Change = CS_PacketCoupleModifyReq;
-  Join(1000);
+  BecomeCouple(1000);
   OpenTab();
   Type(kMine + "InputCoupleManifesto", "In stepა");
-  LoseWithTheLine<Change>(*this, [&] {
+  LoseRequest<Change>(*this, [&] {
     server.Restore<Change>();
     HeldNews late(*this);
     Input::PostKey(Key::Return);
@@ -222,13 +222,13 @@ TEST_F(Partners, MendedWordsThatGoWithTheLineArriveThoughTheFirstWereRefusedMean
   Until("the words", [] { return LoversTreeMgr::Ins().coupleInfo->notice == "In step"; });
 }
 
-TEST_F(Partners, WhatWentWithTheLineReachesTheCoupleLater) {
+TEST_F(Partners, TextLostWithTheConnectionReachesThePartnerLater) {
   using Change = CS_PacketCoupleModifyReq;
-  Join(1000);
+  BecomeCouple(1000);
   auto& own = LoversTreeMgr::Ins().coupleInfo;
   OpenTab();
   Type(kMine + "InputCoupleManifesto", "In step");
-  LoseWithTheLine<Change>(*this, [&] {
+  LoseRequest<Change>(*this, [&] {
     Input::PostKey(Key::Return);
     Tap("PersonalWindow/Mask/TopLeft/Return");
   });
@@ -236,45 +236,45 @@ TEST_F(Partners, WhatWentWithTheLineReachesTheCoupleLater) {
 
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Type(kOwn + "InputManifesto", " again");
-  LoseWithTheLine<Change>(*this, [] { Input::PostKey(Key::Return); });
+  LoseRequest<Change>(*this, [] { Input::PostKey(Key::Return); });
   Until("the other words", [&] { return own->notice == "In step again"; });
   EXPECT_EQ(Text(kOwn + "InputManifesto/Label"), "In step again");
 
   const std::string form = "CoupleModiyNameWindow/Mask/";
   Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");
   Type(form + "InputCoupleName", "s");
-  LoseWithTheLine<Change>(*this, [&] { Tap(form + "ButtonOK"); });
+  LoseRequest<Change>(*this, [&] { Tap(form + "ButtonOK"); });
   Tap(form + "ButtonOK");
   Until("the name", [&] { return own->name == "NextDances"; });
   Until("its end", [&] { return !IsOpen("CoupleModiyNameWindow"); });
 }
 
-TEST_F(Partners, LostWordsGiveWayToThePartnersLaterOnes) {
+TEST_F(Partners, LostTextYieldsToThePartnersNewerText) {
   using Change = CS_PacketCoupleModifyReq;
-  Join(1000);
+  BecomeCouple(1000);
   auto& own = LoversTreeMgr::Ins().coupleInfo;
   OpenTab();
   Type(kMine + "InputCoupleManifesto", "In step");
-  LoseWithTheLine<Change>(*this, [&] {
+  LoseRequest<Change>(*this, [&] {
     Tap("PersonalWindow/Mask/TopLeft/Return");
     Until("what is lost", [&] { return !server.Received<Change>().empty(); });
-    server.Do([&] { Kept().notice = "Two hearts"; });
+    server.Do([&] { KeptCouple().notice = "Two hearts"; });
   });
   Until("the partner's words", [&] { return own->notice == "Two hearts"; });
   Seconds(1);
   EXPECT_EQ(own->notice, "Two hearts");
 }
 
-TEST_F(Partners, LostWordsInAnOpenLineGiveWayToThePartnersLaterOnes) {
+TEST_F(Partners, LostTextInAnOpenFieldYieldsToThePartnersNewerText) {
   using Change = CS_PacketCoupleModifyReq;
-  Join(1000);
+  BecomeCouple(1000);
   auto& own = LoversTreeMgr::Ins().coupleInfo;
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Type(kOwn + "InputManifesto", "In step");
-  LoseWithTheLine<Change>(*this, [&] {
+  LoseRequest<Change>(*this, [&] {
     Input::PostKey(Key::Return);
     Until("what is lost", [&] { return !server.Received<Change>().empty(); });
-    server.Do([&] { Kept().notice = "Two hearts"; });
+    server.Do([&] { KeptCouple().notice = "Two hearts"; });
   });
   Until("the partner's words", [&] { return own->notice == "Two hearts"; });
   Until("them in the line", [&] { return Text(kOwn + "InputManifesto/Label") == "Two hearts"; });
@@ -283,8 +283,8 @@ TEST_F(Partners, LostWordsInAnOpenLineGiveWayToThePartnersLaterOnes) {
   EXPECT_EQ(own->notice, "Two hearts");
 }
 
-TEST_F(Partners, ANewNameLeavesWordsOnTheirWayAlone) {
-  Join(1000);
+TEST_F(Partners, RenamingKeepsTextThatIsBeingSent) {
+  BecomeCouple(1000);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Type(kOwn + "InputManifesto", "Łukasz & me");
   {
@@ -296,9 +296,9 @@ TEST_F(Partners, ANewNameLeavesWordsOnTheirWayAlone) {
   EXPECT_EQ(LoversTreeMgr::Ins().coupleInfo->notice, "Łukasz & me");
 }
 
-TEST_F(Partners, WhatBothChangeAtOnceStays) {
+TEST_F(Partners, SimultaneousChangesOfBothPartnersAreKept) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   Marry({kRibbon, kPearl});
   auto& own = LoversTreeMgr::Ins().coupleInfo;
   LoversTreeMgr::Ins().FreeOpenLoversTree();
@@ -334,7 +334,7 @@ TEST_F(Partners, WhatBothChangeAtOnceStays) {
   EXPECT_EQ(own->name, "Right Foot") << "the form was open, and nothing was typed";
 }
 
-TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
+TEST_F(Partners, LostTextIsResentOnlyByItsOwnAccount) {
   using Change = CS_PacketCoupleModifyReq;
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   server.Do([&] { Server::Couples::Join(server, ada.usersn, ben.usersn, "Two Left Feet"); });
@@ -347,7 +347,7 @@ TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
   auto nameAPet = [] {
     Lua("Qm.UIManager.OpenWindow('ModifyNameWindow', { 'Your pet', '', function() end, 'Pip' })");
   };
-  Join(1000, "Cleo");
+  BecomeCouple(1000, "Cleo");
   nameAPet();
   Type(name + "input_name", "pin");
   Tap(name + "Buttons/OK");
@@ -370,11 +370,11 @@ TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
   Until("the words", [&] { return own->notice == "In step"; });
 }
 
-TEST_F(Partners, WordsWithoutReturnOutliveTheSignOut) {
-  Join(1000);
+TEST_F(Partners, TextTypedWithoutReturnSurvivesSigningOut) {
+  BecomeCouple(1000);
   const auto notice = [&] {
     std::string words;
-    server.Do([&] { words = Kept().notice; });
+    server.Do([&] { words = KeptCouple().notice; });
     return words;
   };
   const auto comeBack = [&] {
@@ -394,13 +394,13 @@ TEST_F(Partners, WordsWithoutReturnOutliveTheSignOut) {
 
   comeBack();
   Type(kOwn + "InputManifesto", ", ever");
-  SignOutWithoutALine(*this);
+  SignOutWhileOffline(*this);
   Tap("LoginWindow/Welcome/Continue");
   Until("all words", [&] { return notice() == "In step again, ever"; }, 20);
 }
 
 TEST_F(Partners, TheOwnFaceOnThePartnersPageLeadsToTheOwnPage) {
-  Join(1000);
+  BecomeCouple(1000);
   auto open = [&](int from, int to) {
     const bool isMale = LoversTreeMgr::Ins().coupleInfo->malesn == to;
     Tap("PersonalWindow/Mask/Tabs/Tab4");
@@ -419,7 +419,7 @@ TEST_F(Partners, TheOwnFaceOnThePartnersPageLeadsToTheOwnPage) {
 
 TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   OpenTab();
   Until("both", [&] { return IsOpen("CoupleBoardWindow"); });
   auto areListed = [&] {
@@ -465,7 +465,7 @@ TEST_F(Partners, LettersAreOfferedAmongSinglesOnly) {
   EXPECT_TRUE(Sees(page + "sendgifts"));
   EXPECT_FALSE(Sees(page + "kissit"));
   Open("CommunityWindow");
-  Join(100);
+  BecomeCouple(100);
   look("Noorli");
   Shot("page_single_for_lovers");
   EXPECT_TRUE(Sees(tab + "ButtonBuy"));
@@ -473,7 +473,7 @@ TEST_F(Partners, LettersAreOfferedAmongSinglesOnly) {
 }
 
 TEST_F(Partners, TheClosestCouplesAreRanked) {
-  Join(100);
+  BecomeCouple(100);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
   const std::string rank = "LoversTreeRank/Container/", rows = rank + "BottomRight/Scroll View/Container/";
@@ -519,7 +519,7 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
 }
 
 TEST_F(Partners, EachCoupleStandsWithItsOwnBaby) {
-  Join(5000);  // the second in the ranking
+  BecomeCouple(5000);  // the second in the ranking
   Marry();
   server.Do([&] { Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAdoptReq>(0); });
   auto baby = [] {
@@ -543,9 +543,9 @@ TEST_F(Partners, EachCoupleStandsWithItsOwnBaby) {
 
 TEST_F(Partners, AProposalOutlivesALostEvening) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   server.Do([&] {
-    auto& couple = Kept();
+    auto& couple = KeptCouple();
     couple.ring = kRibbon;
     couple.proposer = ada.usersn;
   });
@@ -559,10 +559,10 @@ TEST_F(Partners, AProposalOutlivesALostEvening) {
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
 }
 
-TEST_F(Partners, WhoWasAboutToProposeIsLedToTheQuickersQuestion) {
+TEST_F(Partners, ASecondProposerIsShownTheEarlierProposal) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
-  server.Do([&] { Kept().rings = {kRibbon}; });
+  BecomeCouple(1000, "Ada");
+  server.Do([&] { KeptCouple().rings = {kRibbon}; });
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the server's record", [] { return !LoversTreeMgr::Ins().coupleInfo->ringid.empty(); });
   Open("CoupleChangeRingWindow");
@@ -585,8 +585,8 @@ TEST_F(Partners, WhoWasAboutToProposeIsLedToTheQuickersQuestion) {
 
 TEST_F(Partners, WhoReadsAProposalHearsThatSomebodySignedInElsewhere) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
-  server.Do([&] { Kept().rings = {kRibbon}; });
+  BecomeCouple(1000, "Ada");
+  server.Do([&] { KeptCouple().rings = {kRibbon}; });
   ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRibbon; });
   Until("the question", [&] { return IsOpen("MessageBoxWindow2"); });
   server.Do([&] { server.Kick(*server.FindPlayer(usersn)); });
@@ -598,8 +598,8 @@ TEST_F(Partners, WhoReadsAProposalHearsThatSomebodySignedInElsewhere) {
 
 TEST_F(Partners, APartingEndsTheWaitForAnAnswer) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
-  server.Do([&] { Kept().rings = {kRibbon}; });
+  BecomeCouple(1000, "Ada");
+  server.Do([&] { KeptCouple().rings = {kRibbon}; });
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the server's record", [] { return !LoversTreeMgr::Ins().coupleInfo->ringid.empty(); });
   Open("CoupleProposeWindow", {kRibbon});
@@ -617,12 +617,12 @@ TEST_F(Partners, APartingEndsTheWaitForAnAnswer) {
   Until("its end", [&] { return !IsOpen("CoupleProposeWaitingWindow"); });
 }
 
-TEST_F(Partners, WhatHappensWhileTheLineIsDownIsHeardLater) {
+TEST_F(Partners, ChangesWhileOfflineShowAfterReconnecting) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   server.Do([&] {
-    Kept().rings = {Kept().ring = kRibbon};
-    Kept().proposer = usersn;
+    KeptCouple().rings = {KeptCouple().ring = kRibbon};
+    KeptCouple().proposer = usersn;
   });
   server.DropConnections();
   ada.Send<CS_PacketCoupleMarriageReplyReq>([](auto& request) { request.accept = true; });
@@ -634,10 +634,10 @@ TEST_F(Partners, WhatHappensWhileTheLineIsDownIsHeardLater) {
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
 }
 
-TEST_F(Partners, AYesThatWentWithTheLineIsSaidAgain) {
+TEST_F(Partners, AnAcceptanceLostWithTheConnectionIsResent) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
-  server.Do([&] { Kept().rings = {kRibbon}; });
+  BecomeCouple(1000, "Ada");
+  server.Do([&] { KeptCouple().rings = {kRibbon}; });
   ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRibbon, request.type = 1; });
   Until("the question", [&] { return IsOpen("MessageBoxWindow2"); });
   Tap("MessageBoxWindow2/Mask/Background/OKOne");
@@ -653,8 +653,8 @@ TEST_F(Partners, AYesThatWentWithTheLineIsSaidAgain) {
 
 TEST_F(Partners, AProposalThatIsPutAsideShowsAtTheTree) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
-  server.Do([&] { Kept().rings = {kRibbon}; });
+  BecomeCouple(1000, "Ada");
+  server.Do([&] { KeptCouple().rings = {kRibbon}; });
   ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRibbon, request.type = 1; });
   Tap("MessageBoxWindow2/Mask/Background/OKOne");
   Tap("CoupleProposeSelectWindow/Mask/Background/ButtonClose");
@@ -667,9 +667,9 @@ TEST_F(Partners, AProposalThatIsPutAsideShowsAtTheTree) {
 }
 
 // Boxes open where players tap.
-TEST_F(Partners, AQuestionThatComesUnaskedIsNotAnsweredByAStep) {
+TEST_F(Partners, ATapToWalkAnswersNoQuestionThatJustAppeared) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   const std::string yes = "MessageBoxWindow/Mask/Background/OK";
   ada.Send<CS_PacketCoupleSeprateReq>();
   WaitFor(yes);
@@ -683,7 +683,7 @@ TEST_F(Partners, AQuestionThatComesUnaskedIsNotAnsweredByAStep) {
 
 TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   const std::string words = "MessageBoxWindow/Mask/Background/Board/Label",
                     no = "MessageBoxWindow/Mask/Background/Cancel";
   Lua("Qm.UIManager.OpenWindow('MessageBoxWindow', { 'Buy it?', function() end })");
@@ -731,7 +731,7 @@ TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
 TEST_F(InLove, HerOwnPageNamesThePartnerAsHeIsCalledNow) {
   constexpr int kNameCard = 100030;
   const std::string partner = "PersonalWindow/Mask/Page/Details/Partner/Value";
-  Join(100);
+  BecomeCouple(100);
   server.Do([&] {
     auto& theolo = *server.FindPlayer(Server::Players::Find(server, "Theolo"));
     Server::Bag::Give(server, theolo.usersn, kNameCard, 1);

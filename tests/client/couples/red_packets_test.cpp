@@ -31,7 +31,7 @@ struct RedPacketList : Stage {
   HongBaoMgr& packets = HongBaoMgr::Instance();
 };
 
-TEST_F(RedPacketList, WhatCanStillBeCaughtComesFirstAndTheNewestBeforeTheOthers) {
+TEST_F(RedPacketList, OpenPacketsComeFirstAndNewerBeforeOlderOnes) {
   HearList({2});
   std::vector<int> order;
   for (auto& packet : packets.getHongbaoSortInfo()) order.push_back(packet->id);

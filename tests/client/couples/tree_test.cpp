@@ -93,7 +93,7 @@ TEST_F(LoversTree, ABoardShowsItsCouplesHoweverFastSheTurnsToIt) {
   EXPECT_TRUE((*name)->IsVisible()) << PointOf((*name)->node).y;
 }
 
-TEST_F(LoversTree, WhoHasGoneOnIsNotAskedForABlessing) {
+TEST_F(LoversTree, ALateAnswerOpensNoBlessingAfterTheTreeHasClosed) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   WaitFor(kMenu + "ButtonBless");
   {
@@ -106,7 +106,7 @@ TEST_F(LoversTree, WhoHasGoneOnIsNotAskedForABlessing) {
 }
 
 TEST_F(LoversTree, ARingAProposalAndAYes) {
-  Join(1000);
+  BecomeCouple(1000);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Shot("tree_own");
   const std::string blessings = Text(kOwn + "LabelCoupleBless");
@@ -127,10 +127,10 @@ TEST_F(LoversTree, ARingAProposalAndAYes) {
   Shot("engaged");
 }
 
-TEST_F(LoversTree, WhatThePartnerGivesBuysAndWearsIsSeenAtOnce) {
+TEST_F(LoversTree, ThePartnersChangesShowAtOnce) {
   constexpr int kRose = 25001, kRibbon = 28001;
   Guest ada(server, "Ada");
-  Join(0, "Ada");
+  BecomeCouple(0, "Ada");
   server.Do([&] {
     Server::Bag::Reward(server, ada.usersn, kRose, 500);
     Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000);
@@ -149,7 +149,7 @@ TEST_F(LoversTree, WhatThePartnerGivesBuysAndWearsIsSeenAtOnce) {
 
 TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
   Guest ada(server, "Ada");
-  Join(1000, "Ada");
+  BecomeCouple(1000, "Ada");
   auto ring = [](auto& request) { request.itemcode = 28001; };
   server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000); });
   ada.Send<CS_PacketCoupleBuyRingReq>(ring);
@@ -188,33 +188,33 @@ TEST_F(LoversTree, LettersStayUntilTheServerHasThem) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap(kMenu + "ButtonBless");
   Type("SendCoupleBlessWindow/mask/Input", "Many dances!");
-  LoseWithTheLine<CS_PacketBlessReq>(*this, [&] { Tap("SendCoupleBlessWindow/mask/ButtonOK"); });
+  LoseRequest<CS_PacketBlessReq>(*this, [&] { Tap("SendCoupleBlessWindow/mask/ButtonOK"); });
   Tap("SendCoupleBlessWindow/mask/ButtonOK");
   Until("its end", [&] { return !IsOpen("SendCoupleBlessWindow"); });
   EXPECT_EQ(server.Received<CS_PacketBlessReq>().back()->content, "Many dances!");
 
-  Join(0);
+  BecomeCouple(0);
   Open("SeparateLetter", {true});
   Type("SeparateLetter/Input", "Farewell");
-  LoseWithTheLine<CS_PacketCoupleBreakReq>(*this, [&] { Tap("SeparateLetter/ButtonOK"); });
+  LoseRequest<CS_PacketCoupleBreakReq>(*this, [&] { Tap("SeparateLetter/ButtonOK"); });
   Tap("SeparateLetter/ButtonOK");
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
   EXPECT_EQ(server.Received<CS_PacketCoupleBreakReq>().back()->content, "Farewell");
 
   const std::string proposal = "CoupleProposeWindow/Mask/Background/";
   const int ring = 28001;
-  Join(1000);
-  server.Do([&] { Kept().rings = {ring}; });
+  BecomeCouple(1000);
+  server.Do([&] { KeptCouple().rings = {ring}; });
   Open("CoupleProposeWindow", {ring});
   Type(proposal + "Board/Input", " Yes?");
-  LoseWithTheLine<CS_PacketCoupleMarriageReq>(*this, [&] { Tap(proposal + "OKOne"); });
+  LoseRequest<CS_PacketCoupleMarriageReq>(*this, [&] { Tap(proposal + "OKOne"); });
   Tap(proposal + "OKOne");
   Until("its end", [&] { return !IsOpen("CoupleProposeWindow"); });
   EXPECT_TRUE(server.Received<CS_PacketCoupleMarriageReq>().back()->content.ends_with(" Yes?"));
 }
 
 TEST_F(LoversTree, ItTakesTwoToPartOrACard) {
-  Join(0);
+  BecomeCouple(0);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap(kOwn + "ButtonReq");
   Shot("too_early");
@@ -228,11 +228,11 @@ TEST_F(LoversTree, ItTakesTwoToPartOrACard) {
   Shot("tree_single");
 }
 
-TEST_F(LoversTree, WhereNoPartingCardsAreSoldOneMustHaveOneToLeave) {
+TEST_F(LoversTree, IfNoPartingCardsAreSoldLeavingNeedsAnOwnedOne) {
   constexpr int kCard = 100007;
   const std::string window = "SeparateWindow/", leave = window + "ButtonForce";
   Lua(Format("ShopDataManager.Instance:GetItemByItemId({0}).Sale = false", kCard));
-  Join(0);
+  BecomeCouple(0);
   Open("SeparateWindow");
   Shot("part_unsold");
   EXPECT_FALSE(WaitFor(leave)->Get<Button>()->IsEnabled());
@@ -318,7 +318,7 @@ TEST_F(LoversTree, TheBoardFollowsTheBlessingsOfOthersAndTheChosenCouple) {
   EXPECT_EQ(Text(blessings), "12345678");
 }
 
-TEST_F(LoversTree, TheBoardFollowsThemAlsoOverASlowLine) {
+TEST_F(LoversTree, TheBoardFollowsBlessingsOverASlowConnection) {
   PairAll();
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("a couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
@@ -335,8 +335,8 @@ TEST_F(LoversTree, TheBoardFollowsThemAlsoOverASlowLine) {
   Until("their blessings", [&] { return Text(row + "/LabelNum") == "12340K"; });
 }
 
-TEST_F(LoversTree, NoPanelStaysEmptyWhenTheLineDropsOrTheTwoPartWhileItSlides) {
-  Join(1000);
+TEST_F(LoversTree, NoPanelStaysEmptyAfterADisconnectOrABreakup) {
+  BecomeCouple(1000);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the own couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
   Tap(kOwn + "ButtonToMyLoveTree2");
@@ -352,8 +352,8 @@ TEST_F(LoversTree, NoPanelStaysEmptyWhenTheLineDropsOrTheTwoPartWhileItSlides) {
   EXPECT_FALSE(Sees(kBoard + "bottom/ButtonToMyLoveTree")) << "it led to a page that singles do not have";
 }
 
-TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
-  Join(1000);
+TEST_F(LoversTree, ACouplesNameAndBlessingsAreShown) {
+  BecomeCouple(1000);
   Guest ada(server, "Ada"), ben(server, "Ben");
   int couple = 0;
   server.Do([&] {
@@ -415,7 +415,7 @@ TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
 }
 
 TEST_F(LoversTree, BetweenProposalAndWedding) {
-  Join(1000);
+  BecomeCouple(1000);
   server.Do([&] {
     auto& kept = Server::Couples::Get(server, Server::Couples::Of(server, usersn));
     kept.ring = 28001;

@@ -219,7 +219,7 @@ TEST_F(WeddingRoom, AGardenThatCannotBeFetchedLeavesNobodyStranded) {
 }
 
 // Ada has opened the garden in another channel.
-TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndKeepsUpAfterALostLine) {
+TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndCatchesUpAfterReconnecting) {
   Guest ada(server, "Ada");
   Engage("Ada");
   server.Do([&] {
@@ -249,7 +249,7 @@ TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndKeepsUpAfterALostLine) {
   EXPECT_FALSE(Sees(kRoom + "BottomRight/Begin"));
 }
 
-TEST_F(WeddingRoom, WhatBothHostsSaveAtOnceStays) {
+TEST_F(WeddingRoom, SimultaneousSettingsOfBothHostsAreKept) {
   const std::string form = "ModifyRoomName/Board/", name = form + "Name/Input",
                     lock = form + "Password/Input";
   Guest ada(server, "Ada");
@@ -301,7 +301,7 @@ TEST_F(WeddingRoom, WhatBothHostsSaveAtOnceStays) {
   EXPECT_EQ(password(), "");
 }
 
-TEST_F(WeddingRoom, TheCeremonyComesThroughOpenWindowsAndALostLine) {
+TEST_F(WeddingRoom, TheCeremonyStartsDespiteOpenWindowsAndADisconnect) {
   Guest ada(server, "Ada");
   MeetInTheGarden(ada);
   Tap(kRoom + "TopRight/ButtonHongbao");
@@ -527,7 +527,7 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
 }
 
 // Two girls marry, and both are hosts.
-TEST_F(WeddingRoom, TheChatSaysWhichOfTheTwoItWas) {
+TEST_F(WeddingRoom, TheChatNamesWhichHostActed) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
     Server::Players::Base(server, ada.usersn).gender = GENDER::GENDER_FEMALE;
@@ -540,12 +540,12 @@ TEST_F(WeddingRoom, TheChatSaysWhichOfTheTwoItWas) {
     request.usersn = {ben.usersn};
     request.mcash = {5};
   });
-  Until("her present", [] { return InRoom::Tells("The bride gives Ben a red packet of 5 diamonds."); });
+  Until("her present", [] { return InRoom::ChatShows("The bride gives Ben a red packet of 5 diamonds."); });
   ada.Send<CS_PacketOperateSlotReq>([&](auto& request) {
     request.slot = Room::CurrentRoom()->IDSlot(ben.usersn);
     request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
   });
-  Until("who it was", [] { return InRoom::Tells("Ben was removed by Ada."); });
+  Until("who it was", [] { return InRoom::ChatShows("Ben was removed by Ada."); });
 }
 
 // Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back. Then

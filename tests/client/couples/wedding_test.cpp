@@ -83,7 +83,7 @@ TEST_F(Ceremony, LeavesTheGardenAsItWasWheneverItCloses) {
 }
 
 // Juno marries Ada, who has no client.
-TEST_F(Ceremony, GoesOnWhoeverComesOrGoesOrLosesTheLine) {
+TEST_F(Ceremony, GoesOnWhoeverJoinsLeavesOrDisconnects) {
   Guest ada(server, "Ada");
   auto enter = [&] {
     ada.Send<CS_PacketRoomEtnerReq>(

@@ -30,7 +30,7 @@ struct Drawing : Playing {
 
 }  // namespace
 
-TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
+TEST_F(Drawing, ADrawSurvivesTheShopAndADisconnect) {
   Shot("reels");
   Tap(kReels + "Lottery");
   WaitFor(kFive);
@@ -54,9 +54,9 @@ TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
   EXPECT_FALSE(lights()->IsLotterying);
   EXPECT_EQ(Diamonds(), rich - kFiveDraws);
 
-  LoseWithTheLine<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
-  HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
+  LoseRequest<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
+  WaitForTip(*this, "That did not work. Please try again.");
+  LoseAnswer<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
   Until("the buttons", [&] { return !lights()->IsLotterying; });
   WaitFor("CommonRewardWindow/Board/Things/View/Grid/Thing5");  // taken from the winners' list
   Seconds(0.5);
@@ -114,18 +114,18 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
   WaitFor("PetResolveWindow/Mask/Board/btn_ok");
 }
 
-TEST_F(Drawing, ReelsWhoseAnswerWasLostTurnOnTheNewLine) {
+TEST_F(Drawing, ReelsWhoseAnswerWasLostSpinAfterReconnecting) {
   constexpr int kRarest = 27103;
   server.Do([&] {
     FillTheBag(server, usersn);
     for (auto& prize : server.Rows<DrawPrize>("drawprize"))
       const_cast<DrawPrize&>(prize).weight = prize.itemcode == kRarest;
   });
-  LoseWithTheLine<Qm::CS_PacketLotteryReq>(*this, [&] { Tap(kReels + "BtnChou"); });
-  HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<Qm::CS_PacketLotteryReq>(*this, [&] {
+  LoseRequest<Qm::CS_PacketLotteryReq>(*this, [&] { Tap(kReels + "BtnChou"); });
+  WaitForTip(*this, "That did not work. Please try again.");
+  LoseAnswer<Qm::CS_PacketLotteryReq>(*this, [&] {
     for (auto* button : {"BtnChou", "ButtonClose"}) Tap(kReels + button);
-    HearThat(*this, "One moment");
+    WaitForTip(*this, "One moment");
   });
   WaitFor("ShowRewardWindow", 40);
   Tap("ShowRewardWindow/Mask/Sign/Right/Board");
@@ -145,7 +145,7 @@ TEST_F(Drawing, WhoLeavesTheReelsAndComesBackReadsWhatALateSpinHasWon) {
   WaitFor("CommonRewardWindow/Board/Ok");
 }
 
-TEST_F(Drawing, TheReelsSurviveADroppedLineAndAFullBag) {
+TEST_F(Drawing, TheReelsSurviveADisconnectAndAFullBag) {
   server.DropConnections();
   Tap(kReels + "Title/Toggle1");
   Until("the other reels", [&] { return Text(kReels + "BtnChou/cost") == "1200"; });

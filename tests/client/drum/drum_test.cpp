@@ -81,7 +81,7 @@ TEST_F(Drum, OnlyAFullRollEarnsItsShowTime) {
   }
 }
 
-TEST_F(Drum, FeelsWhoHasDrummedAlongThroughTheShow) {
+TEST_F(Drum, TakesATapAfterTapsWhileItWasHidden) {
   Rehearse({});
   DanceTo(1);
   const Vector2 left = PointOf(drum().m_LeftBtn.get());

@@ -205,7 +205,7 @@ TEST_F(Falling, TheLessonWaitsAtEveryNote) {
   Input::PostTouch(0, TouchPhase::Ended, mouse);
 }
 
-TEST_F(Falling, KeepItsKeysInAWindowThatChangesItsShape) {
+TEST_F(Falling, KeepsItsKeysWhenTheWindowIsResized) {
   constexpr int kHalfAKey = 80;
   Rehearse({.mode = 2, .stage = "roof_terrace"});
   DanceTo(3);

@@ -107,7 +107,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
     EXPECT_FALSE(Sees("RoleLevelUpWindow")) << "she still sees the results";
   }
   Tap("RoleLevelUpWindow/Board/Ok");
-  TakeWhatWasWon(*this, kSongs + "song_0/rebat");
+  CloseRewardWindows(*this, kSongs + "song_0/rebat");
   Seconds(0.7);
   Shot("after");
   Tap("GuildBattleBatDetailWindow/mask/TopLeft/ButtonBack");
@@ -253,7 +253,7 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   const auto saved =
       GameRecordManager::Instance().savePath + GameRecordManager::Instance().CurRecorder()->StandardName();
   Tap("DanceResultWindow/Buttons/OK");
-  TakeWhatWasWon(*this, kSongs + "song_1/rebat");
+  CloseRewardWindows(*this, kSongs + "song_1/rebat");
 
   GameRecordManager::Instance().ReplayGame(saved);
   Seconds(45);
@@ -290,7 +290,7 @@ TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
   Shot("review");
 }
 
-TEST_F(GuildBattleDay, WhoIsExpelledIsBackInTheArenaWhateverSheHasBegun) {
+TEST_F(GuildBattleDay, AnExpelledMemberReturnsToTheArena) {
   auto join = [&] {
     Server::Guilds::Enroll(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -315,7 +315,7 @@ TEST_F(GuildBattleDay, WhoIsExpelledIsBackInTheArenaWhateverSheHasBegun) {
   }
 }
 
-TEST_F(GuildBattleDay, WhoIsExpelledWhileOpponentsComeHearsOfNothingElse) {
+TEST_F(GuildBattleDay, AnExpelledMemberSeesNoErrorAboutHerOpponents) {
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   GoToBattle();
   std::atomic<int> refused = 0;
@@ -340,7 +340,7 @@ TEST_F(GuildBattleDay, WhoIsExpelledWhileOpponentsComeHearsOfNothingElse) {
   EXPECT_EQ(told, std::set<std::string>{"You are no longer in your guild."});
 }
 
-TEST_F(GuildBattleDay, WhoMeetsNobodyReadsWhy) {
+TEST_F(GuildBattleDay, AGuildWithoutAnOpponentReadsWhy) {
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   auto isTold = [&](const std::string& reason) {
     Tap("DanceGameArenaStageWindow/Battle/Go");
@@ -361,7 +361,7 @@ TEST_F(GuildBattleDay, WhoMeetsNobodyReadsWhy) {
   isTold("Your guild has not signed up.");
 }
 
-TEST_F(GuildBattleDay, ALostLineCostsOpponentsAtMost) {
+TEST_F(GuildBattleDay, ADisconnectCostsOpponentsAtMost) {
   server.Replace<Qm::CS_PacketBattleReplayReq>([](Session&, const auto&) {});
   server.Replace<Qm::CS_PacketRoomSlotlistReq>([](Session&, const auto&) {});
   GoToBattle();

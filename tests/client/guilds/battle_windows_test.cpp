@@ -236,7 +236,7 @@ TEST_F(GuildBattlePages, WhoIsNotKnownYetHasNoLevelAmongTheScores) {
 }
 
 // The scene is still loading when the window closes.
-TEST_F(GuildBattlePages, APodiumThatIsLeftAtOnceGivesTheWorldBack) {
+TEST_F(GuildBattlePages, LeavingThePodiumWhileItLoadsRestoresTheScene) {
   GoTo(6, 12);
   Open("DanceGameArenaStageWindow");
   Qm::UIManager::OpenWindow("GuildBattleSofaWindow", {1, "Nobody", 1});
@@ -246,7 +246,7 @@ TEST_F(GuildBattlePages, APodiumThatIsLeftAtOnceGivesTheWorldBack) {
   EXPECT_FALSE(World::FindScene("jiazu_01"));
 }
 
-TEST_F(GuildBattlePages, ThePodiumOutlivesALostLine) {
+TEST_F(GuildBattlePages, ThePodiumSurvivesADisconnect) {
   GoTo(6, 12);
   Open("DanceGameArenaStageWindow");
   Tap(kArena + "Podium");
@@ -320,7 +320,7 @@ TEST_F(GuildBattlePages, DevelopersTryItsPieces) {
   WaitFor("DanceResultWindow/Buttons/OK", 150);
   Shot("rehearsed");
   Tap("DanceResultWindow/Buttons/OK");
-  TakeWhatWasWon(*this, "GuildBattleBatDetailWindow/mask/cc/Scroll View/Grid/song_0/bat");
+  CloseRewardWindows(*this, "GuildBattleBatDetailWindow/mask/cc/Scroll View/Grid/song_0/bat");
   Shot("after_rehearsal");
 
   Open("GuildBattleStartWindow");

@@ -23,7 +23,7 @@ struct GuildSettings : Playing {
         if (Server::Guilds::Of(server, Number(nick))) Server::Guilds::Remove(server, Number(nick));
       number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
       for (auto* nick : {"Runalo", "Omarko"}) Server::Guilds::Enroll(server, number, Number(nick));
-      auto& guild = Kept();
+      auto& guild = KeptGuild();
       guild.points = 1000;
       guild.level = 2;
       for (auto* nick : {"Kofimbo", "Zolimba"}) {
@@ -42,7 +42,7 @@ struct GuildSettings : Playing {
         GuildSetWindow::showinvite = false;  // statics outlive windows
   }
   int Number(const char* nick) { return Server::Inhabitants::Named(server, nick).usersn; }
-  Kept::Guild& Kept() { return *Server::Guilds::Find(server, number); }
+  Kept::Guild& KeptGuild() { return *Server::Guilds::Find(server, number); }
   std::string Row(const char* nick) {  // member's row
     for (int i = 0;; ++i) {
       const std::string row = Format("{0}Member/member_list/Grid/member_{1}/", kSet, i);
@@ -108,7 +108,7 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   EXPECT_EQ(renamings, 1) << "the window that renamed it before has no part in this";
   Until("the charter's end", [] { return BagDataManager::Instance().GetItemNum(kCharter) == 0; });
 
-  server.Do([&] { Kept().level = 4; });
+  server.Do([&] { KeptGuild().level = 4; });
   Tap(kTop + "btn_close");
   Open("GuildWindow");
   Until("the level", [&] { return manager.MyGuild().level == 4; });
@@ -123,7 +123,7 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   Until("room for ten", [&] { return manager.MyGuild().maxuser == 45; });
   Until("the end of the question", [&] { return !Sees(more + "Board"); });
   EXPECT_EQ(manager.MyGuild().point_canuse, points - 150 - 200);
-  server.Do([&] { EXPECT_EQ(Kept().points, points - 150 - 200); });
+  server.Do([&] { EXPECT_EQ(KeptGuild().points, points - 150 - 200); });
 
   Tap(kMine + "icon/btn_gifts");
   Seconds(0.7);
@@ -173,33 +173,33 @@ TEST_F(GuildSettings, WhoCannotPayForANewNameReadsWhatIsMissing) {
   EXPECT_TRUE(server.Received<Qm::CS_PacketGuildModifyNameReq>().empty());
 }
 
-TEST_F(GuildSettings, LeaveWhatAnotherOfficerHasChangedMeanwhile) {
+TEST_F(GuildSettings, KeepWhatAnotherOfficerHasChanged) {
   server.Do([&] {
-    Kept().notice = "Purr";
-    Kept().needacp = false;
+    KeptGuild().notice = "Purr";
+    KeptGuild().needacp = false;
     Server::Guilds::Enroll(server, number, Number("Kofimbo"));  // notifies all members
   });
   Until("the news", [&] { return manager.MyGuild().notice == "Purr"; });
   Tap(kClose);
   Until("the end of the settings", [&] { return !Sees(kClose); });
   server.Do([&] {
-    EXPECT_EQ(Kept().notice, "Purr");
-    EXPECT_FALSE(Kept().needacp);
+    EXPECT_EQ(KeptGuild().notice, "Purr");
+    EXPECT_FALSE(KeptGuild().needacp);
   });
 
   Tap(kMine + "Info/guild_info/btn_notice");
   Type(kForm + "Information/input_guild_info", "!");
   server.Do([&] {
-    Kept().name = "Roof Dogs";
-    Kept().needacp = true;
+    KeptGuild().name = "Roof Dogs";
+    KeptGuild().needacp = true;
     Server::Guilds::Enroll(server, number, Number("Zolimba"));
   });
   Until("the news", [&] { return manager.MyGuild().name == "Roof Dogs"; });
   Tap(kForm + "Bottom/btn_ensure");
   Until("the end of the form", [&] { return !Sees(kForm); });
   server.Do([&] {
-    EXPECT_EQ(Kept().notice, "Purr!");
-    EXPECT_TRUE(Kept().needacp);
+    EXPECT_EQ(KeptGuild().notice, "Purr!");
+    EXPECT_TRUE(KeptGuild().needacp);
   });
 
   Tap(kMine + "Info/guild_info/btn_notice");
@@ -208,7 +208,7 @@ TEST_F(GuildSettings, LeaveWhatAnotherOfficerHasChangedMeanwhile) {
   Tap(kForm + "Bottom/btn_ensure");
   Tap(kForm + "Bottom/btn_cancel");  // before the answer
   Until("the new words", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Purr!!"; });
-  line.value().delay = DelayOfTheLine();
+  line.value().delay = ConnectionDelay();
 }
 
 TEST_F(GuildSettings, OfferWhatThePlayersPresentDutyAllows) {
@@ -217,7 +217,7 @@ TEST_F(GuildSettings, OfferWhatThePlayersPresentDutyAllows) {
   Guest ada(server, "Ada");
   server.Do([&] {
     Server::Guilds::Enroll(server, number, ada.usersn);
-    Server::Guilds::Member(Kept(), ada.usersn)->duty = GUILD_DUTY_CP;
+    Server::Guilds::Member(KeptGuild(), ada.usersn)->duty = GUILD_DUTY_CP;
   });
   Until("the deputy", [&] { return manager.members.size() == 4; });
   Tap(kTabs + "tog_member");
@@ -236,11 +236,11 @@ TEST_F(GuildSettings, OfferWhatThePlayersPresentDutyAllows) {
   Until("an open guild", [&] { return !manager.MyGuild().needacp; });
 }
 
-TEST_F(GuildSettings, RuleOverMembers) {
+TEST_F(GuildSettings, ManageMembers) {
   using enum Qm::GUILDDUTY;
   auto dutyOf = [&](const char* nick) {
     Qm::GUILDDUTY duty{};
-    server.Do([&] { duty = Server::Guilds::Member(Kept(), Number(nick))->duty; });
+    server.Do([&] { duty = Server::Guilds::Member(KeptGuild(), Number(nick))->duty; });
     return duty;
   };
   Tap(kTabs + "tog_member");
@@ -270,7 +270,7 @@ TEST_F(GuildSettings, RuleOverMembers) {
   WaitFor(kSet + "Member/member_list");  // as he left it
 
   server.Do([&] {  // kicked members lose the settings page
-    Server::Guilds::Member(Kept(), usersn)->duty = GUILD_DUTY_NORMAL;
+    Server::Guilds::Member(KeptGuild(), usersn)->duty = GUILD_DUTY_NORMAL;
     Server::Guilds::Remove(server, usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
   });
@@ -278,7 +278,7 @@ TEST_F(GuildSettings, RuleOverMembers) {
   WaitFor("GuildWindow/Mask/Bottom/AllGuildActive/Right/guild_list/Grid/guild_1");
 }
 
-TEST_F(GuildSettings, TakeInAndInvite) {
+TEST_F(GuildSettings, AcceptAndInviteMembers) {
   Tap(kTabs + "tog_application");
   Seconds(0.3);
   Shot("applications");
@@ -306,7 +306,7 @@ TEST_F(GuildSettings, TakeInAndInvite) {
   Until("somebody else in the place of whoever has a guild by now", [&] { return Text(name) != next; });
 }
 
-TEST_F(GuildSettings, WhoInvitesFarDownGoesOnThere) {
+TEST_F(GuildSettings, KeepTheScrollPositionAfterAnInvitation) {
   server.Do([&] {
     for (auto* somebody : Server::Inhabitants::All(server)) {
       const int guild = Server::Guilds::Of(server, somebody->usersn);
@@ -330,7 +330,7 @@ TEST_F(GuildSettings, WhoInvitesFarDownGoesOnThere) {
   EXPECT_FALSE(Reaches(first));
 }
 
-TEST_F(GuildSettings, ComeBackToNobodyElseOnThisPhone) {
+TEST_F(GuildSettings, AreNotShownToTheNextAccount) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Guilds::Found(server, ada.usersn, "Night Owls", "Hoo"); });
   Tap(kTabs + "tog_member");

@@ -78,7 +78,7 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   Shot("name_board");
 }
 
-TEST_F(Playing, TheGuildsHaveTheirPlaceInTheFirstPicture) {
+TEST_F(Playing, TheListOfGuildsDoesNotMoveAfterItsFirstFrame) {
   std::optional<Vector2> first;
   const EachPicture look([&] {
     if (!first && Sees(kTabs + "All_Guild")) first = PointOf(World::Find(kTabs + "All_Guild"));
@@ -150,7 +150,7 @@ TEST_F(Playing, WhoIsExpelledKeepsNoWindowOfTheGuild) {
   }
 }
 
-TEST_F(Playing, AHostsScriptOrdersTheMembers) {
+TEST_F(Playing, AnOperatorsScriptSortsTheMembers) {
   Lua("function GuildWindow:memberSort(one, other) return one.duty - other.duty end");  // the chief last
   server.Do([&] {
     const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
@@ -166,7 +166,7 @@ TEST_F(Playing, AHostsScriptOrdersTheMembers) {
   EXPECT_NE(Lua("return Qm.UIManager.GetWindow('GuildWindow').currentMember.usersn").To<int>(), usersn);
 }
 
-TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
+TEST_F(Playing, ANewMemberKeepsTheListsScrollPosition) {
   auto& manager = GuildManager::Instance();
   int last = 0;
   server.Do([&] {
@@ -209,7 +209,7 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   EXPECT_TRUE(Reaches(first)) << "another order begins at the top";
 }
 
-TEST_F(Playing, WhoDecidesFarDownAListOfPeopleGoesOnThere) {
+TEST_F(Playing, DecidingKeepsAListsScrollPosition) {
   auto& manager = GuildManager::Instance();
   server.Do([&] {
     const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
@@ -410,7 +410,7 @@ static void BeginInAGuild(Playing& game) {
   game.Open("GuildWindow");
 }
 
-TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
+TEST_F(Playing, RepeatedTapsDonateOnceOverASilentConnection) {
   const std::string window = "GuildContributionWindowNew/Mask/Board/", give = window + "Gift1/Give";
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50'000); });
   BeginInAGuild(*this);
@@ -427,15 +427,15 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   EXPECT_EQ(given(), 1);
   server.Do([&] { server.between = nullptr; });
   server.DropConnections();
-  HearThat(*this, "Your guild says thank you!");
+  WaitForTip(*this, "Your guild says thank you!");
   EXPECT_NE(Text(window + "Left"), left);
   Seconds(0.5);
   Tap(give);
   Until("the second", [&] { return given() == 2; });
-  HearThat(*this, "Your guild says thank you!");
+  WaitForTip(*this, "Your guild says thank you!");
   Seconds(0.5);
-  LoseWithTheLine<Qm::CS_PacketGuildContributeReq>(*this, [&] { Tap(give); });
-  HearThat(*this, "That did not work. Please try again.");
+  LoseRequest<Qm::CS_PacketGuildContributeReq>(*this, [&] { Tap(give); });
+  WaitForTip(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);
 
   Node* button = WaitFor(give);
@@ -443,11 +443,11 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   server.DropConnections();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
   InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
-  HearThat(*this, "That did not work. Please try again.");
+  WaitForTip(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);
 }
 
-TEST_F(Playing, TheGuildsGiftIsCollectedOnceOverALateLineAndOutlivesALostOne) {
+TEST_F(Playing, TheGuildsGiftIsCollectedOnceDespiteLatencyAndADisconnect) {
   server.Do([&] {
     Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -455,16 +455,16 @@ TEST_F(Playing, TheGuildsGiftIsCollectedOnceOverALateLineAndOutlivesALostOne) {
   Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
   Open("GuildWindow");
   const std::string collect = kMine + "buttons/btn_checkin";
-  LoseTheAnswer<Qm::CS_PacketGuildSignReq>(*this, [&] {
+  LoseAnswer<Qm::CS_PacketGuildSignReq>(*this, [&] {
     Tap(collect);
     Seconds(1);
     Tap(collect);
   });
-  HearThat(*this, "That went through after all.");
+  WaitForTip(*this, "That went through after all.");
   EXPECT_EQ(server.Received<Qm::CS_PacketGuildSignReq>().size(), 1u);
 }
 
-TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
+TEST_F(Playing, ADonationSurvivesItsWindowAndADisconnect) {
   const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
   auto given = [&] { return server.Received<Qm::CS_PacketGuildContributeReq>().size(); };
   BeginInAGuild(*this);
@@ -488,11 +488,11 @@ TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
   server.DropConnections();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
   InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
-  HearThat(*this, "Your guild says thank you!");
+  WaitForTip(*this, "Your guild says thank you!");
   EXPECT_EQ(given(), 1);
 }
 
-TEST_F(Playing, TheGuildsShopKnowsAfterALostLineWhetherItIsPaid) {
+TEST_F(Playing, TheGuildShopKnowsAfterReconnectingWhetherItIsPaid) {
   BeginInAGuild(*this);
   Tap(kMine + "buttons/btn_guild_shop");
   WaitFor("GuildShopWindow/Page/Grid/202/Buy");
@@ -501,13 +501,13 @@ TEST_F(Playing, TheGuildsShopKnowsAfterALostLineWhetherItIsPaid) {
     Tap("GuildShopWindow/Page/Grid/202/Buy");
     Tap("MessageBoxWindow/Mask/Background/OK");
   };
-  LoseWithTheLine<Qm::CS_PacketGuildExchangeReq>(*this, buy);
-  HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<Qm::CS_PacketGuildExchangeReq>(*this, [&] {
+  LoseRequest<Qm::CS_PacketGuildExchangeReq>(*this, buy);
+  WaitForTip(*this, "That did not work. Please try again.");
+  LoseAnswer<Qm::CS_PacketGuildExchangeReq>(*this, [&] {
     buy();
     Tap("GuildShopWindow/TopLeft/Back");
   });
-  HearThat(*this, "Bought! You will find it in your bag.");
+  WaitForTip(*this, "Bought! You will find it in your bag.");
 }
 
 TEST_F(Playing, ATapLeavesBadgesAndGiftsWhereTheyLie) {

@@ -83,7 +83,7 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Łódź Cats"));
 }
 
-TEST_F(Joining, AYesThatWentWithTheLineCountsOnTheNext) {
+TEST_F(Joining, AnAcceptanceLostWithTheConnectionCountsAfterReconnecting) {
   constexpr const char* kYes = "MessageBoxWindow/Mask/Background/OK";
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
@@ -98,7 +98,7 @@ TEST_F(Joining, AYesThatWentWithTheLineCountsOnTheNext) {
   Until("the guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });
 }
 
-TEST_F(Joining, AWelcomeThatWentWithTheLineIsSaidOnTheNext) {
+TEST_F(Joining, AWelcomeLostWithTheConnectionShowsAfterReconnecting) {
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
   Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = cats; });
@@ -107,7 +107,7 @@ TEST_F(Joining, AWelcomeThatWentWithTheLineIsSaidOnTheNext) {
   Decide(ada, usersn, true);
   server.Do([&] { server.between = nullptr; });
   server.DropConnections();
-  HearThat(*this, "Welcome to Roof Cats!");
+  WaitForTip(*this, "Welcome to Roof Cats!");
 }
 
 TEST_F(Joining, WhoLeavesAGuildAndItsHouseAtOnceMayBeInvitedAgain) {
@@ -216,7 +216,7 @@ TEST_F(Joining, AnOfficerSeesOnTheSquareThatSomebodyWaits) {
   EXPECT_FALSE(Sees(kHouse + "/Dot"));
 }
 
-TEST_F(Joining, WhoSaysNoIsNotAskedOnceMoreAtHerNextStart) {
+TEST_F(Joining, ARefusedInvitationIsNotRepeatedAtTheNextStart) {
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
   ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
@@ -231,7 +231,7 @@ TEST_F(Joining, WhoSaysNoIsNotAskedOnceMoreAtHerNextStart) {
   EXPECT_FALSE(HasApplied(cats));
 }
 
-TEST_F(Joining, WhoSaysNoToOneOfficerMaySayYesToTheNext) {
+TEST_F(Joining, AfterARefusalAnotherOfficersInvitationCanBeAccepted) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   const int cats = Found(ada, "Roof Cats");
   server.Do([&] {

@@ -205,7 +205,7 @@ TEST_F(HouseForTwo, ACloseCoupleChoosesABabyOrGoes) {
   Shot("first_baby");
 }
 
-TEST_F(HouseForTwo, ASecondWithoutALineChangesNothingAtHome) {
+TEST_F(HouseForTwo, AShortDisconnectChangesNothingAtHome) {
   Marry();
   Adopt();
   GoHome();
@@ -236,7 +236,7 @@ TEST_F(HouseForTwo, ASecondWithoutALineChangesNothingAtHome) {
   Until("she stands", [&] { return SeatOf(usersn) == POS_NONE; });
 }
 
-TEST_F(HouseForTwo, WhoWalksOnWithoutALineIsSeenWhereSheHasGone) {
+TEST_F(HouseForTwo, WalkingWhileOfflineShowsAfterReconnecting) {
   Marry();
   Adopt();
   GoHome();
@@ -256,7 +256,7 @@ TEST_F(HouseForTwo, WhoWalksOnWithoutALineIsSeenWhereSheHasGone) {
   EXPECT_LT(glm::distance(Me()->GetPosition(), Vector3(-1.4f, 0, 1)), 0.02f);
 }
 
-TEST_F(HouseForTwo, MostOfTheBedThatOneSeesHearsATap) {
+TEST_F(HouseForTwo, MostOfTheVisibleBedTakesTaps) {
   constexpr int kGrain = 16;  // pixels
   constexpr float kMost = 0.85f;
   Marry();
@@ -326,7 +326,7 @@ TEST_F(HouseForTwo, AWalkIsSeenAndAWayOutLeadsIntoARoom) {
   EXPECT_FALSE(CoupleHouse::CurrentHouse);
 }
 
-TEST_F(HouseForTwo, WhoComesHomeSeesWhereTheOtherOneLooks) {
+TEST_F(HouseForTwo, AnArrivalSeesWhichWayThePartnerFaces) {
   Marry();
   Adopt();
   ada.Send<CS_PacketBabyInRoomReq>([](auto& request) { request.inRoom = true, request.posx = -1; });
@@ -344,7 +344,7 @@ TEST_F(HouseForTwo, WhoComesHomeSeesWhereTheOtherOneLooks) {
   EXPECT_LT(glm::distance(told, Me()->node->Forward()), 0.1f);
 }
 
-TEST_F(HouseForTwo, WhatIsLentRunsOutAtHomeToo) {
+TEST_F(HouseForTwo, RentedItemsExpireAtHomeToo) {
   const int wings = Lua("return Wardrobe.CodeOf 'feather_wings'").To<int>();
   Marry();
   Adopt();
@@ -483,7 +483,7 @@ TEST_F(HouseForTwo, ABabyRunsAndRestsAsAScriptTellsIt) {
   Until("its way", [&] { return baby.m_IsRun && baby.m_RunDir == Vector3(1, 0, 0); }, 20);
 }
 
-TEST_F(HouseForTwo, WhoTapsTwiceComesAndGoesOnce) {
+TEST_F(HouseForTwo, ADoubleTapEntersAndLeavesOnce) {
   Marry();
   Adopt();
   for (int tap = 0; tap < 2; ++tap) CoupleHouse::SendEnterCoupleHouse(true);
@@ -496,7 +496,7 @@ TEST_F(HouseForTwo, WhoTapsTwiceComesAndGoesOnce) {
   EXPECT_TRUE(Sees("CommunityWindow") && !CoupleHouse::CurrentHouse);
 }
 
-TEST_F(HouseForTwo, WhoPartsStandsOnTheSquare) {
+TEST_F(HouseForTwo, ABreakupLeadsToTheSquare) {
   Marry();
   Adopt();
   GoHome();
@@ -601,7 +601,7 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
 
 }  // namespace
 
-TEST_F(HouseForTwo, WhoCannotFetchTheHouseStandsOnTheSquare) {
+TEST_F(HouseForTwo, AFailedDownloadOfTheHouseLeadsToTheSquare) {
   Marry();
   Adopt();
   Lua(kNoPlaceComes);
@@ -613,7 +613,7 @@ TEST_F(HouseForTwo, WhoCannotFetchTheHouseStandsOnTheSquare) {
         [&] { return !server.Received<CS_PacketBabyInRoomReq>().back()->inRoom; });
 }
 
-TEST_F(HouseForTwo, OnADeadLineTheWayThereAndBackAsksForPatience) {
+TEST_F(HouseForTwo, OverADeadConnectionEnteringAndLeavingAskForPatience) {
   const std::string late = "/TopUI/Late/Busy";
   auto cutsAfter = [&](const std::string& button) {
     SCOPED_TRACE(button);
@@ -636,7 +636,7 @@ TEST_F(HouseForTwo, OnADeadLineTheWayThereAndBackAsksForPatience) {
   WaitFor("CommunityWindow");
 }
 
-TEST_F(HouseForTwo, WhoGivesUpFetchingTheHouseIsNotCalledThereByANewLine) {
+TEST_F(HouseForTwo, ACancelledVisitDoesNotResumeAfterReconnecting) {
   Marry();
   Adopt();
   updates.faults.bytesPerSecond = 1000;

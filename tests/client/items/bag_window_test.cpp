@@ -23,7 +23,7 @@ TEST_F(Playing, ARideIsTakenOutOfTheBag) {
   EXPECT_EQ(Lua("return answers").To<int>(), 1) << "the first window listens no more";
 }
 
-TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
+TEST_F(Playing, ADoubleTapDoesNotUndoPuttingOn) {
   auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] != 0; };
   Tap("CommunityWindow/BottomRight/BagWindow");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
@@ -42,7 +42,7 @@ TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
   }
 }
 
-TEST_F(Playing, ADressThatHasJustTakenAnothersPlaceIsNotPutOn) {
+TEST_F(Playing, ATapPutsOnNoDressThatJustMovedThere) {
   constexpr int kTeal = 20000, kBlue = 20005, kWine = 20007, kSand = 20009;  // differ only in colour
   auto give = [&](int code) {
     server.Do([&] { Server::Bag::Give(server, usersn, code, Server::Bag::kForEver); });
@@ -183,7 +183,7 @@ TEST_F(Playing, AFullBagGetsRoomForGold) {
   Until("a third pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 60; });
 }
 
-TEST_F(Playing, RoomInTheBagIsPaidOnceOverALineThatIsLateAndThenLost) {
+TEST_F(Playing, BagSpaceIsPaidOnceDespiteLatencyAndADisconnect) {
   const std::string room = "BagWindow/Left/Room", yes = "MessageBoxWindow/Mask/Background/OK";
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50'000); });
   Tap("CommunityWindow/BottomRight/BagWindow");
@@ -191,15 +191,15 @@ TEST_F(Playing, RoomInTheBagIsPaidOnceOverALineThatIsLateAndThenLost) {
     Tap(room);
     Tap(yes);
   };
-  LoseWithTheLine<Qm::CS_PacketItemBuyBagReq>(*this, buy);
-  HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<Qm::CS_PacketItemBuyBagReq>(*this, [&] {
+  LoseRequest<Qm::CS_PacketItemBuyBagReq>(*this, buy);
+  WaitForTip(*this, "That did not work. Please try again.");
+  LoseAnswer<Qm::CS_PacketItemBuyBagReq>(*this, [&] {
     buy();
     Lua("BagRoom.Ask()");  // a slow connection alone does not hide the button
     Tap(yes);
-    HearThat(*this, "One moment");
+    WaitForTip(*this, "One moment");
   });
-  HearThat(*this, "Your bag holds 20 more kinds of items now.");
+  WaitForTip(*this, "Your bag holds 20 more kinds of items now.");
   EXPECT_EQ(server.Received<Qm::CS_PacketItemBuyBagReq>().size(), 2);
 }
 
@@ -220,7 +220,7 @@ TEST_F(Playing, ANameIsChangedForACard) {
   EXPECT_EQ(Text("SocialSystemMenu/Card/Plate/Line/Name"), "Juno May");
 }
 
-TEST_F(Playing, WhatIsSoldComesOffAndBringsWhatWasPromised) {
+TEST_F(Playing, SoldClothesComeOffAndBringThePromisedPrice) {
   auto me = RoleManager::Instance().SelfData();
   const int gold = me->Gold;
   Tap("CommunityWindow/BottomRight/BagWindow");
@@ -271,7 +271,7 @@ TEST_F(Playing, ComingBackToAnotherTabLeavesTheMarksOfWhatIsNew) {
   EXPECT_TRUE(Sees(page + "Clothes/Dot"));
 }
 
-TEST_F(Playing, ALentDressComesOffWhenItsTimeIsOver) {
+TEST_F(Playing, ARentedDressComesOffWhenItExpires) {
   constexpr int kDress = 20001;
   auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] == kDress; };
   server.Do([&] {

@@ -10,7 +10,7 @@ namespace {
 
 int Owned(int code) { return BagDataManager::Instance().GetItemNum(code); }
 
-TEST_F(Playing, AllThatIsSoldHasItsWordsItsPictureAndAPage) {
+TEST_F(Playing, EveryItemForSaleHasATextAPictureAndAShopPage) {
   EXPECT_EQ(Lua(R"(
     local faults, paged, pictures = {}, {}, {}
     for class = 0, ShopClassification.SC_Num - 1 do
@@ -136,7 +136,7 @@ TEST_F(Playing, BoxesAboutCostsAndRewardsCallBackOnce) {
   EXPECT_EQ(Lua("return calls").To<int>(), 4);
 }
 
-TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
+TEST_F(Playing, MissingItemsAreBoughtOnTheSpot) {
   constexpr int kGuildCharter = 100033;
   Lua("told = 0 function TopUI:ShowTip(text) if text == Text(Texts.kInYourBag) then told = told + 1 end end");
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 100); });
@@ -172,11 +172,11 @@ TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
 }
 
 // An operator has removed all prices, and she restarts the client.
-TEST_F(InLove, WhatIsNotForSaleHasNoPriceAndNoButtonToBuyIt) {
+TEST_F(InLove, ItemsNotForSaleHaveNoPriceAndNoBuyButton) {
   Lua("function Prices.Of() end for _, terms in pairs(Goods.terms) do terms.gold, terms.diamonds = nil, nil "
       "end "
       "ShopDataManager.Instance:Clear()");
-  Join(1000);
+  BecomeCouple(1000);
   const struct {
     std::string window;
     Args pars;

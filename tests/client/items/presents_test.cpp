@@ -106,7 +106,7 @@ TEST_F(Presents, WhoDancesSeesWhoGaveHimOne) {
   Until("the round", [] { return room().Game && room().Game->m_IsStart; }, 60);
   ada.Send<CS_PacketItemSendPresentReq>(
       [&](auto& request) { request.itemcode = 25001, request.itemcnt = 2, request.targetsn = usersn; });
-  Until("the line", [this] { return Reads("Ada has a present for you: Rose ×2"); });
+  Until("the line", [this] { return ShowsTip("Ada has a present for you: Rose ×2"); });
   Shot("danced");
 }
 
@@ -115,7 +115,7 @@ TEST_F(Presents, OneFromOutsideTheRoomIsToldOfToo) {
   auto give = [&](int count) {
     bo.Send<CS_PacketItemSendPresentReq>(
         [&](auto& request) { request.itemcode = 25001, request.itemcnt = count, request.targetsn = usersn; });
-    Until("the line", [&] { return Reads(Format("Bo has a present for you: Rose ×{0}", count)); });
+    Until("the line", [&] { return ShowsTip(Format("Bo has a present for you: Rose ×{0}", count)); });
   };
   give(2);
   ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });

@@ -99,7 +99,7 @@ TEST_F(StartingLook, TheShirtButtonDressesHerAgain) {
   }
 }
 
-TEST_F(StartingLook, WhatSheBeganInIsTriedOnOverADress) {
+TEST_F(StartingLook, StartingClothesAreTriedOnOverADress) {
   for (auto& one : kCases) {
     SCOPED_TRACE(one.look[1]);
     Begin(one);

@@ -41,25 +41,25 @@ struct AtKaraoke : InRoom {
     EnterTheHall();
     Tap(kHall + "Left/Singing/" + tab);
     Seconds(1);
-    TapFirst(kHall + "Page/Scroll View/Grid");
+    TapFirstCell(kHall + "Page/Scroll View/Grid");
     WaitFor(window + "BottomRight/SelectSong");
   }
-  void ListenTo(Guest& anchor) {  // enters her room
+  void EnterRoomOf(Guest& anchor) {
     server.Do([&] { Server::Anchors::Appoint(server, anchor.usersn); });
     const auto hers = anchor.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>(
         [](auto& request) { request.roomkind = Qm::ROOMKIND::ROOMKIND_ANCHOR; });
     GameNetHandler::EnterRoomReq(hers->roominfo->roomno, "");
     WaitFor(kStudio + "BottomRight/SelectSong");
   }
-  Node* First(const std::string& grid) {
+  Node* FirstCell(const std::string& grid) {
     Seconds(0.5);
     return WaitFor(grid)->Get<Grid>()->ChildList().at(0);
   }
-  void TapFirst(const std::string& grid) { Tap(PointOf(First(grid))); }
+  void TapFirstCell(const std::string& grid) { Tap(PointOf(FirstCell(grid))); }
   void ChooseFirstSong() {
     const std::string shelf = "SingSelectSongWindow/";
     Tap(kRoom + "BottomRight/SelectSong");
-    Node* cell = First(shelf + "Scroll View/Grid");
+    Node* cell = FirstCell(shelf + "Scroll View/Grid");
     Node* get = cell->Find("Download");
     Tap(PointOf(get->IsActive() ? get : cell));  // both work
     Until("the song's files", [&] { return cell->Find("StarRoot")->IsActive(); });

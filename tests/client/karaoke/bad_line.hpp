@@ -8,8 +8,8 @@
 #include "server/core/voice_relay.hpp"
 
 // Between the client and the relay: of ten datagrams one is lost, one doubled, and one overtaken.
-struct BadLine {
-  explicit BadLine(GameServer& server)
+struct LossyConnection {
+  explicit LossyConnection(GameServer& server)
       : server(server), near(loop, "127.0.0.1", 0, [this](auto& from, std::string_view bytes) {
           client = from;
           if (!isDown && far) far->Send(bytes);
@@ -30,7 +30,7 @@ struct BadLine {
       });
     });
   }
-  ~BadLine() {
+  ~LossyConnection() {
     server.Restore<Qm::CS_PacketRoomGetUdpAddrReq>();  // from here on, `far` is not reopened
     isDown = true;
     std::promise<void> closed;

@@ -61,7 +61,7 @@ TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
   ClientConfigs::Instance().shareUrl.clear();
 }
 
-TEST_F(Exporting, WhatFailsEndsAndLeavesNoFile) {
+TEST_F(Exporting, AFailedExportEndsAndLeavesNoFile) {
   SungRecording recording(0, 1, 1);
   EXPECT_EQ(Export(), "") << "no such file";
   recording.Save(path);

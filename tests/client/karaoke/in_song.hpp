@@ -26,7 +26,7 @@ struct InSong : AtKaraoke {
   void PlayUntil(float seconds) {
     Until("that place in the song", [&] { return song->_isBegin && song->musicTime() > seconds; }, 120);
   }
-  void Stutter() {  // stalls the card, not the clock
+  void StallSoundCard() {
     for (int i = 0; i < 5; ++i) {
       Sound::Pause(true);
       Seconds(0.1);

@@ -27,7 +27,7 @@ TEST_F(AtKaraoke, ASongStaysWhereItHasAppeared) {
     if (first.empty() && Sees(list)) first = World::Find(list)->Get<Grid>()->ChildList().at(0)->name;
   });
   Tap(kRoom + "BottomRight/SelectSong");
-  EXPECT_EQ(first, First(list)->name);
+  EXPECT_EQ(first, FirstCell(list)->name);
 }
 
 TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
@@ -40,7 +40,7 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   const std::string shelf = "SingSelectSongWindow/";
   Tap(kRoom + "BottomRight/SelectSong");
   updates.faults.failEvery = 1;
-  Node* cell = First(shelf + "Scroll View/Grid");
+  Node* cell = FirstCell(shelf + "Scroll View/Grid");
   ExpectErrors("503");
   ExpectErrors("download file");
   Tap(PointOf(cell->Find("Download")));
@@ -51,7 +51,7 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   Type(shelf + "SerchInput", "Harbour");
   Tap(shelf + "Search");
   Tap(shelf + "ToggleMy");
-  EXPECT_EQ(First(shelf + "Scroll View/Grid")->Find("Clip/Name")->Get<Label>()->Text(), "Glass Harbour");
+  EXPECT_EQ(FirstCell(shelf + "Scroll View/Grid")->Find("Clip/Name")->Get<Label>()->Text(), "Glass Harbour");
   Tap(shelf + "CancelSearch");
   WaitFor(shelf + "Empty");
   Shot("karaoke_songs_empty");
@@ -77,7 +77,7 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   Until("the seat of the one who is gone", [] { return room().RoomInfo->ktvpos[1] == Room::KTV_POS_EMPTY; });
   Tap(kRoom + "TopRight/ButtonPlayers");
   Tap(Vector2(Camera::Main()->WorldToScreen(room()._positions[2]->node->Position() + Vector3(0, 0.3f, 0))));
-  Until("a closed seat", [this] { return Reads("This place is closed. Tap it to open it again."); });
+  Until("a closed seat", [this] { return ShowsTip("This place is closed. Tap it to open it again."); });
   EXPECT_EQ(room().RoomInfo->ktvpos[2], Room::KTV_POS_CLOSE);
   Seconds(1);
   Shot("karaoke_closed_seat");
@@ -97,7 +97,7 @@ TEST_F(AtKaraoke, BeforeTheFirstSongTheMixerShowsHowItWillSoundAndLeavesOtherMus
         [] { return SoundController::Instance->MusicAudioOrigin()->volume == 0; });
 }
 
-TEST_F(AtKaraoke, WhoReadsFarDownAListGoesOnThereWhenSomebodyLeaves) {
+TEST_F(AtKaraoke, AListKeepsItsScrollPositionWhenSomebodyLeaves) {
   OpenOwnRoom();
   std::deque<Guest> people;
   for (int i = 0; i < 9; ++i) {
@@ -109,7 +109,7 @@ TEST_F(AtKaraoke, WhoReadsFarDownAListGoesOnThereWhenSomebodyLeaves) {
   const std::string board = kRoom + "TopRight/PlayersContainer/BG/";
   for (auto [tab, grid] : {std::pair("TogglePaiMai", "SongGrid"), {"TogglePlayers", "PlayerGrid"}}) {
     Tap(board + tab);
-    const Ref<Node> first = First(board + "Scroll View/" + grid);
+    const Ref<Node> first = FirstCell(board + "Scroll View/" + grid);
     const Vector2 top = PointOf(first.get());
     for (int i = 0; i < 2; ++i) Drag(top - Vector2(0, 150), top);
     Seconds(1);
@@ -136,14 +136,14 @@ TEST_F(AtKaraoke, NewlywedsSingInTheirGardenAtOnce) {
   EXPECT_EQ(room().RoomInfo->stageid, 101);
 }
 
-TEST_F(AtKaraoke, WhoseFriendWasQuickerReadsHerPlaceInTheQueue) {
+TEST_F(AtKaraoke, ASecondSingerReadsHerPlaceInTheQueue) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
   ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
   Until("her song", [] { return room().Songs.size() == 1; });
   ChooseFirstSong();
-  Until("the own place", [&] { return Reads("You are number 2 in the queue."); });
+  Until("the own place", [&] { return ShowsTip("You are number 2 in the queue."); });
 }
 
 TEST_F(AtKaraoke, EverybodyReadsWhoseTurnItIsAndASilentSingerWhyItIsOver) {
@@ -152,22 +152,22 @@ TEST_F(AtKaraoke, EverybodyReadsWhoseTurnItIsAndASilentSingerWhyItIsOver) {
   Guest ada(server, "Ada");
   Join(ada, "sesame");
   QueueFirstSong();
-  Until("her turn", [&] { return Reads("Your turn! Tap Sing when you are ready."); });
+  Until("her turn", [&] { return ShowsTip("Your turn! Tap Sing when you are ready."); });
   ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
   for (int second = 0; second < 125; ++second) {
     Time::Turn(1);
     server.Do([] {});
   }
-  Until("Ada's turn", [&] { return Tells("Next on stage: Ada with Last Tram Home."); });
-  EXPECT_FALSE(Reads(why));
+  Until("Ada's turn", [&] { return ChatShows("Next on stage: Ada with Last Tram Home."); });
+  EXPECT_FALSE(ShowsTip(why));
   Tap(kRoom + "BottomRight/SelectSong");
-  Until("the reason", [&] { return Reads(why); }, 1);
+  Until("the reason", [&] { return ShowsTip(why); }, 1);
 }
 
 TEST_F(AtKaraoke, ASongThatHasJustBeenFetchedIsHeardByATap) {
   OpenOwnRoom();
   Tap(kRoom + "BottomRight/SelectSong");
-  Node* cell = First("SingSelectSongWindow/Scroll View/Grid");
+  Node* cell = FirstCell("SingSelectSongWindow/Scroll View/Grid");
   Tap(PointOf(cell->Find("Download")));
   Until("its files", [&] { return cell->Find("StarRoot")->IsActive(); });
   Tap(PointOf(cell));
@@ -232,7 +232,7 @@ TEST_F(AtKaraoke, InTheAudienceAStrangerMakesWayForAFriend) {
   EXPECT_NE(placeOf(ben), best);
 }
 
-TEST_F(AtKaraoke, TheAnchorsRoomsAreListedAnewAfterALostLine) {
+TEST_F(AtKaraoke, TheAnchorsRoomsAreReloadedAfterReconnecting) {
   EnterTheHall();
   auto asked = [&] { return server.Received<CS_PacketAchorInfoReq>().size(); };
   Tap(kHall + "Left/Singing/Anchors");
@@ -265,7 +265,7 @@ TEST_F(AtKaraoke, AnAnchorOpensHerRoomAndSetsHerPrice) {
   Tap("AnchorSettingWindow/Ensure");
   Until("the highest price", [&] { return room().anchorInfo->mcash == 30 && !Sees("AnchorSettingWindow"); });
   Tap(kStudio + "BottomRight/SelectSong");
-  TapFirst("AnchorSelectSongWindow/Scroll View/Grid");
+  TapFirstCell("AnchorSelectSongWindow/Scroll View/Grid");
   Tap("AnchorSelectSongWindow/OK");
   WaitFor(kStudio + "BottomRight/Begin");
   Seconds(2);
@@ -275,10 +275,10 @@ TEST_F(AtKaraoke, AnAnchorOpensHerRoomAndSetsHerPrice) {
 TEST_F(AtKaraoke, WhoseRequestAnAnchorStrikesReadsIt) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });
-  ListenTo(ada);
+  EnterRoomOf(ada);
   for (bool isHerOwn : {true, false}) {  // no news for her own withdrawal
     Tap(kStudio + "BottomRight/SelectSong");
-    TapFirst("AnchorSelectSongWindow/Scroll View/Grid");
+    TapFirstCell("AnchorSelectSongWindow/Scroll View/Grid");
     Tap("AnchorSelectSongWindow/OtherOK");
     Until("the request", [] { return !room().anchorSongList.empty(); });
     const int song = room().anchorSongList[0]->musicid;
@@ -288,13 +288,13 @@ TEST_F(AtKaraoke, WhoseRequestAnAnchorStrikesReadsIt) {
       ada.Send<CS_PacketAchorDelsongReq>(
           [&](auto& request) { request.usersn = usersn, request.musicid = song; });
     Until("the empty queue", [] { return room().anchorSongList.empty(); });
-    EXPECT_EQ(Tells("Ada has removed Juno's song from the queue."), !isHerOwn);
+    EXPECT_EQ(ChatShows("Ada has removed Juno's song from the queue."), !isHerOwn);
   }
 }
 
 TEST_F(AtKaraoke, NoLongLineLiesBehindTheTabsOfTheQueue) {
   Guest ada(server, "Ada"), ben(server, "Ben");
-  ListenTo(ada);
+  EnterRoomOf(ada);
   Join(ben);
   Hear<CS_PacketChatRoomRes>([&](auto& line) {
     line.res = ret_error_code::ERROR_CHAT_NOTICE;

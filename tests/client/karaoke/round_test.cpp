@@ -204,7 +204,7 @@ TEST_F(InSong, WhoCannotBeHeardIsToldBeforeSheJoinsTheQueueOfASong) {
   Listen();
   PlayUntil(2);
   Tap(kPads + "SelectSong");
-  TapFirst("SingSelectSongWindow/Scroll View/Grid");
+  TapFirstCell("SingSelectSongWindow/Scroll View/Grid");
   Tap("SingSelectSongWindow/OK");
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"), Helper::GetLanguage(4132));
   EXPECT_EQ(std::ranges::count(room().Singers, usersn), 0);
@@ -232,13 +232,13 @@ TEST_F(InSong, ListenersReadWhyASongHasEndedBeforeItsTime) {
   };
   sing();
   ada.Send<CS_PacketGameEndReq>();  // score 0: she gives up
-  Until("the reason", [this] { return Reads("Ada's song has ended early."); });
+  Until("the reason", [this] { return ShowsTip("Ada's song has ended early."); });
   Shot("skipped");
   Tap("DanceResultWindow/Buttons/OK");
   WaitFor(kRoom + "BottomRight/SelectSong");
   sing();
   ada.Send<CS_PacketRoomLeaveReq>();
-  Until("the other reason", [this] { return Reads("The singer has left, so the song is over."); });
+  Until("the other reason", [this] { return ShowsTip("The singer has left, so the song is over."); });
   EXPECT_TRUE(Sees(kRoom + "BottomRight/SelectSong"));
 }
 
@@ -264,7 +264,7 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   Until("the whole stage", [this] { return !Sees("SmallChatBoardRoom"); });
   server.Do([&] { server.FindPlayer(anchor)->Ask<CS_PacketGameEndReq>(0); });
   WaitFor(kStudio + "BottomRight/SelectSong");
-  Until("the reason", [] { return Tells("Cembalo's song has ended early."); });
+  Until("the reason", [] { return ChatShows("Cembalo's song has ended early."); });
   Shot("anchor_has_stopped");
 }
 
@@ -276,7 +276,7 @@ TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndJoinsInWhenTheyCome) {
   Listen();
   Until(
       "the end of all tries",
-      [&] { return Reads("The song is still loading. You join in as soon as it is here."); }, 60);
+      [&] { return ShowsTip("The song is still loading. You join in as soon as it is here."); }, 60);
   Shot("no_song");
   updates.faults.failEvery = 0;
   PlayUntil(12);
@@ -287,10 +287,11 @@ TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndJoinsInWhenTheyCome) {
 }
 
 TEST_F(InSong, WithoutAWayForVoicesTheSongPlaysAndTheVoiceMayComeLater) {
-  BadLine line(server);
+  LossyConnection line(server);
   line.isDown = true;
   Listen();
-  Until("the reason", [&] { return Reads("The voice does not come through. Here is the song without it."); });
+  Until("the reason",
+        [&] { return ShowsTip("The voice does not come through. Here is the song without it."); });
   PlayUntil(9);
   EXPECT_TRUE(SoundController::Instance->MusicAudioAccompany()->IsPlaying());
   Shot("without_voice");
@@ -300,19 +301,19 @@ TEST_F(InSong, WithoutAWayForVoicesTheSongPlaysAndTheVoiceMayComeLater) {
 }
 
 TEST_F(InSong, ASingerWithoutTheVoicePortReadsThatNobodyHearsHer) {
-  BadLine line(server);
+  LossyConnection line(server);
   line.isDown = true;
   OpenOwnRoom();
   QueueFirstSong();
   Microphone::StandIn(LeadTrack());
   Begin();
-  Until("word of it", [&] { return Reads("Your voice does not get through to the others."); });
+  Until("word of it", [&] { return ShowsTip("Your voice does not get through to the others."); });
   PlayUntil(10);
   EXPECT_FALSE(Sees(kScreen + "LyricController/Lane/Lag")) << "a connection that is closed is not slow";
 }
 
-TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
-  BadLine line(server);
+TEST_F(InSong, OverALossyConnectionVoicesStayInTimeWithTheSong) {
+  LossyConnection line(server);
   Listen();
   Shot("waiting");
   auto lead = LeadTrack();
@@ -490,7 +491,7 @@ TEST_F(InSong, AnAnchorTalksWithoutMusicUntilSheLeavesAndEarnsByHerSongs) {
   Until("the music", [&] { return music.IsPlaying(); });
 }
 
-TEST_F(InSong, AnothersSongTakesNobodysListAway) {
+TEST_F(InSong, AnothersSongClosesNoOpenList) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -569,7 +570,7 @@ TEST_F(InSong, AfterStuttersOfTheSoundASingerIsStillInTime) {
   QueueFirstSong();
   Begin();
   PlayUntil(2);
-  Stutter();
+  StallSoundCard();
   EXPECT_NEAR(MusicTime(), song->musicTime() + song->_audioFixTime, kUnheard);
   AudioTranscodeThread::WaitForAll();
   auto& recorder = static_cast<SingGameRecorder&>(*GameRecordManager::Instance().CurRecorder());
@@ -582,7 +583,7 @@ TEST_F(InSong, AfterStuttersOfTheSoundAListenersWordsWaitForTheVoice) {
   PlayUntil(5);
   const auto between = [] { return room()._receiveAudioBuffer->Player()->Played() / 44100.0 - MusicTime(); };
   const double before = between(), clock = song->musicTime() - MusicTime();
-  Stutter();
+  StallSoundCard();
   EXPECT_NEAR(between(), before, 0.01);
   EXPECT_NEAR(song->musicTime() - MusicTime(), clock, kUnheard);
 
@@ -598,7 +599,7 @@ TEST_F(InSong, AfterStuttersOfTheSoundAListenersWordsWaitForTheVoice) {
   EXPECT_NEAR(between(), before, kUnheard) << "the voice has begun anew, where its singer is by now";
 }
 
-TEST_F(InSong, ASongsEndOutlastsALostLineAndAKickClosesTheMicrophone) {
+TEST_F(InSong, ASongsEndSurvivesADisconnectAndAKickClosesTheMicrophone) {
   OpenOwnRoom();
   QueueFirstSong();
   Begin();
@@ -621,7 +622,7 @@ TEST_F(InSong, ASongsEndOutlastsALostLineAndAKickClosesTheMicrophone) {
   Seconds(1);
 }
 
-TEST_F(InSong, AListenerWhoseLineDroppedHearsOn) {
+TEST_F(InSong, AListenerHearsTheSongAgainAfterReconnecting) {
   Listen();
   PlayUntil(1);
   server.DropConnections();
@@ -630,7 +631,7 @@ TEST_F(InSong, AListenerWhoseLineDroppedHearsOn) {
   EXPECT_GT(Likeness(*room()._receiveAudioBuffer->Player(), *LeadTrack()), 0.6f);
 }
 
-TEST_F(InSong, AListenerWithoutALineWhileTheNextSongBeganHearsIt) {
+TEST_F(InSong, AListenerWhoWasOfflineWhenASongBeganHearsIt) {
   constexpr int kFirst = 20023;
   OpenOwnRoom();
   Guest ada(server, "Ada"), ben(server, "Ben");
@@ -678,7 +679,7 @@ struct ComingLate : InSong {
 };
 
 TEST_F(ComingLate, WithoutTheVoiceTheSongIsHeardFromItsPlace) {
-  BadLine line(server);
+  LossyConnection line(server);
   line.isDown = true;
   Seconds(3);  // inhabitants open their rooms
   EnterTheHall();
@@ -686,7 +687,7 @@ TEST_F(ComingLate, WithoutTheVoiceTheSongIsHeardFromItsPlace) {
   const double start = Time::Real();
   Tap(kHall + "Left/Singing/Karaoke");
   Seconds(20);
-  TapFirst(kHall + "Page/Scroll View/Grid");
+  TapFirstCell(kHall + "Page/Scroll View/Grid");
   WaitForTheRound();
   Until("the song", [&] { return song->_isBegin; }, 40);
   EXPECT_NEAR(song->musicTime() - song->_waitTime, Time::Real() - start, 2);
@@ -701,7 +702,7 @@ TEST_F(ComingLate, WhoComesInDuringASongHearsTheRest) {
     SingInRoomsOf(kind);
     Tap(kHall + "Left/Singing/" + tab);
     Seconds(20);
-    TapFirst(kHall + "Page/Scroll View/Grid");
+    TapFirstCell(kHall + "Page/Scroll View/Grid");
     song = WaitFor(std::string(screen) + "LyricController", 60)->Get<SingController>();
     PlayUntil(25);
     Shot(Format("late_{0}", tab));
@@ -712,7 +713,7 @@ TEST_F(ComingLate, WhoComesInDuringASongHearsTheRest) {
   }
 }
 
-TEST_F(InSong, AHostRulesHerRoomAlsoWhileSheSings) {
+TEST_F(InSong, AHostManagesHerRoomWhileSinging) {
   OpenOwnRoom();
   QueueFirstSong();
   Begin();
@@ -782,7 +783,7 @@ TEST_F(InSong, AnAnchorsTalkIsHeardBetweenSongsAndNeverStartsOne) {
   EXPECT_FALSE(song->_isBegin);
 }
 
-TEST_F(InSong, TheAudienceOfASeniorAnchorSeesHowGoodHerLineIs) {
+TEST_F(InSong, TheAudienceOfASeniorAnchorSeesHerConnectionQuality) {
   constexpr int kSungOften = 20;
   Guest ada(server, "Ada");
   int number = 0;

@@ -34,7 +34,7 @@ struct Library : Playing {
     ada.emplace(server, "Ada");
   }
   // Search results in another client.
-  std::vector<std::shared_ptr<MEDIA_INFO>> Found(const std::string& words) {
+  std::vector<std::shared_ptr<MEDIA_INFO>> Search(const std::string& words) {
     return ada
         ->Ask<CS_PacketSearchMediaRes, CS_PacketSearchMediaReq>([&](auto& request) {
           request.content = words;
@@ -64,7 +64,7 @@ struct Library : Playing {
     return records.savePath + own.StandardName();
   }
   template <class Recorder>
-  void Refuses(const std::string& original, const std::function<void(Recorder&)>& change) {
+  void ExpectRefusal(const std::string& original, const std::function<void(Recorder&)>& change) {
     Recorder strange;
     strange.Load(Bytes(*Files::Read(Format("content/recordings/{0}.replay", original))));
     change(strange);
@@ -87,12 +87,12 @@ TEST_F(Library, ARecordingOfAnotherGameEndsWithItsScores) {
   library.Choose("ToggleDance");  // starts at its own first page
   Shot("dances");
   const std::string song = library.Text(1);
-  const auto before = Found(song).at(0);
+  const auto before = Search(song).at(0);
   library.Tap(1);
   Until(
       "the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsStart; }, 60);
   EXPECT_EQ(records.CurRecorder()->roomInfo->self, before->usersn);
-  EXPECT_EQ(Found(song).at(0)->plays, before->plays + 1);
+  EXPECT_EQ(Search(song).at(0)->plays, before->plays + 1);
   std::map<int, int> danced;
   for (auto& result : records.Dance()->baseInfo->results) danced[result->usersn] = result->score;
   const Ref<DanceGame> game = Room::Replay->Game;
@@ -123,7 +123,7 @@ TEST_F(Library, TheNumbersOfAnothersRecordingArePartOfItsRowAndThoseOfAnOwnOneTe
 
 TEST_F(Library, WhoIsInARoomIsAskedToLeaveItFirst) {
   MeetAda();
-  const auto info = Found("kofi").at(0);
+  const auto info = Search("kofi").at(0);
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = request.passwd = "alone";
     request.roomkind = ROOMKIND::ROOMKIND_NORMAL;
@@ -135,7 +135,7 @@ TEST_F(Library, WhoIsInARoomIsAskedToLeaveItFirst) {
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the playback", [&] { return records.IsReplay(); }, 60);
   EXPECT_FALSE(Room::CurrentRoom());
-  EXPECT_EQ(Found("kofi").at(0)->plays, info->plays + 1);
+  EXPECT_EQ(Search("kofi").at(0)->plays, info->plays + 1);
   Until("its start", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Room::Replay->Game->OnBack();
   WaitFor("HallWindow", 60);  // where she entered the room
@@ -159,18 +159,18 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   library.Tap(0, "/Right/Manage/Up");
   Until("the failure", [&] { return !MuseumMgr::Instance().GetUpMediaFileInfo(Md5(*Files::Read(file))); });
   Shot("not_shared");
-  EXPECT_TRUE(Found("Juno").empty());
+  EXPECT_TRUE(Search("Juno").empty());
   Seconds(2);
   service.addurl = address;
   library.Tap(0, "/Right/Manage/Up");
   CloseBox();
-  ASSERT_EQ(Found("Juno").size(), 1u);
-  EXPECT_EQ(Found("Juno")[0]->md5, Md5(*Files::Read(file)));
+  ASSERT_EQ(Search("Juno").size(), 1u);
+  EXPECT_EQ(Search("Juno")[0]->md5, Md5(*Files::Read(file)));
   Until("the server's list", [&] { return library.Find(0, "/Right/Manage/Down")->IsActive(); });
   Shot("shared");
 
   // Comments are read and deleted by a tap on their number.
-  const auto media = Found("Juno")[0]->mediaid;
+  const auto media = Search("Juno")[0]->mediaid;
   ada->Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
     request.mediaid = media;
@@ -205,14 +205,14 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   Seconds(2);
   library.Tap(0, "/Right/Manage/Down");
   CloseBox();
-  EXPECT_TRUE(Files::Exists(file) && Found("Juno").empty());
+  EXPECT_TRUE(Files::Exists(file) && Search("Juno").empty());
   library.Tap(0, "/Right/Manage/Delete");
   Tap("MessageBoxWindow/Mask/Background/OK");
   CloseBox();
   EXPECT_FALSE(Files::Exists(file) || library.Find(0));
 }
 
-TEST_F(Library, WhatAFriendSharesIsSeenAtOnce) {
+TEST_F(Library, AFriendsNewRecordingShowsAtOnce) {
   MeetAda();
   server.Do([&] {
     Server::Relations::AddFollower(server, usersn, ada->usersn);
@@ -227,7 +227,7 @@ TEST_F(Library, WhatAFriendSharesIsSeenAtOnce) {
   Tap(library.kBack);  // resets the page
 }
 
-TEST_F(Library, WhatOthersShareIsHarmless) {
+TEST_F(Library, OthersRecordingsAreHarmless) {
   MeetAda();
   const std::string own = SaveOwn(), whole = *Files::Read(own);
   const auto before = Museum();
@@ -271,28 +271,28 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   EXPECT_EQ(*Files::Read(own), whole);
 
   // Intact, but the round would never begin
-  Refuses<DanceRecorder>("noor-20026-3",
-                         [](auto& round) { round.roomInfo->roominfo->roomkind = ROOMKIND::ROOMKIND_KTV; });
-  Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
+  ExpectRefusal<DanceRecorder>(
+      "noor-20026-3", [](auto& round) { round.roomInfo->roominfo->roomkind = ROOMKIND::ROOMKIND_KTV; });
+  ExpectRefusal<DanceRecorder>("noor-20026-3", [](auto& round) {
     for (int line = 0; line < 1000; ++line)
       round.recordNotesText += Format("\n#00011:{0}", Replace(std::string(1000, '1'), "1", "01"));
   });
   for (float apart : {0.0f, 0.0001f, -1.0f})  // negative times are due at the start
-    Refuses<DanceRecorder>("noor-20026-3", [&](auto& round) {
+    ExpectRefusal<DanceRecorder>("noor-20026-3", [&](auto& round) {
       for (int i = 0; i < 5000; ++i) round.AddSelfDanceRate(static_cast<float>(i) * apart, 1);
     });
-  Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
+  ExpectRefusal<DanceRecorder>("noor-20026-3", [](auto& round) {
     for (int i = 0; i < 250'000; ++i) round.AddSelfDanceRate(1000 + static_cast<float>(i) * 0.01f, 1);
   });
-  Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
+  ExpectRefusal<DanceRecorder>("noor-20026-3", [](auto& round) {
     for (int i = 1; i < 5000; ++i) Timed::At(round.baseInfo->playerScores, -i);  // all empty
   });
-  Refuses<ClassicsDanceRecoder>("kofi-20025-1", [](auto& round) {
+  ExpectRefusal<ClassicsDanceRecoder>("kofi-20025-1", [](auto& round) {
     for (int i = 0; i < 5000; ++i)
       Timed::At(round.classicDanceRecord->uiop, 5).keys.push_back(std::make_shared<ClassicsDanceUICtrl>());
   });
-  Refuses<SingGameRecorder>("zola-20021-50", [](auto& song) { song.ktvGameRecord->songId = 5; });
-  Refuses<SingGameRecorder>(
+  ExpectRefusal<SingGameRecorder>("zola-20021-50", [](auto& song) { song.ktvGameRecord->songId = 5; });
+  ExpectRefusal<SingGameRecorder>(
       "zola-20021-50", [](auto& song) { song.roomInfo->roominfo->gamemode = static_cast<GAMEMODE>(150); });
 }
 
@@ -332,7 +332,7 @@ TEST_F(Library, ANewcomersRoundThatWasSavedAsTheLessonPlaysBack) {
       60);
 }
 
-TEST_F(Library, TheTownSaysWhichDayItIs) {
+TEST_F(Library, DatesAreCountedByTheServersClock) {
   MeetAda();
   Share("Paper Boats", "no recording");
   library.Enter("ToggleDance");
@@ -349,7 +349,7 @@ TEST_F(Library, TheTownSaysWhichDayItIs) {
   Shot("last_year");
 }
 
-TEST_F(Library, OnlyCopiesMakeRoom) {
+TEST_F(Library, OnlyCopiesAreDeletedToMakeRoom) {
   const std::string own = SaveOwn(), copy = records.savePath + "202606122000005.replay";
   DanceRecorder other;
   other.Load(Bytes(*Files::Read(own)));

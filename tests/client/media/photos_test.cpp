@@ -560,7 +560,7 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   Tap("PersonalWindow/Mask/TopLeft/Return");
 }
 
-TEST_F(Photos, OneThatHasArrivedWithoutTheLineIsThere) {
+TEST_F(Photos, APhotoUploadedWhileOfflineIsInTheAlbum) {
   Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   Tap("CommunityWindow/TopLeft/Face");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
@@ -571,7 +571,7 @@ TEST_F(Photos, OneThatHasArrivedWithoutTheLineIsThere) {
   Frames(1);
   server.DropConnections();  // noticed after the messages under way
   Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
-  line.value().delay = DelayOfTheLine();
+  line.value().delay = ConnectionDelay();
   Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
 }
 
@@ -602,7 +602,7 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
   Until("an empty album", [&] { return !Sees(grid + "Photo2"); });
 }
 
-TEST_F(Photos, WhoDeletesFarDownAnAlbumGoesOnThere) {
+TEST_F(Photos, DeletingAPhotoKeepsTheScrollPosition) {
   OpenAlbumOf(15);
   Tap(tab + "HasPhoto/BtnMgr");
   const Vector2 first = PointOf(WaitFor(grid + "Photo1"));
@@ -627,7 +627,7 @@ TEST_F(Photos, AFullAlbumSaysSoBeforeShePicksAPicture) {
 }
 
 // While the next page is delayed, a comment is deleted and one added, so the page boundary moves.
-TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
+TEST_F(Photos, NoCommentIsMissedWhenThePagesShift) {
   constexpr int kWords = 36;
   Guest ada(server, "Ada");
   int photo = 0;
@@ -677,7 +677,7 @@ TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
 }
 
 // Lost requests are repeated.
-TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
+TEST_F(Photos, AnAlbumAndItsCommentsSurviveADisconnect) {
   OpenPageOf("Ravolo");
   const auto photos = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();
   server.DropConnections();

@@ -228,7 +228,7 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Until("the end", [&] { return !Sees("WatchVideoReviewWindow"); });
 }
 
-TEST_F(Watching, ALineThatDropsJustBeforeComesBackWhileItIsLoaded) {
+TEST_F(Watching, ARecordingOpenedWhileOfflineLoadsItsComments) {
   server.DropConnections();
   WaitFor("ReloginWindow");
   MuseumMgr::Instance().PlayRecord(recording);
@@ -236,7 +236,7 @@ TEST_F(Watching, ALineThatDropsJustBeforeComesBackWhileItIsLoaded) {
   Until("the comments", [&] { return ToNumber<int>(Text(kReview + "b/LabelReview")) >= kComments; });
 }
 
-TEST_F(Watching, KeysWriteAlsoOverARoundThatTheyCouldDance) {
+TEST_F(Watching, KeysTypeACommentInsteadOfDancing) {
   MuseumMgr::Instance().PlayRecord(recording);
   WaitFor(kReview + "b/ButtonReview", 60);
   Until("the tenth second", [] { return Board().time() > 10; });
@@ -254,7 +254,7 @@ TEST_F(Watching, KeysWriteAlsoOverARoundThatTheyCouldDance) {
   Until("the comment", [] { return std::ranges::count(InFlight(), "10001#WA D") == 1; });
 }
 
-TEST_F(Watching, OverASongTheyLeaveTheNotesFree) {
+TEST_F(Watching, CommentsDoNotCoverTheNotesOfASong) {
   recording->media_info->type = MEDIA_TYPE::MEDIA_KTV;
   SingGameRecorder song;
   song.Load(Bytes(*Files::Read("content/recordings/zola-20021-50.replay")));

@@ -151,7 +151,7 @@ TEST_F(Videos, OfOthersPlay) {
   Shot("afterwards");
 }
 
-TEST_F(Videos, WhoGivesUpFetchingOneIsInHerRoomStill) {
+TEST_F(Videos, ACancelledDownloadLeavesHerInHerRoom) {
   Create({.password = "alone"});
   OpenPageOfKofi();
   updates.faults.bytesPerSecond = 100;
@@ -170,7 +170,7 @@ TEST_F(Videos, WhoGivesUpFetchingOneIsInHerRoomStill) {
   EXPECT_FALSE(Room::CurrentRoom());
 }
 
-TEST_F(Videos, WhatCannotBePlayedLeadsNowhere) {
+TEST_F(Videos, AnUnplayableRecordingOpensNothing) {
   constexpr int kUnknownSong = 5;
   Record(usersn, "01", kUnknownSong);
   Create({.password = "alone"});
@@ -178,7 +178,7 @@ TEST_F(Videos, WhatCannotBePlayedLeadsNowhere) {
   Tap("PersonalWindow/Mask/Tabs/Tab8");
   Tap(grid + "Video1/video1/ButtonVideo");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Until("the reason", [this] { return Reads(Helper::GetLanguage("library_damaged")); });
+  Until("the reason", [this] { return ShowsTip(Helper::GetLanguage("library_damaged")); });
   Tap("PersonalWindow/Mask/TopLeft/Return");
   WaitForRoom();
 

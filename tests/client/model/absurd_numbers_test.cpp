@@ -4,7 +4,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "tests/client/playing.hpp"
 
-TEST_F(Playing, AbsurdNumbersAreNotAddedUpToTheirOpposite) {
+TEST_F(Playing, SumsOfHugeNumbersDoNotOverflow) {
   RoleData purse;
   purse.Gold = INT_MAX;
   purse.Diamond = INT_MIN;

@@ -93,7 +93,7 @@ TEST_F(TcpClientTest, SendsCountedEncipheredFrames) {
   EXPECT_FALSE(client.Channel->Send(Message::New<CS_PacketLoginPingReq>()));
 }
 
-TEST_F(TcpClientTest, OpensFiveMessagesAFrameAndTheLastOnesOfALostLine) {
+TEST_F(TcpClientTest, ReadsFiveMessagesAFrameAndTheLastOnesAfterADisconnect) {
   ExpectErrors("only this handler ends");
   std::vector<int> order;
   HandleMsgCallback second = [&](const Bytes&) { order.push_back(2); };

@@ -21,7 +21,7 @@ struct Asking {
   std::function<void(Playing&, const std::function<void()>&)> losesRequest, losesAnswer;
 };
 template <class Request>
-Asking By(std::string window, std::vector<std::string> taps, std::string thanks) {
+Asking MakeAsking(std::string window, std::vector<std::string> taps, std::string thanks) {
   return {.window = std::move(window),
           .taps = std::move(taps),
           .thanks = std::move(thanks),
@@ -34,8 +34,8 @@ Asking By(std::string window, std::vector<std::string> taps, std::string thanks)
                     player.Refuse(request.Encode(), ret_error_code::ERROR_OPERATE_FAILED);
                   });
               },
-          .losesRequest = LoseWithTheLine<Request>,
-          .losesAnswer = LoseTheAnswer<Request>};
+          .losesRequest = LoseRequest<Request>,
+          .losesAnswer = LoseAnswer<Request>};
 }
 
 struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
@@ -75,7 +75,7 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
     Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
     const auto before = GetParam().sent(*this);
     meets();
-    HearThat(*this, words);
+    WaitForTip(*this, words);
     EXPECT_EQ(GetParam().sent(*this), before + 1);
   }
 };
@@ -101,7 +101,7 @@ TEST_P(AwaitedAnswers, SurviveEveryMishap) {
     Ask();
     OpenAnew();
     Ask();
-    HearThat(*this, "One moment");
+    WaitForTip(*this, "One moment");
   });
   server.Do([&] { server.between = nullptr; });
   Seconds(6);
@@ -110,15 +110,15 @@ TEST_P(AwaitedAnswers, SurviveEveryMishap) {
 
 INSTANTIATE_TEST_SUITE_P(
     Scripts, AwaitedAnswers,
-    testing::Values(By<CS_PacketGuildContributeReq>("GuildContributionWindowNew",
-                                                    {"GuildContributionWindowNew/Mask/Board/Gift1/Give"},
-                                                    "Your guild says thank you!"),
-                    By<CS_PacketGuildExchangeReq>("GuildShopWindow",
-                                                  {"GuildShopWindow/Page/Grid/202/Buy", kYes},
-                                                  "Bought! You will find it in your bag."),
-                    By<CS_PacketLotteryShopReq>("LotteryShopWindow",
-                                                {"LotteryShopWindow/Page/Grid/101/Buy", kYes},
-                                                "Bought! You will find it in your bag."),
-                    By<CS_PacketItemBuyBagReq>("BagWindow", {"BagWindow/Left/Room", kYes},
-                                               "Your bag holds 20 more kinds of items now.")),
+    testing::Values(
+        MakeAsking<CS_PacketGuildContributeReq>("GuildContributionWindowNew",
+                                                {"GuildContributionWindowNew/Mask/Board/Gift1/Give"},
+                                                "Your guild says thank you!"),
+        MakeAsking<CS_PacketGuildExchangeReq>("GuildShopWindow", {"GuildShopWindow/Page/Grid/202/Buy", kYes},
+                                              "Bought! You will find it in your bag."),
+        MakeAsking<CS_PacketLotteryShopReq>("LotteryShopWindow",
+                                            {"LotteryShopWindow/Page/Grid/101/Buy", kYes},
+                                            "Bought! You will find it in your bag."),
+        MakeAsking<CS_PacketItemBuyBagReq>("BagWindow", {"BagWindow/Left/Room", kYes},
+                                           "Your bag holds 20 more kinds of items now.")),
     [](auto& info) { return info.param.window; });

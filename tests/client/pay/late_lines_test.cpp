@@ -64,13 +64,13 @@ struct LateLine : InRoom {
   void ExpectWord(const std::vector<std::string>& buttons,
                   const std::string& words = "That went through after all.") {
     SCOPED_TRACE(buttons.front());
-    LoseTheAnswer<Request>(*this, [&] {
+    LoseAnswer<Request>(*this, [&] {
       for (auto& button : buttons) {
         if (Reaches(button)) Tap(button);
         Seconds(0.5);
       }
     });
-    HearThat(*this, words);
+    WaitForTip(*this, words);
     Seconds(1);
   }
 };
@@ -256,7 +256,7 @@ TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsTher
   const std::string letter = "ConfessReCheckWindow/Mask/Background/OKOne",
                     form = "CreateGuildWindow/Mask/Board/";
   Open("ConfessReCheckWindow", {ada.usersn});
-  LoseWithTheLine<CS_PacketCoupleConfessionReq>(*this, [&] { Tap(letter); });
+  LoseRequest<CS_PacketCoupleConfessionReq>(*this, [&] { Tap(letter); });
   Tap(letter);
   Until("her letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
   Until("its end", [&] { return !Sees(letter); });
@@ -264,7 +264,7 @@ TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsTher
   Open("GuildWindow");
   Tap("GuildWindow/Mask/Bottom/AllGuildActive/Bottom/btn_create_guild");
   Type(form + "Information/input_guild_name", "Roof Cats");
-  LoseTheAnswer<CS_PacketGuildCreateReq>(*this, [&] { Tap(form + "Bottom/btn_ensure"); });
+  LoseAnswer<CS_PacketGuildCreateReq>(*this, [&] { Tap(form + "Bottom/btn_ensure"); });
   Until("her guild", [&] { return !Sees(form) && GuildManager::Instance().SelfGuildId; });
 }
 
@@ -272,12 +272,12 @@ TEST_F(LateLine, LeavesTheLetterToSomebodyElseOpen) {
   Guest ada{server, "Ada"}, ben{server, "Ben"};
   const std::string letter = "ConfessReCheckWindow/Mask/Background/";
   Open("ConfessReCheckWindow", {ada.usersn});
-  LoseTheAnswer<CS_PacketCoupleConfessionReq>(*this, [&] {
+  LoseAnswer<CS_PacketCoupleConfessionReq>(*this, [&] {
     Tap(letter + "OKOne");
     Tap(letter + "ButtonClose");
     Open("ConfessReCheckWindow", {ben.usersn});
   });
-  HearThat(*this, "Your letter is on its way.");
+  WaitForTip(*this, "Your letter is on its way.");
   EXPECT_TRUE(Sees(letter));
 }
 
@@ -299,8 +299,8 @@ TEST_F(LateLine, TellsWhatBecameOfWhatNoWindowWaitsFor) {
     Type(name + "input_name", to);
     Tap(name + "Buttons/OK");
   };
-  LoseWithTheLine<CS_PacketChangeNickReq>(*this, [&] { rename(" June"); });
-  HearThat(*this, "That did not work. Please try again.");
+  LoseRequest<CS_PacketChangeNickReq>(*this, [&] { rename(" June"); });
+  WaitForTip(*this, "That did not work. Please try again.");
   rename("s");
   const std::string tip = "TopUI/Tips/Tip(Clone)";
   Until("a greeting", [&] { return Sees(tip) && Text(tip).starts_with("Hello"); });
@@ -325,7 +325,7 @@ TEST_F(LateLine, OpensOneChestWhileSheDresses) {
 
   server.Do([&] { server.between = nullptr; });
   server.DropConnections();
-  HearThat(*this, "Whatever you have won is in your bag.");
+  WaitForTip(*this, "Whatever you have won is in your bag.");
 }
 
 TEST_F(LateLine, TellsWhatBecameOfAPresent) {
@@ -334,10 +334,10 @@ TEST_F(LateLine, TellsWhatBecameOfAPresent) {
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
   Seconds(0.5);
   Tap("PresentWindow/Mask/Board/item_list/item_0");
-  LoseWithTheLine<CS_PacketItemSendPresentReq>(*this, [&] { Tap(send); });
-  HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<CS_PacketItemSendPresentReq>(*this, [&] { Tap(send); });
-  HearThat(*this, "Your present is on its way.");
+  LoseRequest<CS_PacketItemSendPresentReq>(*this, [&] { Tap(send); });
+  WaitForTip(*this, "That did not work. Please try again.");
+  LoseAnswer<CS_PacketItemSendPresentReq>(*this, [&] { Tap(send); });
+  WaitForTip(*this, "Your present is on its way.");
   Until("the form's end", [&] { return !Sees(send); });
 }
 
@@ -346,8 +346,8 @@ TEST_F(LateLine, IsForgottenByWhoSignsOut) {
     for (auto& button : {std::string("/TopUI/Riches/Riches/Token"), kYes}) Tap(button);
   };
   Open("WaWaJiWindow");
-  LoseTheAnswer<CS_PacketClawToyTokenBuyReq>(*this, buy);
-  SignOutWithoutALine(*this);
+  LoseAnswer<CS_PacketClawToyTokenBuyReq>(*this, buy);
+  SignOutWhileOffline(*this);
   Tap("LoginWindow/Welcome/Continue");
   WaitFor("CommunityWindow", 30);
   Seconds(1);

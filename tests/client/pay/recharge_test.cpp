@@ -95,7 +95,7 @@ TEST_F(Paying, TheFirstGiftAndItsWingsLieBeforeThePageThatSheCameFrom) {
   Look("couples_again");
 }
 
-TEST_F(Paying, WhereGoldIsNotSoldItIsNotOfferedForNothing) {
+TEST_F(Paying, GoldThatIsNotForSaleIsNotOfferedForFree) {
   Lua("ShopDataManager.Instance:GetItemByItemId(700001).Sale = false");
   Lua("MoneyExchangeWindow.Offer(9133, function() end)");
   Seconds(0.5);

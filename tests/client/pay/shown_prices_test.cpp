@@ -34,7 +34,7 @@ struct ShownPrices : AtKaraoke {
       changes();
       Tap(button);
     }
-    HearThat(*this, "Prices have just changed. Try again, or reopen this page.");
+    WaitForTip(*this, "Prices have just changed. Try again, or reopen this page.");
   }
   // The update arrives during the tap.
   template <class Request>
@@ -200,7 +200,7 @@ TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {
   const int before = Diamonds();
   auto request = [&] {
     Tap(kStudio + "BottomRight/SelectSong");
-    TapFirst("AnchorSelectSongWindow/Scroll View/Grid");
+    TapFirstCell("AnchorSelectSongWindow/Scroll View/Grid");
   };
   request();
   auto adaAsks = [&](unsigned diamonds) {

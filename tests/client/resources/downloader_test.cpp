@@ -104,7 +104,7 @@ TEST_F(Download, TriesAgainThenAtTheMirrorThenGivesUp) {
   EXPECT_EQ(shares.back(), 0.5f) << "one of two files of the same size";
 }
 
-TEST_F(Download, OfATownThatIsAwayFillsNoTerminal) {
+TEST_F(Download, FromAMissingServerDoesNotFloodTheLog) {
   ExpectErrors("Could", "retry download", "fail!");
   Debugger::Start(Device::persistentPath, false);
   testing::internal::CaptureStderr();
@@ -125,7 +125,7 @@ TEST_F(Download, OfATownThatIsAwayFillsNoTerminal) {
   EXPECT_EQ(std::ranges::count(kept, '\n'), 3 * 6);
 }
 
-TEST_F(Download, SurvivesABadLine) {
+TEST_F(Download, SurvivesABadConnection) {
   ExpectErrors("retry download", "crc not match", "140000 bytes");
   std::string bytes = Noise(300000);
   auto file = File("big", bytes);

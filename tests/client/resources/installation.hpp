@@ -31,7 +31,7 @@ class Installation {
       assets.emplace(path, path);
     Release(assets);
     server.Serve("/", (folder / "server").string());
-    Package();
+    InstallPackage();
     Common::ResourceManager::ResourceUrl = Common::ResourceManager::ResourceUrl2 = server.Url() + "Android/";
   }
   ~Installation() {
@@ -49,7 +49,7 @@ class Installation {
     packager->WriteServer(folder / "server");
     released = std::move(assets);
   }
-  void Package() {  // installs the latest release
+  void InstallPackage() {  // installs the latest release
     packager->WritePackage(folder / "game.apk");
     StreamingAssetLoad::Release();
   }

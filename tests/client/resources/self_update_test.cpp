@@ -149,7 +149,7 @@ TEST_F(SelfUpdate, WhatANewPackageBringsTooReplacesNothing) {
   assets["Install/Unpackage/Data/D.bin"] = "new tables";
   game.Release(assets);
   Run();
-  game.Package();
+  game.InstallPackage();
   ASSERT_TRUE(ResourceManager::Instance().Init());
   assets["A.txt"] = "changed";
   game.Release(assets);

@@ -76,7 +76,7 @@ TEST_F(Mishap, ARecordingWithADamagedChartLeavesHerAtTheList) {
   EXPECT_TRUE(!GameRecordManager::Instance().IsReplay() && Reaches(library.kBack));
 }
 
-TEST_F(Mishap, ASlowSongIsAwaitedWithAWordAndADoor) {
+TEST_F(Mishap, ASlowSongShowsAMessageAndAWayOut) {
   const std::string hud = "TaiguDanceWindow/Hud/", song = "Optional_2/music/20021.mp3",
                     newcomers = "Optional_2/music/20023.mp3";
   for (auto& each : {song, newcomers}) {
@@ -109,7 +109,7 @@ TEST_F(Mishap, WhoLeavesWhenTheResultsHaveComeIsBackInTheRoom) {
   WaitForRoom();
 }
 
-TEST_F(Mishap, WhoLosesHisSeatComesOutWhereTheMusicPlays) {
+TEST_F(Mishap, ALongDisconnectEndsTheRoundAndTheMusicPlaysAgain) {
   Create({.password = "alone"});
   Begin();
   CutUntil("a long time", [&] { return game->m_MusicTime > 15; });
@@ -118,7 +118,7 @@ TEST_F(Mishap, WhoLosesHisSeatComesOutWhereTheMusicPlays) {
       60);
 }
 
-TEST_F(Mishap, WhoLeavesWithoutALineSeesWhatKeepsHimAndMayBeginAgain) {
+TEST_F(Mishap, LeavingWhileOfflineShowsTheReconnectAndAllowsANewRound) {
   Create({.password = "alone"});
   Begin();
   CutUntil("the notice", [&] { return Sees("TaiguDanceWindow/Hud/Top/Offline"); });

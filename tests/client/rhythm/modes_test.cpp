@@ -54,7 +54,7 @@ struct EveryMode : Replaying, testing::WithParamInterface<int> {
   void DanceWithServer(float musicTime) {  // the server answers in real time
     Until("the song's progress", [&] { return game->m_MusicTime >= musicTime; }, 120);
   }
-  static int Objects() {
+  static int CountObjects() {
     int count = 0;
     for (auto& scene : World::Scenes())
       for (Node* root : scene->Roots())
@@ -192,7 +192,7 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   Until("the list", [&] { return !game && Reaches(library.kBack); }, 60);
 }
 
-TEST_P(EveryMode, ALineThatDropsForThreeSecondsCostsNoNote) {
+TEST_P(EveryMode, ADisconnectOfThreeSecondsCostsNoNote) {
   StartWithInhabitants("alone");
   PerfectPlayer hands;
   DanceWithServer(10);
@@ -234,7 +234,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
     WaitForRoom();
     Seconds(1);
     EXPECT_FALSE(game);
-    EXPECT_EQ(Objects(), 0);
+    EXPECT_EQ(CountObjects(), 0);
     EXPECT_FALSE(SoundController::Instance->MusicAudioOrigin()->IsPlaying());
     EXPECT_EQ(Device::framesPerSecond, frames);
     EXPECT_TRUE(Sees("DanceWaitingWindow"));
@@ -261,7 +261,7 @@ TEST_F(Replaying, AnOldRecordingStrikesTheNotesOfItsOwnChart) {
   }
 }
 
-TEST_F(Replaying, WhatWasOnlyWatchedHasNoNotesAndCannotBeShared) {
+TEST_F(Replaying, AWatchedRoundHasNoNotesAndCannotBeShared) {
   DanceRecorder round;
   round.Load(Bytes(*Files::Read("tests/client/rhythm/files/falling.replay")));
   auto& players = round.roomInfo->players;
@@ -282,7 +282,7 @@ TEST_F(Replaying, WhatWasOnlyWatchedHasNoNotesAndCannotBeShared) {
   EXPECT_TRUE(seen.empty());
 }
 
-TEST_F(Replaying, WhatInhabitantsHaveSharedIsOfTodaysCharts) {
+TEST_F(Replaying, InhabitantsRecordingsMatchTheCurrentCharts) {
   for (const char* name : {"jun-20022-2", "noor-20026-3", "ravi-20024-4"}) {
     DanceRecorder round;
     round.Load(Bytes(*Files::Read(Format("content/recordings/{0}.replay", name))));

@@ -2,7 +2,7 @@
 #include "engine/objects/world.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 
-TEST_F(InRoom, TheRoomHearsThatTheGameIsPutAwayAndBack) {
+TEST_F(InRoom, TheRoomIsNotifiedWhenTheAppPausesAndResumes) {
   Create({.password = "1234"});
   for (bool away : {true, false}) {
     World::Pause(away);

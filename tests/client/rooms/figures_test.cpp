@@ -152,7 +152,7 @@ TEST_F(Figures, LookTheSameToWhoeverComesLater) {
   for (auto& [look, here] : seen) EXPECT_EQ(here, mika.Lua(look));
 }
 
-TEST_F(Figures, HoverUntilTheirLentWingsRunOut) {
+TEST_F(Figures, HoverUntilTheirRentedWingsExpire) {
   Create({.password = "x"});
   ChooseInBag("Wings");
   Until("the wings", [&] { return me().Data()->CanFly(); });
@@ -219,20 +219,20 @@ TEST_F(Figures, KeepTheirPlacesToSingAndListenDuringAHug) {
 }
 
 // The answer to "Dance" is lost.
-TEST_F(Figures, JoinTheDancersThoughTheLineIsLost) {
+TEST_F(Figures, JoinTheDancersDespiteADisconnect) {
   Create({.password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");
   Tap(kButtons + "Watch");
   Until("the audience", [&] { return !room().PlayerInSofa(usersn); });
   Seconds(1);
-  LoseTheAnswer<CS_PacketEnterUserSlotReq>(*this, [&] { Tap(kButtons + "Enter"); });
+  LoseAnswer<CS_PacketEnterUserSlotReq>(*this, [&] { Tap(kButtons + "Enter"); });
   Until("the dancers", [&] { return room().PlayerInSofa(usersn); });
   Seconds(1);
   EXPECT_TRUE(ada.Heard<CS_PacketRoomWalkRes>().empty()) << "he stands on his pad for all";
 }
 
-TEST_F(Figures, GetOffBesideTheRideThoughTheLineIsLost) {
+TEST_F(Figures, GetOffBesideTheRideDespiteADisconnect) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");

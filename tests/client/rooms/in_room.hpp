@@ -58,11 +58,11 @@ struct InRoom : Playing {
     Until("the guest", [&] { return room().GetRole(guest.usersn) != nullptr; });
   }
   // True if the room's chat has `line`, ignoring colours and later lines.
-  static bool Tells(const std::string& line) {
+  static bool ChatShows(const std::string& line) {
     return std::ranges::any_of(ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0),
                                [&](auto& each) { return WithoutTags(each->content) == line; });
   }
-  bool Reads(const std::string& tip) {  // the current tip
+  bool ShowsTip(const std::string& tip) {  // the current tip
     const std::string path = "/TopUI/Tips/Tip(Clone)";
     return Sees(path) && WithoutTags(Text(path)) == tip;
   }

@@ -14,7 +14,7 @@ TEST(LadderBar, ShowsWhoLeads) {
     EXPECT_NEAR(DanceGame1v1RealTimeFight::ShareOf(red, blue, 1000, rate), share, 1e-4) << red << ":" << blue;
 }
 
-TEST_F(Playing, ATickFiresSoManyTimesFromItsStart) {
+TEST_F(Playing, ATickFiresTheGivenNumberOfTimes) {
   Lua("fires = 0; tick = DanceGame1v1Window.Tick(1, function() fires = fires + 1 end, 3)");
   Seconds(2.5);
   EXPECT_TRUE(Lua("return tick:update() and tick:update() and not tick:update()").To<bool>());

@@ -42,7 +42,7 @@ struct Leaving : AtKaraoke {
 
 }  // namespace
 
-TEST_F(Leaving, WhatReelsLightsAndClawBringIsReadInTheNextPlace) {
+TEST_F(Leaving, WinningsOfReelsLightsAndClawShowInTheNextPlace) {
   const std::string reels = "LuckyDrawWindow/Mask/Background/",
                     draw = "LotteryWindow/Mask/LuckyItemContainer/Button/BtnFive";
   server.Do([&] {
@@ -73,7 +73,7 @@ TEST_F(Leaving, WhatReelsLightsAndClawBringIsReadInTheNextPlace) {
   ReadWhatIsWon("claw");
 }
 
-TEST_F(Leaving, AStudioTakesNobodysMusicAway) {
+TEST_F(Leaving, LeavingASilentStudioStartsTheMusicAgain) {
   EnterFirstRoom("Anchors", kStudio);
   Until("silence", [] { return !SoundController::Instance->BgAudio()->IsPlaying(); });
   GoWithMika();
@@ -105,7 +105,7 @@ TEST_F(Leaving, ALevelThatComesWhileSheReadsOfAnotherIsToldNext) {
             std::to_string(RoleManager::Instance().SelfData()->Gold - before));
 }
 
-TEST_F(Leaving, ALevelThatIsWonWithoutALineIsToldOnTheNextOne) {
+TEST_F(Leaving, ALevelWonWhileOfflineShowsAfterReconnecting) {
   server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
   Tap("RoleLevelUpWindow/Board/Ok");
   int gold = 0;
@@ -168,7 +168,7 @@ TEST_F(Leaving, NewLevelsWaitForTheEndOfADanceWithAllThatTheyBring) {
   Tap("RoleLevelUpWindow/Board/Ok");
 }
 
-TEST_F(Leaving, NothingThatComesLateLiesOverADance) {
+TEST_F(Leaving, NoLateWindowCoversADance) {
   Create({.password = "alone"});
   {
     const HeldNews lateLine(*this);

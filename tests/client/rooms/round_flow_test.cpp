@@ -79,7 +79,7 @@ TEST_F(RoundFlow, WithoutThePadsDancersStandOnTheFloorWhereTheirShadowsLie) {
   for (int slot : {0, 1}) EXPECT_NEAR(room().RoleAt(slot)->GetPosition().y, floor, 0.001f) << slot;
 }
 
-TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {
+TEST_F(RoundFlow, ARoundSurvivesADisconnectAndEndsInTheRoom) {
   Create({.teams = 1});
   WaitForCompany();
   Start();
@@ -98,7 +98,7 @@ TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {
   EXPECT_EQ(room().GetDancePlayerNum(), 4);
 }
 
-TEST_F(RoundFlow, ALineThatDropsWhileLoadingLosesNoRound) {
+TEST_F(RoundFlow, ADisconnectWhileLoadingLosesNoRound) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
   JoinReady(ada);
@@ -109,7 +109,7 @@ TEST_F(RoundFlow, ALineThatDropsWhileLoadingLosesNoRound) {
   Until("the signal", [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
 }
 
-TEST_F(RoundFlow, WhoDancesOnHearsWhoHasLeft) {
+TEST_F(RoundFlow, RemainingDancersReadWhoHasLeft) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
   for (Guest* each : {&ada, &ben}) {
@@ -210,7 +210,7 @@ TEST_F(InRoom, AWindowThatAlsoStoodOpenOutsideLeadsBackIntoTheRoom) {
   Until("the room", [this] { return Sees("DanceWaitingWindow"); });
 }
 
-TEST_F(RoundFlow, WhoseGameCannotFetchTheStageDetainsNobody) {
+TEST_F(RoundFlow, AClientThatCannotDownloadTheStageHoldsUpNobody) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
   JoinReady(ada);

@@ -45,7 +45,7 @@ struct SocialRoom : InRoom {
           0, [&](auto& request) { request.itemcode = code, request.inuse = on; });
       server.FindPlayer(who)->Send<CS_PacketUpdateBagRes>();  // her client has not asked for it
     });
-    Seconds(0.5 + 3 * DelayOfTheLine());  // to fetch the bag
+    Seconds(0.5 + 3 * ConnectionDelay());  // to fetch the bag
   }
   static int CodeOf(const std::string& model) {
     return Script::Run("return Wardrobe.CodeOf '" + model + "'", "test").To<int>();
@@ -215,7 +215,7 @@ TEST_F(SocialRoom, ANapLeavesTheRidesWhereOthersSeeThem) {
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_HORSE; });
   Seconds(kFullSpeed);
   for (int push = 0; push < 3; ++push) ada.Send<CS_PacketRoomPushSwingReq>();  // the first wears off
-  const double pushed = Time::Real() + DelayOfTheLine();
+  const double pushed = Time::Real() + ConnectionDelay();
   Seconds(kAnswer);
   Node *carousel = room().Scene->node->Need("muma1"), *swing = room().Scene->node->Need("swing_0");
   const Quaternion before = carousel->LocalRotation();
@@ -232,7 +232,7 @@ TEST_F(SocialRoom, ANapLeavesTheRidesWhereOthersSeeThem) {
   }
 }
 
-TEST_F(InRoom, APushOfASwingLiftsThePictureFromNoCarouselThatIsStillToTurn) {
+TEST_F(InRoom, APushedSwingDoesNotEndTheLoadingBeforeTheCarouselTurns) {
   constexpr double kSlowLine = 0.6, kLook = 0.25;
   Guest ada(server, "Ada");
   const int number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
@@ -255,7 +255,7 @@ TEST_F(InRoom, APushOfASwingLiftsThePictureFromNoCarouselThatIsStillToTurn) {
   EXPECT_LT(glm::degrees(glm::angle(glm::inverse(before) * carousel->LocalRotation())), 15);
 }
 
-TEST_F(SocialRoom, WhoHasWavedRestsAsSheDidAndMayWaveAgain) {
+TEST_F(SocialRoom, AfterAWaveAnAvatarRestsAsBeforeAndMayWaveAgain) {
   auto waves = [&] {
     ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 1; });
     Until("a wave", [&] { return other().Controller()->Animator()->State() == "wave"; });
@@ -268,7 +268,7 @@ TEST_F(SocialRoom, WhoHasWavedRestsAsSheDidAndMayWaveAgain) {
   Until("hovering again", [&] { return other().Controller()->Animator()->State() == "fly"; });
 }
 
-TEST_F(SocialRoom, WhoClapsWhereSheHasGoneIsSeenToWalkThereFirst) {
+TEST_F(SocialRoom, AGestureAfterAWalkStartsAtItsEnd) {
   const Vector3 goal = other().GetPosition() + Vector3(3, 0, 0);
   ada.Send<CS_PacketRoomWalkReq>(
       [&](auto& request) { request.posx = goal.x, request.posz = goal.z, request.finalstep = true; });
@@ -281,7 +281,7 @@ TEST_F(SocialRoom, WhoClapsWhereSheHasGoneIsSeenToWalkThereFirst) {
   EXPECT_TRUE(other().IsPlayingAnim("clap"));
 }
 
-TEST_F(SocialRoom, ATapMeetsWhoSitsAndPushesWhoSwings) {
+TEST_F(SocialRoom, ATapOpensTheMenuOfASitterAndPushesASwing) {
   auto tapHer = [&](SOCIAL_ROOM_POS pos, int point, const char* name) {
     const Vector3 seat = FindBone(room().Scene->node, name)->Position();
     other().SetPosition(Vector3(seat.x - 0.5f, 0, seat.z - 1));
@@ -430,7 +430,7 @@ TEST_F(SocialRoom, WhoStopsAtAWallLooksTheSameWayToAll) {
   Until("her look", [&] { return other().node->Forward().z > 0.99f; });
 }
 
-TEST_F(SocialRoom, WhoTapsWhereSheStandsTellsTheWayThatSheLooks) {
+TEST_F(SocialRoom, ATapOnHerOwnSpotSendsHerDirection) {
   for (int times : {1, 2}) {
     ada.Heard<CS_PacketRoomWalkRes>();
     Lua("RoomWalks.To(Room.CurrentRoom(), Vector3(5, 0, -8))");
@@ -486,7 +486,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   EXPECT_EQ(server.Received<CS_PacketInviteHidemeReq>().size(), 1u);
 }
 
-TEST_F(SocialRoom, WhoseSeatIsGivenAwayWhileTheLineIsLostStands) {
+TEST_F(SocialRoom, ASeatLostWhileOfflineLeavesHerStanding) {
   SitOn("seat_swing_2");
   const Node* seat = me().node->Parent();
   server.DropConnections();
@@ -499,7 +499,7 @@ TEST_F(SocialRoom, WhoseSeatIsGivenAwayWhileTheLineIsLostStands) {
   EXPECT_NE(me().node->Parent(), seat);
 }
 
-TEST_F(SocialRoom, AWishAboutRidesThatIsLostWithTheLineIsNotShownAsIfItHeld) {
+TEST_F(SocialRoom, ARideSettingLostWithTheConnectionIsNotShownAsSaved) {
   const auto self = RoleManager::Instance().SelfData();
   server.Replace<CS_PacketHideInviteSettingReq>([](auto&, const auto&) {});
   Open("MountSetting");
@@ -616,7 +616,7 @@ TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
   Until("Ada's catch", [&] { return !first->IsActive(); });
   EXPECT_TRUE(second->IsActive()) << "one each";
   EXPECT_EQ(Owns(ada.usersn, kIceCream), 1);
-  EXPECT_TRUE(Tells("Ada has caught a roly-poly."));
+  EXPECT_TRUE(ChatShows("Ada has caught a roly-poly."));
 
   auto tap = [&](Node* tumbler) {
     me().SetPosition(tumbler->Position() - Vector3(0.9f, 0, 0));  // beside it, for the camera
@@ -631,7 +631,7 @@ TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
   EXPECT_EQ(Owns(usersn, kIceCream), 1);
   Seconds(1);
   tap(third);
-  EXPECT_TRUE(Reads("You have one. Leave the others theirs!"));
+  EXPECT_TRUE(ShowsTip("You have one. Leave the others theirs!"));
   Tap(kWindow + "TopRight/ButtonPlayers");
   const std::string mine = kWindow + "TopRight/PlayersContainer/BG/Scroll View/Grid/player_0_00/tumbler";
   EXPECT_TRUE(Sees(mine));
@@ -669,7 +669,7 @@ TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
   Seconds(0.5);
   Shot("matches");
   Choose(0);
-  Until("the rockets", [] { return Tells("Juno lights fireworks!"); });
+  Until("the rockets", [] { return ChatShows("Juno lights fireworks!"); });
   for (int i = 0; i < 3; ++i) {
     Seconds(0.6);
     Shot("fireworks");
@@ -679,7 +679,7 @@ TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
 
   Tap(kWindow + "BottomRight/Fireworks");
   Choose(0);
-  Until("the refusal", [&] { return Reads("You cannot pay for this yet."); });
+  Until("the refusal", [&] { return ShowsTip("You cannot pay for this yet."); });
   EXPECT_TRUE(ada.Heard<CS_PacketFireReq>().empty());
   EXPECT_EQ(Owns(usersn, kRose), roses + 1);
 
@@ -881,7 +881,7 @@ TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
                                                                    Vector3(-0.3f, 0, 0))));
   Until("the way", [this] { return me().Controller()->mMoving; });
   Until("its end", [this] { return !me().Controller()->mMoving; });
-  Seconds(DelayOfTheLine());
+  Seconds(ConnectionDelay());
   EXPECT_NEAR(ada.Heard<CS_PacketRoomWalkRes>().back()->posy, kUppermost, 0.01f)
       << "there she stands for whoever comes later";
 

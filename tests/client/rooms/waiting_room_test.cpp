@@ -83,7 +83,7 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Tap(kCells + "player_1_02/ButtonKick");
   Tap(kYes);
   Until("the kick", [&] { return room().IDSlot(unwanted) < 0 && !room().RoleAt(2); });
-  EXPECT_TRUE(Tells(name + " was removed by Juno."));
+  EXPECT_TRUE(ChatShows(name + " was removed by Juno."));
 
   Input::PostKey(Key::Escape);  // the list is still open
   Seconds(1);
@@ -126,7 +126,7 @@ TEST_F(WaitingRoom, AtTheEndOfTheWatchersOneSeesWhoIsLeftOfThem) {
   Until("the first of them", [&] { return Reaches(first); });
 }
 
-TEST_F(WaitingRoom, WhoComesIntoTheSeatOfSomebodyUnwantedStays) {
+TEST_F(WaitingRoom, ANewPlayerInTheSlotOfAKickedOneStays) {
   Guest ben(server, "Ben"), cleo(server, "Cleo");
   Create({.password = "sesame"});
   Join(ben, "sesame");
@@ -155,7 +155,7 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
     ada.Send<CS_PacketOperateSlotReq>(
         [&](auto& request) { request.slot = slot, request.operate = operation; });
   Until("the closed place", [this] { return Text(kPlates + "3") == "Closed"; });
-  EXPECT_TRUE(Tells("Ben was removed by Ada."));
+  EXPECT_TRUE(ChatShows("Ben was removed by Ada."));
   Tap(PointOf(WaitFor(kPlates + "3")));  // not hers to open
   Tap(kButtons + "Ready");
   Shot("guest");
@@ -300,7 +300,7 @@ TEST_F(WaitingRoom, AKickGoesToThePlayerWhoWasMeantAndNotToHisSlot) {
   EXPECT_EQ(room().SlotID(1), ben.usersn);
 }
 
-TEST_F(WaitingRoom, AFingerOnAPlayerMeansNobodyWhoHasJustMovedUpThere) {
+TEST_F(WaitingRoom, ATapOnAPlayerMeansNobodyWhoJustMovedThere) {
   Guest ada(server, "Ada"), ben(server, "Ben"), eve(server, "Eve");
   Create({.password = "sesame"});
   for (auto* guest : {&ada, &ben, &eve}) Join(*guest, "sesame");
@@ -370,7 +370,7 @@ TEST_F(WaitingRoom, NobodyAsksItsMasterToStartOnceADancerHasLeft) {
   getReady(cleo);
   WaitFor(question, 60);
   Tap(question + "/Mask/Background/Cancel");
-  Until("the others know", [] { return Tells("The host wants to wait a little."); });
+  Until("the others know", [] { return ChatShows("The host wants to wait a little."); });
   for (bool yes : {false, true}) getReady(ada, yes);
   WaitFor(question, 90);  // despite her change of mind
   line->delay = 1;        // declines before he knows that she left
@@ -381,13 +381,13 @@ TEST_F(WaitingRoom, NobodyAsksItsMasterToStartOnceADancerHasLeft) {
   EXPECT_TRUE(server.Received<CS_PacketGameStartReq>().empty());
 }
 
-TEST_F(WaitingRoom, AMasterWhoHasGoneAwayWithAListOpenHoldsNobody) {
+TEST_F(WaitingRoom, AnAbsentMasterWithAnOpenListHoldsUpNobody) {
   server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
   Create({});
   Tap(kButtons + "Grid/Setting");
   WaitForCompany();
   Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; }, 50);
-  EXPECT_FALSE(Tells("The host wants to wait a little.")) << "he has said nothing";
+  EXPECT_FALSE(ChatShows("The host wants to wait a little.")) << "he has said nothing";
   Until(
       "it is said again, as after a lost line",
       [this] { return server.Received<CS_PacketGameStartReq>().size() == 2; }, 50);
@@ -398,7 +398,7 @@ TEST_F(WaitingRoom, AMasterWhoIsBusyIsGivenTimeOnceAndMoreByEachChoice) {
   Create({});
   WaitForCompany();
   Tap(kButtons + "Grid/Setting");
-  Until("more time", [] { return Tells("The host wants to wait a little."); }, 35);
+  Until("more time", [] { return ChatShows("The host wants to wait a little."); }, 35);
   Seconds(50);
   Tap("DanceSettingWindow/Left/SelectModel/Right");
   Tap("DanceSettingWindow/Bottom/OK");
@@ -412,7 +412,7 @@ TEST_F(WaitingRoom, AMasterWhoIsBusyIsGivenTimeOnceAndMoreByEachChoice) {
 }
 
 // The master leaves while she enters.
-TEST_F(WaitingRoom, WhoBecomesTheHostOnHerWayInKnowsIt) {
+TEST_F(WaitingRoom, APlayerWhoBecomesHostWhileEnteringKnowsIt) {
   Guest ada(server, "Ada");
   const int number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
                             [](auto& request) { request.roomname = "Ada's", request.passwd = "sesame"; })
@@ -421,12 +421,12 @@ TEST_F(WaitingRoom, WhoBecomesTheHostOnHerWayInKnowsIt) {
   Until("her entry", [&] { return !ada.Heard<CS_PacketEnterRoomNoticeRes>().empty(); });
   ada.Send<CS_PacketRoomLeaveReq>();
   WaitForRoom();
-  Until("the news", [&] { return Reads("You are the host now."); }, 1);
+  Until("the news", [&] { return ShowsTip("You are the host now."); }, 1);
   EXPECT_TRUE(Sees(kButtons + "Begin"));
   EXPECT_EQ(room().RoomInfo->mastersn, usersn);
 }
 
-TEST_F(WaitingRoom, NobodySeesItEmptyWhileTheListOfItsPeopleIsUnderWay) {
+TEST_F(WaitingRoom, ARoomNeverLooksEmptyWhileItsPlayersLoad) {
   std::string late;
   server.Do([&] {
     server.between = [&](Server::Session& to, const std::string& body) {
@@ -447,7 +447,7 @@ TEST_F(WaitingRoom, NobodySeesItEmptyWhileTheListOfItsPeopleIsUnderWay) {
   EXPECT_FALSE(Sees("/TopUI/Loading/Picture"));
 }
 
-TEST_F(WaitingRoom, WhoseLineDiesOnTheWayInFindsAWayOut) {
+TEST_F(WaitingRoom, ADisconnectWhileEnteringLeavesAWayOut) {
   server.Replace<CS_PacketRoomSlotlistReq>([](Session&, auto&) {});
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomname = "Ours"; });
   Until("the room", [] { return Room::CurrentRoom() != nullptr; });
@@ -459,7 +459,7 @@ TEST_F(WaitingRoom, WhoseLineDiesOnTheWayInFindsAWayOut) {
   Until("its people", [] { return Room::CurrentRoom() && room().GetMyRole(); }, 40);
 }
 
-TEST_F(WaitingRoom, OneLostAnswerOnTheWayBackDoesNotCostHerPlace) {
+TEST_F(WaitingRoom, ALostAnswerWhileReconnectingDoesNotCostHerPlace) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
   server.DropConnections();
@@ -479,7 +479,7 @@ TEST_F(WaitingRoom, OneLostAnswerOnTheWayBackDoesNotCostHerPlace) {
   loseOne(CS_PacketBinFileVerReq());
 }
 
-TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {
+TEST_F(WaitingRoom, ADisconnectTakesNeitherTheMastersRightsNorDraftsNorWindows) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
   Join(ada, "sesame");
@@ -497,7 +497,7 @@ TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {
   Tap("DanceSettingWindow/Bottom/OK");
   Until("her choice", [&] { return room().RoomInfo->musicid != song; });
   Shot("after_the_cut");
-  EXPECT_TRUE(Tells("555 123"));
+  EXPECT_TRUE(ChatShows("555 123"));
   EXPECT_TRUE(Sees(kButtons + "Begin"));
   EXPECT_EQ(room().GetWatchPlayerCount(), 1);
 }
@@ -517,19 +517,19 @@ TEST_F(WaitingRoom, WhoComesBackStaysInTheTeamThatSheHasNow) {
   EXPECT_EQ(room().PlayerTeam(usersn), 1);
 }
 
-TEST_F(WaitingRoom, TheHostsChoiceOutlivesTheLineThatLostIt) {
+TEST_F(WaitingRoom, TheHostsChoiceSurvivesADisconnect) {
   Create({.password = "sesame"});
   const auto before = *room().RoomInfo;
   Tap(kButtons + "Grid/Setting");
   Tap(PointOf(WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->Get<Grid>()->ChildList().at(2)));
-  LoseWithTheLine<CS_PacketChangeMusicReq>(*this, [&] { Tap("DanceSettingWindow/Bottom/OK"); });
+  LoseRequest<CS_PacketChangeMusicReq>(*this, [&] { Tap("DanceSettingWindow/Bottom/OK"); });
   Until("her choice", [&] { return room().RoomInfo->musicid != before.musicid; });
   int song = 0;
   server.Do([&] { song = Server::Rooms::Find(server, before.roomno)->info.musicid; });
   EXPECT_EQ(song, room().RoomInfo->musicid);
 }
 
-TEST_F(WaitingRoom, AWatcherWatchesOnAfterALostLine) {
+TEST_F(WaitingRoom, AWatcherWatchesOnAfterReconnecting) {
   Guest ada(server, "Ada");
   Visit(ada);
   Tap(kButtons + "Watch");
@@ -546,7 +546,7 @@ TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
   Visit(ada);
   for (bool isLineDead : {false, true}) {
     SCOPED_TRACE(isLineDead);
-    Until("no other tip", [&] { return !Reads(why); });
+    Until("no other tip", [&] { return !ShowsTip(why); });
     Time::Turn(60);
     if (isLineDead) server.Do([&] { server.between = [](auto&, auto&) {}; });
     server.Do([&] {
@@ -557,9 +557,9 @@ TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
     if (isLineDead) server.DropConnections();
     WaitFor(kButtons + "Enter");
     Seconds(1);
-    EXPECT_FALSE(Reads(why)) << "she is not there yet";
+    EXPECT_FALSE(ShowsTip(why)) << "she is not there yet";
     Tap(kButtons + "Enter");
-    Until("the reason", [&] { return Reads(why); }, 1);
+    Until("the reason", [&] { return ShowsTip(why); }, 1);
     WaitFor(kButtons + "Ready");
   }
 }
@@ -606,7 +606,7 @@ TEST_F(WaitingRoom, WhoComesBackLateFindsTheRoomAsItIsNowButNotAStrangeOneOfItsN
   const int number = room().RoomInfo->roomno;
   CutLinesForLong();
   WaitFor(kButtons + "Ready");  // Ada has taken over
-  EXPECT_TRUE(Tells("Ada is the host now."));
+  EXPECT_TRUE(ChatShows("Ada is the host now."));
 
   CutLinesForLong();
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
@@ -616,7 +616,7 @@ TEST_F(WaitingRoom, WhoComesBackLateFindsTheRoomAsItIsNowButNotAStrangeOneOfItsN
   WaitForSquare();
 }
 
-TEST_F(WaitingRoom, WhomTheServerPutsOutReadsSoInTheHall) {
+TEST_F(WaitingRoom, APlayerRemovedByTheServerReadsWhyInTheHall) {
   Create({.password = "sesame"});
   Tap(kButtons + "Grid/Setting");
   server.Do([&] { Server::Rooms::Kick(*Server::Rooms::FindByPlayer(server, usersn), 0); });
@@ -627,7 +627,7 @@ TEST_F(WaitingRoom, WhomTheServerPutsOutReadsSoInTheHall) {
   Tap("HallWindow/BottomRight/Create");
 }
 
-TEST_F(WaitingRoom, InTheTownWhoDoesNothingWatchesAndMayDanceAgain) {
+TEST_F(WaitingRoom, AnIdleDancerBecomesAWatcherAndMayDanceAgain) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Seconds(5);
   int number = 0;
@@ -648,7 +648,7 @@ TEST_F(WaitingRoom, InTheTownWhoDoesNothingWatchesAndMayDanceAgain) {
       lines, [](auto& line) { return line->content.starts_with("We're starting, Juno!"); }));
 }
 
-TEST_F(WaitingRoom, ItsNextRoundIsWrittenInFull) {
+TEST_F(WaitingRoom, TheNextRoundsLabelsAreNotCut) {
   Create({.mode = 2, .diff = 2});
   for (const char* name : {"LabelModeName", "LabelDiff", "LabelSceneName"}) {
     const auto label = WaitFor(kWindow + "Top/" + name)->Get<Label>();
@@ -677,14 +677,14 @@ TEST_F(WaitingRoom, ScriptsReachItsAvatars) {
   EXPECT_TRUE(room()._positions[1]);
 }
 
-TEST_F(WaitingRoom, TheWayBackToTheSignInEndsIt) {
+TEST_F(WaitingRoom, SigningOutEndsTheRoom) {
   Create({.password = "sesame"});
   GameNetHandler::Instance().ReturnLoginUI();
   Until("no room", [] { return !Room::CurrentRoom(); });
   WaitFor("LoginWindow");
 }
 
-TEST_F(WaitingRoom, GoOfATaskTellsWhatCanBeDoneHere) {
+TEST_F(WaitingRoom, ATasksGoButtonSaysWhatCanBeDoneInTheRoom) {
   constexpr int kDance = 1, kChat = 4, kPresent = 10, kSing = 27;
   const std::string here = "You can do that right here.", tip = "TopUI/Tips/Tip(Clone)";
   Create({.password = "sesame"});

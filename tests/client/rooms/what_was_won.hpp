@@ -2,7 +2,7 @@
 #include "tools/journey/player.hpp"
 
 // Closes the windows for new levels and random gifts that cover `wayBack` after a round.
-inline void TakeWhatWasWon(Player& player, const std::string& wayBack) {
+inline void CloseRewardWindows(Player& player, const std::string& wayBack) {
   constexpr double kToClose = 0.5;
   player.Until(
       "the way back",

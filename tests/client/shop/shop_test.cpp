@@ -71,7 +71,7 @@ TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
   EXPECT_EQ(RoleManager::Instance().Self()->MountID(), 0);
 }
 
-TEST_F(Shopping, WhatTheFigureWearsWhileItIsBoughtStaysOn) {
+TEST_F(Shopping, ClothesBoughtWhileTriedOnStayOn) {
   auto wears = [](int code) { return std::ranges::count(Me().Avatar, code) > 0; };
   Tap(kShop + "Cart");
   WaitFor(kCart + "Empty");
@@ -115,7 +115,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
 
   Guest ada(server, "Ada");
   ada.Send<CS_PacketAcceptBillReq>([](auto& request) { request.acceptbill = false; });
-  Follow(ada.usersn);
+  FollowPlayer(ada.usersn);
   constexpr int kRibbon = 100017;
   auto& lamp = *TrottingHorseLamp::Ins();
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kRibbon, 1); });
@@ -126,12 +126,12 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Pick(0);
   Tap(kShop + "Cart");
   Tap(kCart + "Ask");
-  Choose("AskForGift", ada.usersn);
+  ChooseFriend("AskForGift", ada.usersn);
   Tap("AskForGift/Mask/BtnOk");
   Seconds(0.5);
   EXPECT_EQ(RoleManager::Instance().Cart->CartItems.size(), 1u);
   ada.Send<CS_PacketAcceptBillReq>([](auto& request) { request.acceptbill = true; });
-  LoseTheAnswer<CS_PacketItemShopTakeReq>(*this, [&] { Tap("AskForGift/Mask/BtnOk"); });
+  LoseAnswer<CS_PacketItemShopTakeReq>(*this, [&] { Tap("AskForGift/Mask/BtnOk"); });
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.at(0)->pid.size()), 1u);
   EXPECT_FALSE(lamp.Visible()) << "she has closed it";
@@ -152,14 +152,14 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
 
 TEST_F(Shopping, ALostRequestForAPresentGoesOnlyToWhomItWasFor) {
   Guest ada(server, "Ada"), bo(server, "Bo");
-  for (int other : {ada.usersn, bo.usersn}) Follow(other);
+  for (int other : {ada.usersn, bo.usersn}) FollowPlayer(other);
   Pick(0);
   Tap(kShop + "Cart");
   Tap(kCart + "Ask");
-  Choose("AskForGift", ada.usersn);
-  LoseWithTheLine<CS_PacketItemShopTakeReq>(*this, [&] {
+  ChooseFriend("AskForGift", ada.usersn);
+  LoseRequest<CS_PacketItemShopTakeReq>(*this, [&] {
     Tap("AskForGift/Mask/BtnOk");
-    Choose("AskForGift", bo.usersn);
+    ChooseFriend("AskForGift", bo.usersn);
   });
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   auto letters = [](Guest& guest) {
@@ -360,11 +360,11 @@ TEST_F(Shopping, WhoIsAskedForANewDrawAtMidnightGetsTheDaysOwnForNothing) {
 
 TEST_F(Shopping, WhoGivesAnOfferAfterMidnightHearsThatItIsOver) {
   Guest ada(server, "Ada");
-  Follow(ada.usersn);
+  FollowPlayer(ada.usersn);
   GoTo("Sale");
   Seconds(kLooksEvery);
   Tap(kShop + "Sale/View/Grid/Offer1/Buttons/Gift");
-  Choose("GiftGiving", ada.usersn);
+  ChooseFriend("GiftGiving", ada.usersn);
   PassMidnight(*this);
   Seconds(2 * kLooksEvery);
   Tap("GiftGiving/Mask/BtnOk");
@@ -401,18 +401,18 @@ TEST_F(Shopping, ThingsTellOfThemselvesAndAFlashOfferIsGiven) {
   Tap("ItemTip/Board/Ok");
 
   Guest ada(server, "Ada");
-  Follow(ada.usersn);
+  FollowPlayer(ada.usersn);
   GoTo("Sale");
   Tap(kShop + "Sale/View/Grid/Offer1/Buttons/Gift");
-  Choose("GiftGiving", ada.usersn);
+  ChooseFriend("GiftGiving", ada.usersn);
   Tap("GiftGiving/Mask/BtnOk");
   Until("less in stock", [&] { return Text(kShop + "Sale/View/Grid/Offer1/Open/Stock/Number") == "4"; });
   EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.size()), 1u);
 }
 
-TEST_F(Shopping, AnOfferKnowsAfterALostLineWhetherItIsPaid) {
+TEST_F(Shopping, AnOfferKnowsAfterReconnectingWhetherItIsPaid) {
   Guest ada(server, "Ada");
-  Follow(ada.usersn);
+  FollowPlayer(ada.usersn);
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
   GoTo("Sale");
   const std::string offer = kShop + "Sale/View/Grid/Offer1/Buttons/";
@@ -428,7 +428,7 @@ TEST_F(Shopping, AnOfferKnowsAfterALostLineWhetherItIsPaid) {
   };
   auto gives = [&] {
     Tap(offer + "Gift");
-    Choose("GiftGiving", ada.usersn);
+    ChooseFriend("GiftGiving", ada.usersn);
     return losesLine("GiftGiving/Mask/BtnOk");
   };
   auto buys = [&] {
@@ -480,9 +480,9 @@ TEST_F(Shopping, AFullCartTakesNothingMoreAndFlightsLeaveNothingBehind) {
   Until("fifty things", [] { return BagDataManager::Instance().Size() >= 50; });
 }
 
-TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
+TEST_F(Shopping, ADisconnectInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   Guest ada(server, "Ada");
-  Follow(ada.usersn);
+  FollowPlayer(ada.usersn);
   auto& cart = RoleManager::Instance().Cart->CartItems;
   int income = 5'000;
   auto loseLine = [&](const std::string& button) {
@@ -514,13 +514,13 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   income = priceOf(gift);  // her purse looks as before
   Tap(kCart + "Give");
   Tap(kYes);
-  Choose("GiftGiving", ada.usersn);
+  ChooseFriend("GiftGiving", ada.usersn);
   loseLine("GiftGiving/Mask/BtnOk");
-  HearThat(*this, "Your present is on its way.");
+  WaitForTip(*this, "Your present is on its way.");
 }
 
 // All answers are late, but the server got the request.
-TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
+TEST_F(Shopping, RepeatedTapsPayOnceOverASilentConnection) {
   auto isSilent = [&](bool on) {
     server.Do([&] {
       server.between = nullptr;
@@ -568,13 +568,13 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   const auto agree = [&] {
     for (auto& button : {buy, kYes}) Tap(button);
   };
-  LoseWithTheLine<CS_PacketMysteryShopBuyReq>(*this, agree);
-  HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<CS_PacketMysteryShopBuyReq>(*this, agree);
-  HearThat(*this, "Bought! You will find it in your bag.");
+  LoseRequest<CS_PacketMysteryShopBuyReq>(*this, agree);
+  WaitForTip(*this, "That did not work. Please try again.");
+  LoseAnswer<CS_PacketMysteryShopBuyReq>(*this, agree);
+  WaitForTip(*this, "Bought! You will find it in your bag.");
 }
 
-TEST_F(Shopping, PointsArePaidOnceOverASilentLineAndAfterwardsTheGameKnowsIt) {
+TEST_F(Shopping, PointsArePaidOnceOverASilentConnection) {
   const std::string shelf = "LotteryShopWindow/Page/Grid/";
   server.Do([&] {
     Server::Players::Base(server, usersn).lottery = 500;
@@ -589,34 +589,34 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentLineAndAfterwardsTheGameKnowsIt) {
     Tap(kYes);
     Seconds(0.3);
   };
-  LoseWithTheLine<CS_PacketLotteryShopReq>(*this, [&] { buy("101"); });
-  HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<CS_PacketLotteryShopReq>(*this, [&] {
+  LoseRequest<CS_PacketLotteryShopReq>(*this, [&] { buy("101"); });
+  WaitForTip(*this, "That did not work. Please try again.");
+  LoseAnswer<CS_PacketLotteryShopReq>(*this, [&] {
     buy("101");
     buy("102");
-    HearThat(*this, "One moment");
+    WaitForTip(*this, "One moment");
     server.Do([&] { Server::Players::Base(server, usersn).lottery += 10; });  // points from elsewhere
   });
-  HearThat(*this, "Bought! You will find it in your bag.");
+  WaitForTip(*this, "Bought! You will find it in your bag.");
   EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 2);
 
-  SlowDownTheLine();
+  DelayAnswers();
   buy("101");
   Tap("LotteryShopWindow/TopLeft/Back");
   GoTo("LotteryShopWindow");
   buy("101");
-  HearThat(*this, "One moment");
-  HearThat(*this, "Bought! You will find it in your bag.");
+  WaitForTip(*this, "One moment");
+  WaitForTip(*this, "Bought! You will find it in your bag.");
   EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 3);
 
-  LoseWithTheLine<CS_PacketLotteryShopReq>(*this, [&] {  // before her bag is updated
+  LoseRequest<CS_PacketLotteryShopReq>(*this, [&] {  // before her bag is updated
     buy("101");
     server.Do([&] { server.between = nullptr; });
   });
-  HearThat(*this, "That did not work. Please try again.");
+  WaitForTip(*this, "That did not work. Please try again.");
 }
 
-TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentLine) {
+TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentConnection) {
   const std::string draw = "ConstellationShopWindow/Right/Redraw";
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
   auto asked = [&] { return server.Received<CS_PacketExchangeShopResetReq>().size(); };
@@ -665,13 +665,13 @@ TEST_F(Shopping, WhatTheZodiacHasDrawnMeanwhileIsNotTakenForWhatSheChose) {
   EXPECT_EQ(server.Received<CS_PacketItemExchangeReq>()[0]->exchangeshopid, chosen);
 }
 
-TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
+TEST_F(Shopping, ALatencyOfManySecondsTakesThePriceOnce) {
   const std::string exchange = "MoneyExchangeWindow/ButtonExchange";
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
   Until("her diamonds", [] { return Me().Diamond > 5'000; });
   Tap("/TopUI/Riches/Riches/Gold");
   WaitFor(exchange);
-  SlowDownTheLine();
+  DelayAnswers();
   Seconds(12);  // others' changes arrive while she waits
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1); });
   Seconds(8);
@@ -685,15 +685,15 @@ TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
 }
 
 // An item record that arrived just before does not confirm the gift.
-TEST_F(Shopping, AGiftOverALateLineIsPaidOnce) {
+TEST_F(Shopping, AGiftIsPaidOnceDespiteHighLatency) {
   Guest ada(server, "Ada");
-  Follow(ada.usersn);
+  FollowPlayer(ada.usersn);
   Pick(1);
   Tap(kShop + "Cart");
   Tap(kCart + "Give");
   Tap(kYes);
-  Choose("GiftGiving", ada.usersn);
-  SlowDownTheLine();
+  ChooseFriend("GiftGiving", ada.usersn);
+  DelayAnswers();
   server.Do([&] { Server::Bag::Give(server, usersn, 100007, 1); });
   Seconds(20);
   const std::string give = "GiftGiving/Mask/BtnOk";
@@ -707,7 +707,7 @@ TEST_F(Shopping, AGiftOverALateLineIsPaidOnce) {
   EXPECT_EQ(server.Received<CS_PacketItemShopSendReq>().size(), 1);
 }
 
-TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
+TEST_F(Shopping, ADialogKnowsAfterReconnectingWhetherItIsPaid) {
   const std::string exchange = "MoneyExchangeWindow/ButtonExchange";
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
   Until("her diamonds", [] { return Me().Diamond > 5'000; });
@@ -747,7 +747,7 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   EXPECT_GT(Me().Gold, gold);
 }
 
-TEST_F(Shopping, HornsAreSoldAfterALostLineToo) {
+TEST_F(Shopping, HornsAreSoldAfterReconnectingToo) {
   constexpr int kSmallHorn = 100051;
   const std::string buy = "HornWindow/Container/SpriteItem1/ButtonBuy";
   UIManager::OpenWindow("HornWindow", {kSmallHorn});
@@ -761,16 +761,16 @@ TEST_F(Shopping, HornsAreSoldAfterALostLineToo) {
   Until("five horns", [&] { return BagDataManager::Instance().GetItemNum(kSmallHorn) == 5; });
   Until("its end", [&] { return !Sees("HornWindow"); });
 
-  SlowDownTheLine();
+  DelayAnswers();
   UIManager::OpenWindow("HornWindow", {kSmallHorn});
   Tap(buy);
   Until("its end", [&] { return !Sees("HornWindow"); });
-  LoseWithTheLine<CS_PacketItemShopBuyReq>(*this, [&] {  // before her bag is updated
+  LoseRequest<CS_PacketItemShopBuyReq>(*this, [&] {  // before her bag is updated
     UIManager::OpenWindow("HornWindow", {kSmallHorn});
     Tap(buy);
     server.Do([&] { server.between = nullptr; });
   });
-  HearThat(*this, "That did not work. Please try again.");
+  WaitForTip(*this, "That did not work. Please try again.");
   Until("another chance", [&] { return Reaches(buy); });
 }
 
@@ -847,7 +847,7 @@ TEST_F(Shopping, TheCartTakesOnlyItsOwnAnswerHoweverLate) {
   EXPECT_TRUE(cart.empty());
 }
 
-TEST_F(Shopping, WhatIsOwnedForGoodGoesIntoTheCartOnlyAsAGift) {
+TEST_F(Shopping, AnItemOwnedForeverGoesIntoTheCartOnlyAsAGift) {
   const int hair = TryOn(0);
   server.Do([&] { Server::Bag::Give(server, usersn, hair, Server::Bag::kForEver); });
   Until("the hair", [&] { return Owns(hair); });

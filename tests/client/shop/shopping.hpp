@@ -38,19 +38,19 @@ struct Shopping : Playing {
     Seconds(0.5);
     Shot(shop);
   }
-  void SlowDownTheLine() {  // delays all server messages by 15 s
+  void DelayAnswers() {  // by 15 s
     server.Do([&] {
       server.between = [](Session& session, const std::string& body) {
         session.After(15, [body](Session& later) { later.SendBody(body); });
       };
     });
   }
-  void Follow(int other) {
+  void FollowPlayer(int other) {
     Client::Send<Qm::CS_PacketFriendAddReq>([&](auto& request) { request.usersn = other; });
     Lua("SocialSystemMgr.Ins:SendFriendListReq()");
     Until("a friend", [&] { return SocialSystemMgr::Ins().FindUserInfo(other) != nullptr; });
   }
-  void Choose(const std::string& window, int other) {
+  void ChooseFriend(const std::string& window, int other) {
     Tap(Format("{0}/Mask/AskLst/friendLst/background/DragablePanel/Grid/{1}/background/Toggle", window,
                other));
   }

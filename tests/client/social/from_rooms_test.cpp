@@ -66,7 +66,7 @@ TEST_F(PageAndRoom, AWhisperThatComesAfterTheRoundHasBegunLiesOverNoNotes) {
   EXPECT_FALSE(Sees("ChatWindow"));
 }
 
-TEST_F(PageAndRoom, AFingerOnAPageMeansNobodyWhoseOwnOpensUnderIt) {
+TEST_F(PageAndRoom, ATapOnAPageMeansNobodyWhosePageReplacesIt) {
   Guest ben(server, "Ben");
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
   const Vector2 place = PointOf(WaitFor(kActions + "addfriend"));

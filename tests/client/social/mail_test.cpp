@@ -123,7 +123,7 @@ TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
   Until("one letter less", [] { return EmailManager::Ins().SysNoteList().size() == 1; });
 }
 
-TEST_F(Mailbox, WhoPartsSignsHisLetterWhateverHeWrites) {
+TEST_F(Mailbox, ABreakupLetterNamesItsSenderWhateverItSays) {
   constexpr int kPartingCard = 100007;
   Guest ben(server, "Ben");
   server.Do([&] {
@@ -177,7 +177,7 @@ TEST_F(Mailbox, WhyAPresentAddsNothingIsReadBehindTheThanks) {
     Until(tip, [&] { return Sees("TopUI/Tips/Tip(Clone)") && Text("TopUI/Tips/Tip(Clone)") == tip; });
 }
 
-TEST_F(Mailbox, ALineLostWhileTakingLeadsBackToTheBoxWithTheGoodsTakenOnce) {
+TEST_F(Mailbox, ADisconnectWhileTakingGoodsTakesThemOnce) {
   Tap("CommunityWindow/BottomRight/Email");
   Tap(kBox + "Title/Toggle2");
   Tap(Latest());
@@ -244,7 +244,7 @@ TEST_F(Mailbox, WhatIsSoldNoMoreCannotBePaidAndTheNextLetterCan) {
   }
 }
 
-TEST_F(Mailbox, WordsAndAgesOfEachKind) {
+TEST_F(Mailbox, EachKindOfLetterHasItsTextAndAge) {
   const std::tuple<NOTE_TYPE, const char*, const char*> letters[] = {
       {NOTE_TYPE_TAKE, "Please {1}", "Ada (Lv.7) writes:\nPlease {1}"},
       {NOTE_TYPE_SEND, "", "I saw this and thought of you."},

@@ -123,24 +123,24 @@ TEST_F(Pages, ABirthdayIsTheSameDayAllOverTheWorld) {
   server.Do([&] { abroad.reset(); });
 }
 
-TEST_F(Pages, AMottoAndANameOutliveTheLine) {
+TEST_F(Pages, AMottoAndANameSurviveADisconnect) {
   const std::string name = "ModifyNameWindow/Mask/Board/";
   server.Do([&] { Server::Bag::Reward(server, usersn, 100030, 1); });
   Until("a card", [] { return BagDataManager::Instance().CheckHasItem(100030); });
   Open("PersonalWindow");
   Tap(kDetails + "Rename");
   Type(name + "input_name", " May");
-  LoseWithTheLine<CS_PacketChangeNickReq>(*this, [&] { Tap(name + "Buttons/OK"); });
+  LoseRequest<CS_PacketChangeNickReq>(*this, [&] { Tap(name + "Buttons/OK"); });
   Tap(kDetails + "Rename");
   Tap(name + "Buttons/OK");
   Until("the name", [&] { return Kept().nick == "Juno May"; });
 
   Type(kDetails + "OwnMotto", "Two left feet");
-  LoseWithTheLine<CS_PacketModifyUserReq>(*this, [&] { Tap(kBack); });
+  LoseRequest<CS_PacketModifyUserReq>(*this, [&] { Tap(kBack); });
   Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
-TEST_F(Pages, WordsWithoutReturnOutliveTheSignOut) {
+TEST_F(Pages, TextTypedWithoutReturnSurvivesSigningOut) {
   Open("PersonalWindow");
   Type(kDetails + "OwnMotto", "Two left feet");
   GameNetHandler::Instance().LeaveAccount();
@@ -150,7 +150,7 @@ TEST_F(Pages, WordsWithoutReturnOutliveTheSignOut) {
   WaitFor("CommunityWindow/BottomRight/BagWindow");
   Open("PersonalWindow");
   Type(kDetails + "OwnMotto", ", two right ones");
-  SignOutWithoutALine(*this);
+  SignOutWhileOffline(*this);
   Tap("LoginWindow/Welcome/Continue");
   Until("the whole motto", [&] { return Kept().sign == "Two left feet, two right ones"; }, 20);
 
@@ -164,7 +164,7 @@ TEST_F(Pages, WordsWithoutReturnOutliveTheSignOut) {
   Input::PostKey(Key::End);
   Input::Post({.kind = InputEvent::Kind::Text, .text = " on"});
   Frames(2);
-  SignOutWithoutALine(*this);
+  SignOutWhileOffline(*this);
   Tap("LoginWindow/Welcome/Continue");
   Until("the hat on", [&] { return Kept().sign.ends_with("hat on"); }, 20);
 }
@@ -242,11 +242,11 @@ TEST_F(Pages, EachAnswerBelongsToItsOwnMotto) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Sign, "Two left feet") << "as the server has it";
 }
 
-TEST_F(Pages, AMottoThatTheGameCannotShowIsThereToBeMended) {
+TEST_F(Pages, AnUndrawableMottoStaysForCorrection) {
   Open("PersonalWindow");
   Type(kDetails + "OwnMotto", "Two left feet!\U0001F600");
   Tap(kBack);
-  HearThat(*this, "The game cannot show some of these characters.");
+  WaitForTip(*this, "The game cannot show some of these characters.");
   Open("PersonalWindow");
   Tap(kDetails + "OwnMotto");
   for (Key key : {Key::End, Key::Backspace}) Input::PostKey(key);
@@ -263,7 +263,7 @@ TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   Look("board_buy");
   const int gold = Kept().gcash;
   const Vector2 buy = PointOf(WaitFor("PersonalBoardBuy/Mask/Background/OK"));
-  LoseTheAnswer<CS_PacketItemShopBuyReq>(*this, [&] {
+  LoseAnswer<CS_PacketItemShopBuyReq>(*this, [&] {
     Tap(buy);
     Tap(buy);
   });
@@ -275,7 +275,7 @@ TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   Look("boards");
   Tap(kBoards + "item_list/Grid/180001/btnBuy");
   Tap("PersonalBoardBuy/Mask/Background/OK");
-  HearThat(*this, "It is yours!");
+  WaitForTip(*this, "It is yours!");
   Until("a second week",
         [&] { return Text(kBoards + "item_list/Grid/180001/Sprite/lab_name").starts_with("13"); });
   EXPECT_EQ(worn(), 180001);
@@ -339,14 +339,14 @@ TEST_F(Pages, ABlockPartsTwoFriendsWhereverTheyAreCounted) {
   counts("0");
 }
 
-TEST_F(Pages, AfterALostLineTheyOfferWhatIsLeftToDo) {
+TEST_F(Pages, AfterReconnectingTheyOfferWhatIsLeftToDo) {
   Guest ada(server, "Ada");
   const std::string actions = "SocialSystemMenu/Actions/";
   relations.GoLookPlayer(ada.usersn);
   WaitFor(actions + "addfriend");
-  LoseTheAnswer<CS_PacketFriendAddReq>(*this, [&] { Tap(actions + "addfriend"); });
+  LoseAnswer<CS_PacketFriendAddReq>(*this, [&] { Tap(actions + "addfriend"); });
   WaitFor(actions + "delfriend");
-  LoseTheAnswer<CS_PacketBlackListAddReq>(*this, [&] {
+  LoseAnswer<CS_PacketBlackListAddReq>(*this, [&] {
     Tap(actions + "blackit");
     Tap("MessageBoxWindow/Mask/Background/OK");
   });
@@ -392,7 +392,7 @@ TEST_F(Pages, APresentCountsAtOnceOnItsReceiversPage) {
   Until("the rose", [&] { return Text(kDetails + "Popularity/Value") == "1"; });
 }
 
-TEST_F(Pages, TheCardFollowsAndGivesUpOnNobody) {
+TEST_F(Pages, TheCardFollowsAPlayerButNobodyWhoDoesNotExist) {
   const int kofi = NumberOf("Kofimbo");
   Open("PersonalBriefWindow", {kofi});
   Until("the card", [&] { return Text("PersonalBriefWindow/mask/LabelName") == "Kofimbo"; });
@@ -486,7 +486,7 @@ TEST_F(Pages, AnOpenPageFollowsItsPlayerWhereverSheIs) {
   WaitFor(page + "Gifts/HasGift");
 }
 
-TEST_F(Pages, AFingerOnAGuildAppliesToNoOtherThatComesUnderIt) {
+TEST_F(Pages, ATapAppliesToNoGuildThatJustMovedThere) {
   constexpr int kMayJoin = 15;
   const std::string guild = "PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/",
                     apply = guild + "icon/ButtonAdd";
@@ -508,7 +508,7 @@ TEST_F(Pages, AFingerOnAGuildAppliesToNoOtherThatComesUnderIt) {
   EXPECT_TRUE(server.Received<CS_PacketGuildAppReq>().empty());
 }
 
-TEST_F(Pages, EachTabFollowsWhatNobodyTells) {
+TEST_F(Pages, EachTabUpdatesWithoutNotifications) {
   const std::string page = "PersonalWindow/Mask/Page/", tabs = "PersonalWindow/Mask/Tabs/Tab",
                     couple = page + "CoupleTab/";
   Guest ada(server, "Ada"), ben(server, "Ben");
@@ -576,7 +576,7 @@ TEST_F(Pages, TheFriendsHearOfANewNameAndOfAFanWhoGoes) {
   Until("the count", [&] { return Text(kFriends + "TopLeft/Note") == "Following 1, fans 0"; });
 }
 
-TEST_F(Pages, ALostLineLeavesThePlayerWhereSheIs) {
+TEST_F(Pages, ADisconnectLeavesThePlayerOnHerPage) {
   Guest ada(server, "Ada");
   auto sees = [&] {
     auto near = ada.Ask<CS_PacketNearbyListRes, CS_PacketNearbyListReq>()->info;
@@ -592,7 +592,7 @@ TEST_F(Pages, ALostLineLeavesThePlayerWhereSheIs) {
   Until("her place again", sees, 30);
 }
 
-TEST_F(Pages, NeighboursComePageByPage) {
+TEST_F(Pages, NearbyPlayersLoadPageByPage) {
   constexpr int kOnAPage = 50;
   auto stand = [](Guest& who, float longitude) {
     who.Send<CS_PacketSetPosReq>([&](auto& request) { request.pos_x = longitude, request.pos_y = 30.6f; });
@@ -773,7 +773,7 @@ TEST_F(Pages, ARankingIsWhereSheLeftItForSomebodysPage) {
     for (int i = 0; i < 4; ++i) Drag({480, 220}, {480, 480}, 0.2);
     Seconds(1);
     const std::string chosen = OneInTheMiddle(list)->Text();
-    LoseWithTheLine<CS_PacketFriendListReq>(*this, [&] { relations.SendFriendListReq(); });
+    LoseRequest<CS_PacketFriendListReq>(*this, [&] { relations.SendFriendListReq(); });
     Seconds(0.5);
     Until("the same place", [&] { return Lists(chosen, list); });
     Tap(PointOf(OneInTheMiddle(list)->node));
@@ -819,7 +819,7 @@ TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
   WaitFor("RoleBoardWindow");
 }
 
-TEST_F(Pages, AListComesThoughTheLineDrops) {
+TEST_F(Pages, AListLoadsDespiteADisconnect) {
   Open("RankingWindow");
   server.DropConnections();
   Tap("RankingWindow/Tabs/friendship");

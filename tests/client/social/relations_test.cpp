@@ -40,7 +40,7 @@ TEST_F(Relations, RecentContactsAreTwentyAndNoneTwiceOrBlocked) {
   EXPECT_EQ(recent.back()->usersn, 2);
 }
 
-TEST_F(Relations, AFixIsToldOnlyInTheGameAndAfterAKilometre) {
+TEST_F(Relations, ALocationIsSentOnlyInTheGameAndAfterAKilometre) {
   EXPECT_NEAR(SocialSystemMgr::CalcDistanceByPos({0, 0}, {0, 1}), 111198.9, 0.1);
   EXPECT_FLOAT_EQ(relations.Posx(), 120.51f);
   auto fixAt = [&](float latitude) {
@@ -96,7 +96,7 @@ TEST_F(Relations, ThePickedBirthdayIsAlwaysADate) {
   EXPECT_EQ(std::tuple(picked.year, picked.month, picked.day), std::tuple(2001, 2, 28));
 }
 
-TEST_F(Relations, ATimeToComePromisesNothingThatDoesNotHold) {
+TEST_F(Relations, RemainingTimesRoundDownToKeepAndUpToWait) {
   constexpr int kHour = 3600, kDay = 24 * kHour;
   struct {
     int seconds;
@@ -118,7 +118,7 @@ TEST_F(Relations, ATimeToComePromisesNothingThatDoesNotHold) {
   }
 }
 
-TEST_F(Relations, TimesOfBoardsAndBandsOfRanks) {
+TEST_F(Relations, BoardsTellTheirTimeLeftAndRanksHaveRewardBands) {
   for (auto [seconds, text] : {std::pair(90000u, "1 d 1 h"), {7260, "2 h 1 min"}, {59, "1 min"}})
     EXPECT_EQ(PersonalBoardItemInfo::GetTimeText(seconds), text);
   auto& ranks = RankingManager::Instance();

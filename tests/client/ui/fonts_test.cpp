@@ -43,7 +43,7 @@ TEST(Fonts, DrawWhateverNamesAndLinesMayHold) {
   }
 }
 
-TEST(Fonts, WhatTheyDrawAlikeIsOneLetterInNames) {
+TEST(Fonts, CharactersThatLookAlikeAreOneInNames) {
   constexpr int kSize = 40;
   constexpr char32_t kAsia = 0x2e80;
   const FontFile font(Build::Read("build/content/assets/UI/Fonts/european.ttf"));

@@ -17,7 +17,7 @@ struct Opening {
 };
 
 struct LostAnswers : Playing {
-  std::multiset<std::string> Reads(const Opening& opening) {
+  std::multiset<std::string> ShownTexts(const Opening& opening) {
     std::multiset<std::string> texts;
     for (auto* label : UIManager::GetWindow(opening.window)->Root->AllInChildren<Label>())
       if (label->IsActive() && !label->Text().ends_with(" ago")) texts.insert(label->Text());
@@ -28,10 +28,10 @@ struct LostAnswers : Playing {
     if (!opening.tab.empty()) Tap(opening.window + "/" + opening.tab);
   }
   // Each answer may cause another request, so waits until the texts are stable.
-  std::multiset<std::string> ReadsAtLast(const Opening& opening) {
+  std::multiset<std::string> SettledTexts(const Opening& opening) {
     std::multiset<std::string> before, now;
     Until("all that it asks for", [&] {
-      before = std::exchange(now, Reads(opening));
+      before = std::exchange(now, ShownTexts(opening));
       Seconds(1);
       return now == before;
     });
@@ -40,7 +40,7 @@ struct LostAnswers : Playing {
   void Leave(const Opening& opening) {
     UIManager::CloseWindow(opening.window, true);
     UIManager::OpenWindow("CommunityWindow");
-    Seconds(0.5 + 2 * DelayOfTheLine());  // answers now must not affect the next window
+    Seconds(0.5 + 2 * ConnectionDelay());  // answers now must not affect the next window
   }
   void Hush(bool on) {
     server.Do([&] {
@@ -53,7 +53,7 @@ struct LostAnswers : Playing {
 };
 
 }  // namespace
-TEST_F(LostAnswers, ComeOnTheNewLine) {
+TEST_F(LostAnswers, ArriveAfterReconnecting) {
   const std::string tab = "Mask/Tabs/Tab";
   const Opening openings[] = {
       {"PersonalWindow", tab + "4", ""},
@@ -83,7 +83,7 @@ TEST_F(LostAnswers, ComeOnTheNewLine) {
   for (auto& opening : openings) {
     SCOPED_TRACE(opening.window + " " + opening.tab);
     Enter(opening);
-    const auto whole = ReadsAtLast(opening);
+    const auto whole = SettledTexts(opening);
     EXPECT_FALSE(whole.contains(waits));
     Leave(opening);
     Hush(true);
@@ -91,21 +91,21 @@ TEST_F(LostAnswers, ComeOnTheNewLine) {
     Until(
         "a word about what is missing",
         [&] {
-          const auto now = Reads(opening);
+          const auto now = ShownTexts(opening);
           return now == whole || now.contains(waits);
         },
         3);
     Shot(opening.window);
-    if (!opening.none.empty()) EXPECT_FALSE(Reads(opening).contains(Helper::GetLanguage(opening.none)));
+    if (!opening.none.empty()) EXPECT_FALSE(ShownTexts(opening).contains(Helper::GetLanguage(opening.none)));
     hasNewLine = false;
     server.DropConnections();
     Hush(false);
-    Until("what was asked for", [&] { return hasNewLine && Reads(opening) == whole; });
+    Until("what was asked for", [&] { return hasNewLine && ShownTexts(opening) == whole; });
     Leave(opening);
   }
 }
 
-TEST_F(LostAnswers, AreNotTakenForNoneOnAnotherTab) {
+TEST_F(LostAnswers, AreNotShownAsEmptyListsOnAnotherTab) {
   struct Case {
     std::string window;
     std::vector<std::string> tabs;
@@ -151,7 +151,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
     server.DropConnections();
     Until("the new line", [&] { return hasNewLine; });
     EXPECT_FALSE(Sees(late));
-    Seconds(2 * DelayOfTheLine());  // until new requests are answered
+    Seconds(2 * ConnectionDelay());  // until new requests are answered
   };
   Seconds(3);  // the inhabitants open their rooms
   Open("DanceHallWindow");
@@ -169,7 +169,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
 }
 
 // Loss noticed, but not reconnected yet.
-TEST_F(LostAnswers, NeverComeSilentlyOnceTheLineIsGone) {
+TEST_F(LostAnswers, AreAlwaysAnnouncedOnceTheConnectionIsGone) {
   auto isToldAfter = [&](const std::string& button) {
     SCOPED_TRACE(button);
     WaitFor(button);
@@ -193,7 +193,7 @@ TEST_F(LostAnswers, NeverComeSilentlyOnceTheLineIsGone) {
 }
 
 // A letter that comes meanwhile shows, and a reward that she has just taken does not.
-TEST_F(LostAnswers, DotsAreRightOnTheNewLine) {
+TEST_F(LostAnswers, LeaveTheDotsRightAfterReconnecting) {
   using enum REDPOINT;
   const std::string letters = "CommunityWindow/BottomRight/Email/Dot",
                     rewards = "CommunityWindow/BottomRight/TaskWindow/Dot";

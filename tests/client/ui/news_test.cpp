@@ -83,7 +83,7 @@ TEST_F(News, AreListedAndRead) {
   EXPECT_FALSE(UIManager::GetWindow("DynamicActivityWindow"));
 }
 
-TEST_F(Playing, WhatHasRunOutIsNamedAndLeadsToTheShop) {
+TEST_F(Playing, ExpiredItemsAreNamedAndLeadToTheShop) {
   server.Do([&] {
     constexpr int kScooter = 23001;
     Server::Bag::Find(server, usersn, kScooter)->expireddate = static_cast<std::uint32_t>(Server::Now() + 2);
@@ -102,7 +102,7 @@ TEST_F(Playing, WhatHasRunOutIsNamedAndLeadsToTheShop) {
   Shot("shop");
 }
 
-TEST_F(Playing, WhatRanOutInHerAbsenceIsToldWhenSheIsBackWithItsOwnTime) {
+TEST_F(Playing, ItemsThatExpiredWhileOfflineAreReportedWithTheirTime) {
   constexpr int kScooter = 23001, kDay = 86400;
   server.Do([&] {
     Server::Bag::Find(server, usersn, kScooter)->expireddate =
@@ -158,7 +158,7 @@ TEST_F(Playing, NewsOfAPresentLeadToIt) {
   WaitFor("Email");
 }
 
-TEST_F(Playing, WhatOthersDoStandsInTheNewsOnce) {
+TEST_F(Playing, OthersActionsAppearInTheNewsOnce) {
   using enum EVALUATE_TYPE;
   Guest ada{server, "Ada"};
   const int self = static_cast<int>(RoleManager::Instance().UID());

@@ -13,7 +13,7 @@ struct HerFinger : Playing {
   static Vector3 Place() { return RoleManager::Instance().Self()->GetPosition(); }
 
   // Returns the labels of buttons that are covered by something else.
-  std::string Deaf(const std::string& window) {
+  std::string CoveredButtons(const std::string& window) {
     std::string deaf;
     for (auto* label : WaitFor(window)->AllInChildren<Label>()) {
       const auto box = label->node->GetInParents<BoxCollider>();
@@ -29,11 +29,11 @@ struct HerFinger : Playing {
 }  // namespace
 
 TEST_F(HerFinger, MeetsAButtonAlsoAtItsWords) {
-  EXPECT_EQ(Deaf("CommunityWindow"), "");
+  EXPECT_EQ(CoveredButtons("CommunityWindow"), "");
   for (std::string window : {"SocialSystemWindow", "GuildWindow"}) {
     Open(window);
     Seconds(1);
-    EXPECT_EQ(Deaf(window), "");
+    EXPECT_EQ(CoveredButtons(window), "");
   }
   for (auto [kind, window] : {std::pair(ROOMKIND::ROOMKIND_SNS, "SocialRoomWindow"),
                               std::pair(ROOMKIND::ROOMKIND_KTV, "SingWattingWindow")}) {
@@ -43,7 +43,7 @@ TEST_F(HerFinger, MeetsAButtonAlsoAtItsWords) {
     });
     WaitFor(window);
     Seconds(3);
-    EXPECT_EQ(Deaf(window), "");
+    EXPECT_EQ(CoveredButtons(window), "");
   }
 }
 

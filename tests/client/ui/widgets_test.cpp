@@ -202,7 +202,7 @@ TEST_F(Lists, MayHaveRowsOfTheirOwnHeights) {
   EXPECT_EQ(shown()[501], -40 * 500 - 20);
 }
 
-TEST_F(Lists, StayWhereTheyAreReadAndShowNoBlankSpaceWhenRowsLeave) {
+TEST_F(Lists, KeepTheirPlaceAndShowNoGapWhenRowsLeave) {
   constexpr float kPlace = 900;  // the end of fifty rows
   const struct {
     int rows;
@@ -217,7 +217,7 @@ TEST_F(Lists, StayWhereTheyAreReadAndShowNoBlankSpaceWhenRowsLeave) {
 }
 
 // With two per row, an odd number added above moves half of them to the other column.
-TEST_F(Lists, KeepWhatIsReadUnderTheEyeWhenOthersComeOrGoAboveIt) {
+TEST_F(Lists, KeepTheirPlaceWhenRowsAboveComeOrGo) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);
     std::iota(entries.begin(), entries.end(), 1000);
@@ -263,7 +263,7 @@ TEST_F(Lists, KeepWhatIsReadUnderTheEyeWhenOthersComeOrGoAboveIt) {
   }
 }
 
-TEST_F(Lists, DoNotSlideWhenSomebodyComesAfterOneThatWasReadHasLeft) {
+TEST_F(Lists, DoNotMoveWhenARowArrivesAfterAVisibleOneHasLeft) {
   std::vector<int> entries(100);
   std::iota(entries.begin(), entries.end(), 1000);
   list.KnowEntriesBy([&](int i) { return entries[i]; });
@@ -278,7 +278,7 @@ TEST_F(Lists, DoNotSlideWhenSomebodyComesAfterOneThatWasReadHasLeft) {
 }
 
 // As friends do over time: each signs out and moves to the end of the list.
-TEST_F(Lists, StayWhereTheyAreReadThoughAllWhoWereThereLeaveOneByOne) {
+TEST_F(Lists, KeepTheirPlaceThoughAllVisibleRowsLeaveOneByOne) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);
     std::iota(entries.begin(), entries.end(), 1000);

@@ -182,7 +182,7 @@ TEST_F(Shopping, WhoLooksAtAWishReadsThatItHasBeenWithdrawn) {
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "This wish is gone.");
 }
 
-TEST_F(Shopping, AWishThatIsPaidOverASilentLineSaysSoOnce) {
+TEST_F(Shopping, AWishThatIsPaidOverASilentConnectionSaysSoOnce) {
   const std::string list = "WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/";
   Open("WishPoolWindow");
   WaitFor(list + "5/BtnLook");
@@ -209,7 +209,7 @@ static std::set<std::string> TipsOf(Playing& game) {  // waits for the last tip
 }
 
 // Money received meanwhile is not taken for a payment, and hides none.
-TEST_F(Shopping, AWishThatWasLostWithTheLineIsPaidOnceAndTheServerKnowsWhen) {
+TEST_F(Shopping, AWishLostWithTheConnectionIsPaidOnce) {
   const std::string pay = "WishListWindow/Mask/Pay";
   Open("WishPoolWindow");
   Tap("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/5/BtnLook");
@@ -262,19 +262,19 @@ TEST_F(Shopping, AWishThatIsDeletedBeforeItIsPaidDidNotComeTrue) {
       std::erase_if(server.store.Get<Kept::WishPool>(1).wishes,
                     [&](auto& one) { return std::to_string(one->id) == wish; });
     });
-    wish == std::string("4") ? pay() : LoseWithTheLine<Qm::CS_PacketItemShopSendReq>(*this, pay);
+    wish == std::string("4") ? pay() : LoseRequest<Qm::CS_PacketItemShopSendReq>(*this, pay);
     Until("its end", [&] { return !Sees("WishListWindow"); });
     EXPECT_EQ(TipsOf(*this), std::set<std::string>{"This wish is gone."});
   }
 }
 
-TEST_F(Shopping, AWishIsMadeOnceOverASilentLineAlsoByWhoLooksAwayMeanwhile) {
+TEST_F(Shopping, AWishIsMadeOnceOverASilentConnection) {
   const std::string send = "GoToWishWindow/Board/Send";
   auto asked = [&] { return server.Received<Qm::CS_PacketItemWishReq>().size(); };
   Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })");
-  LoseWithTheLine<Qm::CS_PacketItemWishReq>(*this, [&] { Tap(send); });
-  HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<Qm::CS_PacketItemWishReq>(*this, [&] {
+  LoseRequest<Qm::CS_PacketItemWishReq>(*this, [&] { Tap(send); });
+  WaitForTip(*this, "That did not work. Please try again.");
+  LoseAnswer<Qm::CS_PacketItemWishReq>(*this, [&] {
     Tap(send);
     for (bool away : {true, false}) World::Pause(away);
     Tap(PointOf(WaitFor(send)));
@@ -285,7 +285,7 @@ TEST_F(Shopping, AWishIsMadeOnceOverASilentLineAlsoByWhoLooksAwayMeanwhile) {
   EXPECT_EQ(asked(), 2);
 }
 
-TEST_F(Shopping, AWishIsSpoken) {
+TEST_F(Shopping, AWishCanBeSpokenIntoTheMicrophone) {
   constexpr int kRate = 44100;
   auto hum = AudioClip::Create("hum", kRate, 1, kRate);
   hum->Write(0, std::vector(kRate, 0.1f));

@@ -28,17 +28,17 @@ struct WorldAvatar : testing::Test {
 
 }  // namespace
 
-TEST_F(WorldAvatar, HostileRecordsWearTheirDefaults) {
+TEST_F(WorldAvatar, InvalidRecordsWearDefaultClothes) {
   ExpectErrors("900021");
-  auto plain = Town::Someone(1, "Plain", Gender::Girl);
-  auto odd = Town::Someone(2, "Odd", Gender::Girl);
-  auto broken = Town::Someone(3, "../../x", Gender::Girl);
+  auto plain = Town::MakePlayer(1, "Plain", Gender::Girl);
+  auto odd = Town::MakePlayer(2, "Odd", Gender::Girl);
+  auto broken = Town::MakePlayer(3, "../../x", Gender::Girl);
   for (int place = 0; place < kPartPlaces; ++place) odd->Avatar[place] = 900000 + place;
   broken->Avatar[1] = Code("hoodie");  // a coat instead of hair
   broken->Avatar[2] = -5;
-  Role* a = Town::Stand(plain);
-  Role* b = Town::Stand(odd);
-  Role* c = Town::Stand(broken);
+  Role* a = Town::PlaceAvatar(plain);
+  Role* b = Town::PlaceAvatar(odd);
+  Role* c = Town::PlaceAvatar(broken);
   Town::Frames(5);
   EXPECT_FALSE(Worn(a).empty());
   EXPECT_EQ(Worn(a), Worn(b));
@@ -48,8 +48,8 @@ TEST_F(WorldAvatar, HostileRecordsWearTheirDefaults) {
 
 TEST_F(WorldAvatar, ARoomNamesThoseWhoAreShown) {
   Room room;
-  room._roles[1] = Town::Stand(Town::Someone(5, "Mika", Gender::Girl));
-  room._roles[4] = Town::Stand(Town::Someone(7, "Noor", Gender::Girl));
+  room._roles[1] = Town::PlaceAvatar(Town::MakePlayer(5, "Mika", Gender::Girl));
+  room._roles[4] = Town::PlaceAvatar(Town::MakePlayer(7, "Noor", Gender::Girl));
   EXPECT_EQ(room.GetShowingRoleIds(), std::vector({5, 7}));
   room._roles[1]->node->SetActive(false);
   EXPECT_EQ(room.GetShowingRoleIds(), std::vector({7}));
@@ -76,8 +76,8 @@ TEST_F(WorldAvatar, ItsPartsCoverEachOtherAsTheyWereMade) {
 }
 
 TEST_F(WorldAvatar, DressingAgainLeavesNothingBehind) {
-  auto data = Town::Someone(1, "Mika", Gender::Girl);
-  Role* role = Town::Stand(data);
+  auto data = Town::MakePlayer(1, "Mika", Gender::Girl);
+  Role* role = Town::PlaceAvatar(data);
   Town::Frames(2);
   auto before = Worn(role);
   int coat = data->Avatar[2];
@@ -88,7 +88,7 @@ TEST_F(WorldAvatar, DressingAgainLeavesNothingBehind) {
 }
 
 TEST_F(WorldAvatar, ACopyHasAllThatIsShownAndSharesNoClothes) {
-  auto data = Town::Someone(12, "Mika", Gender::Girl);
+  auto data = Town::MakePlayer(12, "Mika", Gender::Girl);
   data->Avatar[2] = Code("hoodie");
   auto slot = std::make_shared<Qm::PacketSlotUserInfo>();
   auto copy = RoleData::CreateFormData(data);
@@ -105,9 +105,9 @@ TEST_F(WorldAvatar, ACopyHasAllThatIsShownAndSharesNoClothes) {
 }
 
 TEST_F(WorldAvatar, TheRingComesBackAfterATeamsHalo) {
-  auto data = Town::Someone(1, "Mika", Gender::Girl);
+  auto data = Town::MakePlayer(1, "Mika", Gender::Girl);
   data->Avatar[PlaceOf(IndependentPart::Ring)] = Code("ring");
-  Role* role = Town::Stand(data);
+  Role* role = Town::PlaceAvatar(data);
   Town::Frames(2);
   auto withRing = Worn(role);
   for (auto team : {Qm::TEAMIDX::TEAM_RED, Qm::TEAMIDX::TEAM_SINGLE}) {
@@ -119,8 +119,8 @@ TEST_F(WorldAvatar, TheRingComesBackAfterATeamsHalo) {
   }
 }
 
-TEST_F(WorldAvatar, ItLendsItsEarsToTheCamera) {
-  Role* role = Town::Stand(Town::Someone(1, "Mika", Gender::Girl));
+TEST_F(WorldAvatar, TheCameraMayMoveTheAudioListenerToTheAvatar) {
+  Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl));
   EXPECT_FALSE(AudioListener::Current());
   town.camera->Lock(role->Controller());
   town.camera->UseRoleAudioListner();
@@ -146,14 +146,14 @@ TEST_F(WorldAvatar, ControllersHaveTheStatesThatTheGameAsksFor) {
     ASSERT_TRUE(controller) << path;
     for (auto state : Words(states)) EXPECT_TRUE(controller->Find(state)) << path << " " << state;
   }
-  Role* role = Town::Stand(Town::Someone(1, "Mika", Gender::Girl));
+  Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl));
   role->PlayAnimation("head", 0, 0, 1, false);
   Town::Frames(120);
   EXPECT_EQ(role->Controller()->Animator()->State(), "idle") << "a gesture ends in standing about";
 }
 
 TEST_F(WorldAvatar, AWalkGoesCornerByCornerAndEndsExactly) {
-  RoleController* walker = Town::Stand(Town::Someone(1, "Mika", Gender::Girl))->Controller();
+  RoleController* walker = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl))->Controller();
   float height = walker->node->Position().y;
   auto walk = [&] {
     walker->AddRouteNode({{1, height, 0}, {0, 0, 0}, false});
@@ -181,8 +181,8 @@ TEST_F(WorldAvatar, AWalkGoesCornerByCornerAndEndsExactly) {
   EXPECT_EQ(walker->node->Position(), stopped);
 }
 
-TEST_F(WorldAvatar, ARangeHoldsAndForgets) {
-  RoleController* walker = Town::Stand(Town::Someone(1, "Mika", Gender::Girl))->Controller();
+TEST_F(WorldAvatar, ARangeKeepsAnAvatarInsideUntilItIsRemoved) {
+  RoleController* walker = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl))->Controller();
   walker->SetRange({3, 3}, {-5, 5});  // along z only
   auto checked = [&](Vector3 place) {
     walker->node->SetPosition(place);
@@ -193,9 +193,9 @@ TEST_F(WorldAvatar, ARangeHoldsAndForgets) {
   EXPECT_EQ(checked({9, 0, 4}), std::pair(Vector3(9, 0, 4), false));
 }
 
-TEST_F(WorldAvatar, AnythingMayInterruptAnything) {
+TEST_F(WorldAvatar, AnyMovementMayInterruptAnyOther) {
   constexpr auto kChair = Qm::SOCIAL_ROOM_POS::POS_CHAIR;
-  Role* role = Town::Stand(Town::Someone(1, "Mika", Gender::Girl));
+  Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl));
   role->Controller()->mSpeed = 3;
   Node* seat = new Node("seat");
   seat->SetPosition({3, 0, 0});

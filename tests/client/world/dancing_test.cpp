@@ -4,7 +4,7 @@
 // All dance clips that songs need exist, for any dancer.
 TEST(WorldDancing, DancersJoinInWithTheMusic) {
   Town town;
-  Role* role = Town::Stand(Town::Someone(1, "Ravi", Gender::Boy));
+  Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Ravi", Gender::Boy));
   DanceAnimator* dance = role->DanceAnimator();
   for (unsigned song : {20021u, 99999u}) {  // the second has no own dance
     dance->SetMotions(song);

@@ -30,5 +30,5 @@ struct SignedIn {
 
   const std::string home = Format("build/home/game_{0}", getpid());
   Player player{PicturesFolder()};
-  std::shared_ptr<RoleData> mika = Town::Someone(1, "Mika", Gender::Girl);
+  std::shared_ptr<RoleData> mika = Town::MakePlayer(1, "Mika", Gender::Girl);
 };

@@ -2,10 +2,10 @@
 #include "engine/base/random.hpp"
 #include "tests/client/world/town.hpp"
 
-TEST(WorldPictures, Figures) {
+TEST(WorldPictures, FiguresLookAsTheyDid) {
   SeedRandom(3);
   Town town(true);
-  auto mika = Town::Someone(1, "Mika", Gender::Girl), ravi = Town::Someone(2, "Ravi", Gender::Boy);
+  auto mika = Town::MakePlayer(1, "Mika", Gender::Girl), ravi = Town::MakePlayer(2, "Ravi", Gender::Boy);
   Script::SetGlobal("mika", Value(mika));
   Script::SetGlobal("ravi", Value(ravi));
   Script::Run(R"(
@@ -16,8 +16,8 @@ TEST(WorldPictures, Figures) {
     wear(ravi, { fade = 3, ring_tee = 0, chinos = 9, sneakers = 4, headphones = 2 })
     ravi:SetDefaultColor(22004))",
               "wear");
-  Role* a = Town::Stand(mika, {-0.5f, 0, 0});
-  Role* b = Town::Stand(ravi, {0.5f, 0, 0});
+  Role* a = Town::PlaceAvatar(mika, {-0.5f, 0, 0});
+  Role* b = Town::PlaceAvatar(ravi, {0.5f, 0, 0});
   a->PlayAnimation("dance_03_wave", 0, 0.3f, 0, false);
   b->PlayAnimation("daiji001", 0, 0.3f, 0, false);
   Node* camera = town.camera->node;
@@ -29,7 +29,7 @@ TEST(WorldPictures, Figures) {
 
 // A cap on thick hair, a crown on high hair, headphones on curls, a coat over a wide skirt; soles, from
 // behind.
-TEST(WorldPictures, WhatIsWornTogetherFits) {
+TEST(WorldPictures, ClothesWornTogetherFit) {
   struct Look {
     std::string parts;
     float x, turn;
@@ -40,13 +40,13 @@ TEST(WorldPictures, WhatIsWornTogetherFits) {
                                         {"quiff crown hoodie bermudas sandals", -0.35f, 200, "run"},
                                         {"curls headphones coat tiered_skirt boots", 0.35f, 20, "idle"},
                                         {"bob hoodie tiered_skirt sneakers", 1.05f, 0, "run"}}) {
-    auto data = Town::Someone(static_cast<int>(10 + x), parts, Gender::Girl);
+    auto data = Town::MakePlayer(static_cast<int>(10 + x), parts, Gender::Girl);
     Script::SetGlobal("data", Value(data));
     Script::Run(
         "for name in data.Name:gmatch '%S+' do local code = Wardrobe.CodeOf(name) "
         "data.Avatar[ItemDataManager.Instance:GetItem(code).Site + 1] = code end",
         "wear");
-    Role* role = Town::Stand(data, {x, 0, 0});
+    Role* role = Town::PlaceAvatar(data, {x, 0, 0});
     role->node->SetAngles({0, turn, 0});
     role->PlayAnimation(state, 0, 0.2f, 0, false);
   }

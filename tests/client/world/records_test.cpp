@@ -69,9 +69,9 @@ TEST_F(WorldRecords, TheBagCountsAndForgets) {
 
 TEST_F(WorldRecords, PlayersAreFoundByNumberAndName) {
   auto& players = RoleManager::Instance();
-  auto data = Town::Someone(12, "Mika", Gender::Girl);
+  auto data = Town::MakePlayer(12, "Mika", Gender::Girl);
   players.AddRoleData(data);
-  players.AddRoleData(Town::Someone(12, "Impostor", Gender::Boy));
+  players.AddRoleData(Town::MakePlayer(12, "Impostor", Gender::Boy));
   EXPECT_EQ(players.GetRoleData(12), data);
   EXPECT_EQ(players.GetRoleData("Mika"), data);
   players.CheckRoleName(12, "Mikan");  // known players keep their names

@@ -79,7 +79,7 @@ TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
   camera.Reset();
   EXPECT_EQ(camera.node->Position(), Vector3(0, 1, -4));
 
-  Role* role = Town::Stand(Town::Someone(1, "Mika", Gender::Girl));
+  Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl));
   camera.Lock(role->Controller());
   Town::Frames(2);
   Vector3 before = camera.node->Position() - role->GetPosition();
@@ -93,8 +93,8 @@ TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
 TEST(WorldScenes, NamesOverEachOtherStepAsideAndOneGuildGivesWay) {
   SignedIn game;
   game.Enter("Community");
-  Role* near = Town::Stand(Town::Someone(2, "Theo", Gender::Boy));
-  Role* far = Town::Stand(Town::Someone(3, "Zola", Gender::Girl));
+  Role* near = Town::PlaceAvatar(Town::MakePlayer(2, "Theo", Gender::Boy));
+  Role* far = Town::PlaceAvatar(Town::MakePlayer(3, "Zola", Gender::Girl));
   Node* eye = Camera::Main()->node;
   auto alphas = [&](float aside) {  // opacity of both names, one moved by `aside`
     near->SetPosition(eye->Position() + eye->Forward() * 8.0f);
@@ -127,7 +127,7 @@ TEST(WorldScenes, NamesOverEachOtherStepAsideAndOneGuildGivesWay) {
 TEST(WorldScenes, WhoStandsInTheCameraHasNoNameOverSomebodyElse) {
   SignedIn game;
   game.Enter("Community");
-  Role* role = Town::Stand(Town::Someone(2, "Theo", Gender::Boy));
+  Role* role = Town::PlaceAvatar(Town::MakePlayer(2, "Theo", Gender::Boy));
   role->ShowName(true, false);
   const Camera& eye = *Camera::Main();
   const Vector3 head = role->node->NeedInChildren<Bones>()->GetBone("Name")->Position() - role->GetPosition();

@@ -47,7 +47,7 @@ class GameSound : public testing::Test {
 TEST_F(GameSound, ASplashIsAsLoudAsOtherEffects) {
   Settings::SetFloat("MusicEffect", 0.25f);
   sound->ResetVolume();
-  Role* role = Town::Stand(Town::Someone(1, "Wet", Gender::Girl));
+  Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Wet", Gender::Girl));
   role->Run(role->ShowWaterEffect());
   Town::Frames(20);
   EXPECT_EQ(role->node->Get<AudioSource>()->volume, 0.25f);

@@ -57,7 +57,7 @@ struct WorldSquare : Playing {
   static bool Sits() { return Me()->node->Parent() != RoleManager::Instance().RoleRoot(); }
 };
 
-TEST_F(WorldSquare, SheArrivesWhereSheStays) {
+TEST_F(WorldSquare, AnArrivalIsNotMovedOnceSheIsSeen) {
   std::vector<Vector3> places;  // where she was seen
   const auto frame = eachFrame;
   eachFrame = [&](double seconds) {
@@ -71,7 +71,7 @@ TEST_F(WorldSquare, SheArrivesWhereSheStays) {
   EXPECT_EQ(places.size(), 1u);
 }
 
-TEST_F(WorldSquare, OnlyAnArrivalSeats) {
+TEST_F(WorldSquare, OnlyReachingASeatSitsDown) {
   const Vector3 start = Me()->GetPosition();
   GoToSeat("POS_DECK");
   Seconds(0.3);
@@ -208,7 +208,7 @@ TEST_F(WorldSquare, ANeighbourStandsApartAndIsSeenToChange) {
   Shot("neighbour");
 }
 
-TEST_F(WorldSquare, OnlyTheNearestAreBuiltAndNobodyFlickers) {
+TEST_F(WorldSquare, OnlyTheNearestPlayersHaveAvatarsAndNobodyFlickers) {
   constexpr int kMost = 4, kScooter = 23001;
   Lua(Format("Crowd.kMostShown = {0} People.Enter()", kMost));
   Guest ada(server, "Ada");
@@ -276,7 +276,7 @@ TEST_F(WorldSquare, ASeatIsForWhoeverSetsOutFirstAndHerRideWaits) {
   Until("her ride", [&] { return her()->MountID() == kScooter; });
 }
 
-TEST_F(WorldSquare, WhatOthersDidWhileTheLineWasLostIsSeenAfterwards) {
+TEST_F(WorldSquare, OthersChangesWhileOfflineShowAfterReconnecting) {
   constexpr int kScooter = 23001;
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>();
@@ -383,7 +383,7 @@ TEST_F(WorldSquare, NoWordTouchesAnotherAndFriendsHaveTheirNames) {
   });
   GameNetHandler::Instance().GetSelfUserInfoReq();
   Lua(Format("SocialSystemMgr.Ins:AddFriend({0})", ada.usersn));
-  Crowd::Gather(server, 40);
+  Crowd::AddPlayers(server, 40);
   const Vector3 me = Me()->GetPosition();
   float side = 0.8f;  // close on both sides
   for (Guest* friendly : {&ada, &ben}) {
@@ -520,7 +520,7 @@ TEST_F(WorldSquare, WhoWantsNoOrdersAndNoLoveLettersGetsNone) {
   Tap("SysSet/Board/RefuseLover");
   Until("the server", [&] { return refuses() == std::pair(true, false); });
   EXPECT_EQ(answers(), std::pair(ERROR_SHOP_TAKE_REFUSE, ret_error_code{}));
-  LoseWithTheLine<CS_PacketAcceptBillReq>(*this, [&] { Tap("SysSet/Board/RefuseLover"); });
+  LoseRequest<CS_PacketAcceptBillReq>(*this, [&] { Tap("SysSet/Board/RefuseLover"); });
   Until("what was lost", [&] { return refuses() == std::pair(true, true); });
 }
 
@@ -671,7 +671,7 @@ TEST_F(WorldSquare, APlaceThatThePackageLacksIsFetchedOnTheWayThere) {
 }
 
 // A player leaves a round while its stage loads, and the waiting room uses the same scene.
-TEST_F(WorldSquare, APlaceThatIsWantedTwiceIsThereForTheSecondToo) {
+TEST_F(WorldSquare, ASceneThatIsRequestedTwiceLoadsForBoth) {
   const std::string place = "harbour_stage";
   auto& scenes = SceneManager::Instance();
   for (int between = 0; between < 10; ++between) {

@@ -38,14 +38,14 @@ struct Town {
   static void Frames(int count, double seconds = 1.0 / 30) {
     for (int i = 0; i < count; ++i) World::Frame(seconds);
   }
-  static std::shared_ptr<RoleData> Someone(int id, std::string name, Gender gender) {
+  static std::shared_ptr<RoleData> MakePlayer(int id, std::string name, Gender gender) {
     auto data = std::make_shared<RoleData>();
     data->ID = id;
     data->Name = name;
     data->Gender = gender;
     return data;
   }
-  static Role* Stand(std::shared_ptr<RoleData> data, Vector3 place = Vector3(0)) {
+  static Role* PlaceAvatar(std::shared_ptr<RoleData> data, Vector3 place = Vector3(0)) {
     Node* node = PrefabManager::Load(data->Name, "Avatar/Role", RoleManager::Instance().RoleRoot());
     auto* role = node->Add<Role>();
     role->SetData(data, false, false);

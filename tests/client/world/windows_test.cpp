@@ -80,7 +80,7 @@ TEST_F(WorldWindows, ANewLevelShowsWhatItBrought) {
 }
 
 // A desktop's window changes its size, and a tablet is narrower than a phone.
-TEST_F(WorldWindows, WhatLiesAtAnEdgeOfTheScreenStaysThere) {
+TEST_F(WorldWindows, WidgetsAtAnEdgeOfTheScreenStayThere) {
   auto place = [&](const std::string& path) { return PointOf(WaitFor(path)) * InterfaceRoot::PixelSize(); };
   const float pad = place("TopUI/MusicBox/Board/Handle").x;
   Open("MountWindow");

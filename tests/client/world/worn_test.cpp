@@ -47,7 +47,7 @@ struct Worn : InRoom {
           Format("guild {0} {1}", board.guildNameLab->Text(), board.guildIconTex->GetTexture()->path));
     return seen;
   }
-  Looks Anew(int who) {
+  Looks LooksOfNewAvatar(int who) {
     std::shared_ptr<PacketUserInfo> known;
     server.Do([&] { known = Message::Copy(*Server::Players::Info(server, who)); });
     Node* node = PrefabManager::Load("anew", "Avatar/Role", RoleManager::Instance().RoleRoot());
@@ -61,7 +61,7 @@ struct Worn : InRoom {
   }
   void ExpectSeen(const std::string& change, const std::string& place) {
     for (int who : {usersn, ada.usersn}) {
-      const Looks anew = Anew(who);
+      const Looks anew = LooksOfNewAvatar(who);
       Looks differences;
       for (int i = 0; i == 0 || (i < 20 && !differences.empty()); ++i) {
         Seconds(0.2);
@@ -93,7 +93,7 @@ struct Worn : InRoom {
   Guest ada{server, "Ada"};
 };
 
-TEST_F(Worn, WhateverOneHasIsSeenInEachPlace) {
+TEST_F(Worn, EverythingWornIsSeenInEachPlace) {
   struct Change {
     std::string what;
     std::function<void(int who)> make;
@@ -279,7 +279,7 @@ TEST_F(Worn, ARideCarriesNobodyWhenTheServerHasFailed) {
   Until("her on foot", [] { return RoleManager::Instance().Self()->MountID() == 0; });
 }
 
-TEST_F(Worn, OnASlowLineTheRideThatWasChosenLastCarriesHer) {
+TEST_F(Worn, OverASlowConnectionTheLastChosenRideCounts) {
   const std::string rides = "MountWindow/Board/Rides/View/Grid/";
   server.Do([&] {
     for (int ride : {kScooter, kDrum}) Server::Bag::Give(server, usersn, ride, 1);

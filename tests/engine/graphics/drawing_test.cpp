@@ -222,7 +222,7 @@ TEST_F(DrawingTest, AFiguresOwnPictureIsThatOfItsFirstPartOnly) {
   EXPECT_EQ(PixelAt(48, 28), 0xffffffu);
 }
 
-TEST_F(DrawingTest, OfWhatCanBeSeenThroughAtOnePlaceTheLastLiesOnTop) {
+TEST_F(DrawingTest, OfTransparentObjectsAtOnePlaceTheLastIsOnTop) {
   (new Node("Camera"))->Add<Camera>();
   constexpr int kMany = 40;
   for (int i = 1; i <= kMany; ++i) {

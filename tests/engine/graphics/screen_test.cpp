@@ -38,7 +38,7 @@ Colour ReadMiddle() {
 
 }  // namespace
 
-TEST(ScreenTest, AWindowHasRoomOnTheDesk) {
+TEST(ScreenTest, AWindowFitsOnTheDesktop) {
   SDL_Rect desk{};
   {
     HiddenWindow small(160, 90);
@@ -68,7 +68,7 @@ TEST(ScreenTest, AWindowShowsThePictureWithAnyDriver) {
 }
 
 // An sRGB window, which a test cannot open, treats colours like this surface.
-TEST(ScreenTest, ColoursAreNotEncodedOnceMore) {
+TEST(ScreenTest, ColoursAreNotGammaEncodedTwice) {
   HiddenWindow window(kWidth, kHeight);
   for (bool lost : {false, true}) {
     if (lost) Screen::LoseContext();

@@ -18,7 +18,7 @@ struct WithoutCard : InterfaceTest {
   }
 };
 
-TEST_F(WithoutCard, WhatCoversMuchIsDrawnApartAndInItsOrder) {
+TEST_F(WithoutCard, LargeImagesAreDrawnSeparatelyAndInOrder) {
   const auto red = Plain(255, 0), green = Plain(0, 255);
   Put(red, {-240, 0}, 400, 400);
   Put(green, {-240, 0}, 40, 40);

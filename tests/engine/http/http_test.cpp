@@ -159,7 +159,7 @@ TEST_F(HttpTest, NamesEveryFailure) {
   EXPECT_FALSE(std::filesystem::exists(path));
 }
 
-TEST_F(HttpTest, EndsWhenNobodyWantsItAnymore) {
+TEST_F(HttpTest, EndsWhenItIsCancelledOrDropped) {
   auto call = HttpCall::Start(HttpRequest::Get(address + "/slow"));
   call->Cancel();
   WaitFor(*call);
@@ -181,7 +181,7 @@ TEST_F(HttpTest, EndsWhenNobodyWantsItAnymore) {
   released.get_future().wait();
 }
 
-TEST_F(HttpTest, TrustsNoServerThatNobodyVouchesFor) {
+TEST_F(HttpTest, RefusesAnUntrustedCertificate) {
   std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_EC_gen("P-256"), EVP_PKEY_free);
   std::unique_ptr<X509, decltype(&X509_free)> certificate(X509_new(), X509_free);
   X509_gmtime_adj(X509_getm_notBefore(certificate.get()), -60);

@@ -167,7 +167,7 @@ TEST_F(InputTest, TapsOfAKeyThatStillWaitEndWithItsButton) {
   }
 }
 
-TEST_F(InputTest, WhatIsTypedComesBeforeThePressThatFollowsItAndAfterTheOneBefore) {
+TEST_F(InputTest, TypedTextKeepsItsOrderAmongPresses) {
   auto type = [](const char* text) { Input::Post({.kind = InputEvent::Kind::Text, .text = text}); };
   auto tap = [](float x) {
     Input::PostTouch(0, TouchPhase::Began, {x, 0});
@@ -273,7 +273,7 @@ TEST_F(InputTest, APressElsewhereLosesNothingThatWasTyped) {
   World::Clear();
 }
 
-TEST_F(InputTest, WhatCameWhileAFrameStalledIsDatedToItsBeginning) {
+TEST_F(InputTest, EventsOfAStalledFrameAreDatedToItsBeginning) {
   const double begin = Time::Real();
   SDL_Delay(400);
   Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
@@ -281,7 +281,7 @@ TEST_F(InputTest, WhatCameWhileAFrameStalledIsDatedToItsBeginning) {
   EXPECT_LT(Input::GetTouch(0).time, begin + 0.15);
 }
 
-TEST_F(InputTest, WhatCameDuringASlowFrameIsDatedToItsMiddle) {
+TEST_F(InputTest, EventsOfASlowFrameAreDatedToItsMiddle) {
   SDL_Delay(100);
   Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
   Push(SDL_MOUSEMOTION, [](SDL_Event& event) { event.motion.state = SDL_BUTTON_LMASK; });

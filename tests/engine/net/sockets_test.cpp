@@ -60,7 +60,7 @@ TEST(Sockets, CarryBytesBothWaysAndTellTheEnd) {
   EXPECT_FALSE(client.Send("too late"));
 }
 
-TEST(Sockets, AnotherProgramHasNoPartInThem) {
+TEST(Sockets, AreNotInheritedByOtherPrograms) {
   const auto inherited = [] {
     std::string all;
     FILE* program = popen("readlink /proc/self/fd/* | grep socket", "r");

@@ -372,7 +372,7 @@ TEST_F(ScriptTest, NoScriptRunsProgramsOrOpensFilesByItself) {
     EXPECT_EQ(Script::Run(std::string("return ") + source, "test").To<std::string>(), found) << source;
 }
 
-TEST_F(ScriptTest, WhatAScriptReplacesEndsWithTheFrame) {
+TEST_F(ScriptTest, AReplacedObjectLivesUntilTheFrameEnds) {
   const Ref<ScriptTestLamp> before = window->lamp.get();  // may still be running
   Do("window.lamp = ScriptTestLamp()");
   EXPECT_TRUE(before);
@@ -380,7 +380,7 @@ TEST_F(ScriptTest, WhatAScriptReplacesEndsWithTheFrame) {
   EXPECT_FALSE(before);
 }
 
-TEST_F(ScriptTest, WhatAScriptKeepsWithAnObjectEndsWithItAlsoWithARecord) {
+TEST_F(ScriptTest, ValuesThatScriptsAddEndWithTheirObjectOrRecord) {
   Do(R"(kept = setmetatable({}, { __mode = 'k' })
         function keep(object) object.own = {} kept[object.own] = true end
         function left() collectgarbage() return next(kept) ~= nil end)");
@@ -414,7 +414,7 @@ TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {
   EXPECT_EQ(Script::Global("ends").To<int>(), 1);
 }
 
-TEST_F(ScriptTest, WhatAddsItselfWithoutAnEndHoldsNothingUp) {
+TEST_F(ScriptTest, AnObjectThatKeepsAddingItselfBlocksNothing) {
   Do(R"(ends, starts = 0, 0
         function ScriptTestWindow:OnDestroy()
           ends = ends + 1

@@ -143,7 +143,7 @@ TEST_F(SoundTest, PlaysThroughASoundCard) {
   Sound::Close();
 }
 
-TEST_F(SoundTest, WithoutACardOneLineSaysSo) {
+TEST_F(SoundTest, AMissingSoundCardIsLoggedOnce) {
   ExpectErrors("No sound");
   auto quitAudio = [] {
     while (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -281,7 +281,7 @@ TEST_F(SoundTest, ARefusedMicrophoneHearsNothing) {
   EXPECT_EQ(Microphone::Start("nobody's", false, 1, 8000), nullptr);
 }
 
-TEST_F(SoundTest, ASettingStandsForAMissingMicrophone) {
+TEST_F(SoundTest, ASettingReplacesAMissingMicrophoneWithAFile) {
   Settings::Open(testing::TempDir() + "microphone.json");
   Settings::SetText("MicrophoneStandIn", "tests/engine/sound/files/tone.ogg");
   ASSERT_EQ(Microphone::Devices().size(), 1u);

@@ -4,7 +4,7 @@
 
 using Controls = InterfaceTest;
 
-TEST_F(Controls, WhoSwitchesSeveralQuicklySwitchesEachOnce) {
+TEST_F(Controls, QuickTapsOnSeveralSwitchesSwitchEachOnce) {
   constexpr float kRow = 50;
   std::vector<Toggle*> switches;
   for (int i : {0, 1})
@@ -91,7 +91,7 @@ TEST_F(Controls, PicturesRunOnceAndThenRoundAgain) {
 
 TEST_F(Controls, ASliderGoesWhereTheFingerIs) {
   auto* slider = Make<Widget>(camera, "slider", {0, 0}, 200, 40, true)->node->Add<Slider>();
-  See();
+  WaitForTouches();
   Touch(TouchPhase::Began, {-50, 0});
   EXPECT_NEAR(slider->Value(), 0.25, 0.01);
   Touch(TouchPhase::Moved, {50, 300});
@@ -122,7 +122,7 @@ TEST_F(Controls, AccentsJoinTheLettersBeforeThem) {
   EXPECT_EQ(field->Value(), "ệ한n") << "at the caret";
 }
 
-TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
+TEST_F(Controls, TypedTextEndsAtTheLimit) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
   label->SetText("Your name");
@@ -179,7 +179,7 @@ TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
   EXPECT_EQ(label->Text(), "Your name");
 }
 
-TEST_F(Controls, WhatLooksLikeOneSignIsOne) {
+TEST_F(Controls, AVisibleCharacterOfSeveralCodesIsEditedAsOne) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
   label->SetAlignment(Alignment::Left);
@@ -239,7 +239,7 @@ TEST_F(Controls, ACopiedLineLeavesItsEndBehind) {
   EXPECT_EQ(field->Value(), "Łukasz Nowak");
 }
 
-TEST_F(Controls, WhatIsMarkedIsCopiedAndWrittenOver) {
+TEST_F(Controls, SelectedTextIsCopiedAndOverwritten) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 400, 120, true);
   auto* label = Make<Label>(box->node, "label", {0, 0}, 400, 100);
   label->SetOverflow(Overflow::ClampContent);

@@ -16,7 +16,7 @@ struct CurtainTest : InterfaceTest {
     renderer->mesh->radius = 1;
     return renderer;
   }
-  Image* Hang(const char* name) {
+  Image* AddCurtain(const char* name) {
     auto* cloth = MakePlain(Window(name), "cloth", {0, 0}, 964, 644);
     cloth->node->AddComponent("Curtain");
     return cloth;
@@ -36,7 +36,7 @@ TEST_F(CurtainTest, HidesWhatIsBehindAndNotWhatIsBefore) {
   auto *town = Ball("Town", 1), *preview = Ball("Preview", 6);
   preview->node->Parent()->Need<Camera>()->order = 63;
   EXPECT_TRUE(IsSeen(town));
-  auto *first = Hang("first"), *second = Hang("second");
+  auto *first = AddCurtain("first"), *second = AddCurtain("second");
   EXPECT_FALSE(IsSeen(town));
   EXPECT_TRUE(preview->IsVisible());
   first->node->Parent()->SetActive(false);
@@ -49,7 +49,7 @@ TEST_F(CurtainTest, HidesWhatIsBehindAndNotWhatIsBefore) {
 
 TEST_F(CurtainTest, LeavesNoGapUndrawn) {
   auto* town = Ball("Town", 1);
-  auto* cloth = Hang("window");
+  auto* cloth = AddCurtain("window");
   Node* window = cloth->node->Parent();
   const std::pair<const char*, std::function<void(bool)>> gaps[] = {
       {"it fades in", [&](bool is) { window->Get<Panel>()->SetAlpha(is ? 0.9f : 1); }},
@@ -71,12 +71,12 @@ TEST_F(CurtainTest, LeavesNoGapUndrawn) {
 }
 
 // Rebuilding a crowd's meshes is slow.
-TEST_F(CurtainTest, WhatItHidIsKeptUntilItIsBack) {
+TEST_F(CurtainTest, HiddenFiguresAreKeptUntilTheyAreBack) {
   constexpr int kUsually = 300, kReading = 400;  // frames
   auto isForgotten = [drawn = Time::Frames()] { return Cover::Forgets(drawn, kUsually); };
-  auto* first = Hang("first");
+  auto* first = AddCurtain("first");
   Frame(kReading);
-  auto* second = Hang("second");
+  auto* second = AddCurtain("second");
   Frame(kReading);
   EXPECT_FALSE(isForgotten());
   DestroyNow(second->node->Parent());

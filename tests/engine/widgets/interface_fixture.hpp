@@ -57,13 +57,13 @@ struct InterfaceTest : testing::Test {
     Input::PostTouch(finger, phase, Pixels(point));
     Frame();
   }
-  static void See() {  // waits until touches are accepted
+  static void WaitForTouches() {
     constexpr double kGlance = 0.5;
     Frame();
     Time::Turn(kGlance);
   }
   static void Tap(Vector2 point) {
-    See();
+    WaitForTouches();
     Touch(TouchPhase::Began, point);
     Touch(TouchPhase::Ended, point);
   }

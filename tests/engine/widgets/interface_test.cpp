@@ -66,7 +66,7 @@ TEST_F(Interface, AClickOfTheRightButtonWithinAFrameIsWhole) {
   std::vector<bool> presses;
   auto* plate = Make<Widget>(camera, "plate", {0, 0}, 100, 60, true);
   Listener::Get(plate->node)->onPress.Add([&](Node*, bool down) { presses.push_back(down); });
-  See();
+  WaitForTouches();
   for (bool down : {true, false})
     Input::Post({.kind = InputEvent::Kind::Mouse, .code = 1, .down = down, .position = Pixels({10, 5})});
   Frame();
@@ -107,7 +107,7 @@ TEST_F(Interface, ADragIsNoClickAndTheReleaseGoesToThePressedObject) {
   EXPECT_EQ(heard, 1) << "the listener hears a click that a switched-off button ignores";
 }
 
-TEST_F(Interface, WhatOpensUnderARestingFingerTakesItsClickAway) {
+TEST_F(Interface, AnObjectThatOpensUnderAFingerCancelsItsClick) {
   int clicks = 0;
   auto* button = Make<Widget>(camera, "button", {0, 0}, 100, 60, true);
   Listener::Get(button->node)->onClick.Add([&](Node*) { ++clicks; });
@@ -116,7 +116,7 @@ TEST_F(Interface, WhatOpensUnderARestingFingerTakesItsClickAway) {
   Make<Widget>(box, "mask", {0, 0}, 960, 640, true);
   for (const bool opens : {false, true}) {
     box->SetActive(false);
-    See();
+    WaitForTouches();
     Touch(TouchPhase::Began, {10, 5});
     box->SetActive(opens);
     Frame();
@@ -124,7 +124,7 @@ TEST_F(Interface, WhatOpensUnderARestingFingerTakesItsClickAway) {
     EXPECT_EQ(clicks, 1);
   }
   box->SetActive(false);
-  See();
+  WaitForTouches();
   Touch(TouchPhase::Began, {10, 5});
   button->node->SetLocalPosition({200, 0, 0});  // still moving, as in an opening window
   Touch(TouchPhase::Ended, {10, 5});
@@ -155,7 +155,7 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
     taps = 0;
     row->SetLocalScale(Vector3(1));
     name->SetText(each.before);
-    See();
+    WaitForTouches();
     Touch(TouchPhase::Began, {0, 0});
     ListRows::Refill(row, [&] { name->SetText(each.after); });
     row->SetLocalScale(Vector3(each.scale));
@@ -164,7 +164,7 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
   }
 }
 
-TEST_F(Interface, OfAllNumbersBesideAButtonOnlyANewPriceTakesATapAway) {
+TEST_F(Interface, OnlyAChangedPriceBesideAButtonCancelsATap) {
   const auto before = std::exchange(Unseen::isPrice, [](auto& label) { return label.node->name == "price"; });
   auto* button = Make<Widget>(camera, "button", {0, 0}, 100, 60, true)->node;
   int taps = 0;
@@ -177,7 +177,7 @@ TEST_F(Interface, OfAllNumbersBesideAButtonOnlyANewPriceTakesATapAway) {
     auto* number = Make<Label>(camera, each.name, {0, 100}, 100, 30);
     number->SetText(each.before);
     taps = 0;
-    See();
+    WaitForTouches();
     Touch(TouchPhase::Began, {0, 0});
     number->SetText(each.after);
     Frame(2);
@@ -187,7 +187,7 @@ TEST_F(Interface, OfAllNumbersBesideAButtonOnlyANewPriceTakesATapAway) {
   Unseen::isPrice = before;
 }
 
-TEST_F(Interface, WhatIsNewUnderAFingerHearsNothingAtFirst) {
+TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
   auto* below = Make<Widget>(camera, "below", {0, 0}, 500, 60, true)->node;
   auto* first = Make<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
   auto* next = Make<Widget>(camera, "next", {0, 0}, 400, 60, true)->node;
@@ -246,7 +246,7 @@ TEST_F(Interface, WhatIsNewUnderAFingerHearsNothingAtFirst) {
       word->SetText("Mia x1");
       outcome = each.outcome;
       taps = presses = "";
-      See();
+      WaitForTouches();
       World::Frame(frame);
       const double begin = Time::Real();
       auto post = [&](TouchPhase phase, double after, float x) {
@@ -332,7 +332,7 @@ TEST_F(Interface, SlowFramesLoseNoTapAndHearNoHammering) {
       SCOPED_TRACE(Format("every {0} s, at {1} frames", each.between, frames));
       for (int i = 0; i < std::ssize(buttons); ++i) buttons[i]->SetActive(i < each.buttons);
       taps.clear();
-      See();
+      WaitForTouches();
       const double begin = Time::Real(), frame = 1.0 / frames;
       auto run = [&](double until) {
         for (; Time::Real() + frame < until; World::Frame(frame)) Time::Turn(frame);
@@ -355,7 +355,7 @@ TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
     auto* key = Make<Widget>(camera, std::to_string(i), {i * 100 - 100, 0}, 80, 80, true);
     Listener::Get(key->node)->onPress.Add([&](Node* node, bool on) { down[node->name] += on ? 1 : -1; });
   }
-  See();
+  WaitForTouches();
   for (int i = 0; i < 3; ++i) Input::PostTouch(i, TouchPhase::Began, Pixels({i * 100 - 100, 0}));
   Frame();
   EXPECT_EQ(down, (std::map<std::string, int>{{"0", 1}, {"1", 1}, {"2", 1}}));
@@ -380,7 +380,7 @@ TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
       heard += node->name + (on ? "+" : "-");
     });
   }
-  See();
+  WaitForTouches();
   Touch(TouchPhase::Began, {0, 0}, 1);
   const double now = Time::Real();  // the window gives all events of a frame one time
   auto post = [&](TouchPhase phase, int finger, float x) {

@@ -76,7 +76,7 @@ TEST_F(ScrollTest, ATapMaySlipFurtherAcrossTheListThanAlongIt) {
                               {Vector2(0, 12), false},
                               {Vector2(14, 12), false}}) {
     clicks = 0;
-    See();
+    WaitForTouches();
     Touch(TouchPhase::Began, place);
     Touch(TouchPhase::Moved, place + slip);
     Touch(TouchPhase::Ended, place + slip);

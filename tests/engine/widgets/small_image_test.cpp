@@ -40,7 +40,7 @@ TEST_F(SmallImages, ShareOneTextureThatFollowsTheirPictures) {
   EXPECT_EQ(Drawn(one), std::pair(90, 128));
 }
 
-TEST_F(SmallImages, BeyondTheSheetTheyAreDrawnByThemselvesAndLaterOnesTakeTheRoomOfThoseWhoHaveGone) {
+TEST_F(SmallImages, BeyondTheSheetTheyAreDrawnSeparatelyAndFreedSpaceIsReused) {
   constexpr int kOneTooMany = 65;
   std::vector<SmallImage*> images;
   for (int i = 0; i < kOneTooMany; ++i)

@@ -88,8 +88,8 @@ struct Parents : Hall {
     server.Do([&] { diamonds = Players::Base(server, who.usersn).mcash; });
     return diamonds;
   }
-  int id = 0;              // the latest baby's
-  int Along(Guest& who) {  // from public data
+  int id = 0;                    // the latest baby's
+  int CarriedBaby(Guest& who) {  // from public data
     int baby = 0;
     server.Do([&] {
       if (auto& along = Players::Base(server, who.usersn).babyinfo) baby = along->id;
@@ -136,14 +136,14 @@ TEST_F(Parents, ABabyIsWithOneOfThemAndComesHomeFromWhoStaysAway) {
   EXPECT_EQ(TakeOut(ada), kYes);
   EXPECT_EQ(TakeOut(ben), ERROR_BABY_OUT_BYCOUPLE);
   EXPECT_EQ(TakeOut(ben, false), ERROR_BABY_OUT_NOTWITHYOU);
-  EXPECT_EQ(Along(ada), id);
-  EXPECT_EQ(Along(ben), 0);
+  EXPECT_EQ(CarriedBaby(ada), id);
+  EXPECT_EQ(CarriedBaby(ben), 0);
 
   server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
   EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, ada.usersn);  // Ada may reconnect at once
   Time::Turn(130);
   EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, 0);
-  EXPECT_EQ(Along(ada), 0);
+  EXPECT_EQ(CarriedBaby(ada), 0);
   EXPECT_EQ(TakeOut(ben), kYes);
 }
 
@@ -287,7 +287,7 @@ TEST_F(Parents, AfterPartingTheFirstWhoMarriesAgainMayCallTheBabyBack) {
   Adopt(ada);
   TakeOut(ada);
   server.Do([&] { Couples::Part(server, Couples::Of(server, ada.usersn)); });
-  EXPECT_EQ(Along(ada), 0);
+  EXPECT_EQ(CarriedBaby(ada), 0);
   EXPECT_TRUE(Info(ada)->babyinfo.empty());
   Guest dina(server, "Dina");
   Marry(ada, cleo);

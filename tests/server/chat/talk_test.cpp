@@ -78,7 +78,7 @@ TEST_F(Talking, OnlyPlainLinesOfFittingLengthAreHeard) {
   EXPECT_EQ((Say<CS_PacketChatRoomRes, CS_PacketChatRoomReq>(ada, "Hi")->res), Server::kNobodyListens);
 }
 
-TEST_F(Talking, WhoFloodsIsSlowedAndThenBanned) {
+TEST_F(Talking, AFlooderIsSlowedDownAndThenBanned) {
   std::shared_ptr<CS_PacketChatLobbyRes> last;
   for (int i = 0; i < 40; ++i) last = Lobby(ada, "Me!");
   EXPECT_EQ(ben.Heard<CS_PacketChatLobbyRes>().size(), 6u);
@@ -165,7 +165,7 @@ TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
   }
 }
 
-TEST_F(Talking, WhoIsBlockedIsHeardByNoHornAndNoBanner) {
+TEST_F(Talking, ABlockedPlayersHornsAndBannersAreNotSentToHer) {
   constexpr int kSmallHorn = 100051, kRibbon = 100017;
   Guest cleo(server, "Cleo"), dora(server, "Dora");
   server.Do([&] {

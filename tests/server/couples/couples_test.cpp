@@ -220,7 +220,7 @@ TEST_F(Lovers, StrangersBuryNoFriendsBlessingAndWhoIsBlockedGivesNone) {
   EXPECT_EQ(bless(stranger, "Once more"), ERROR_SOCIAL_BLACKLIST_EXIST);
 }
 
-TEST_F(Lovers, WhoMetByAClockThatRanAheadAreInTheirFirstDay) {
+TEST_F(Lovers, ACoupleFoundedByAClockThatRanAheadIsInItsFirstDay) {
   constexpr std::int64_t kAhead = 40LL * kDay * 1000;
   auto bless = [&] {
     return cleo
@@ -289,7 +289,7 @@ TEST_F(Lovers, LeavingAtOnceCostsACardOrItsPriceAndIsToldByMail) {
   server.Do([&] { EXPECT_FALSE(server.store.Get<Kept::Mailbox>(ben.usersn).letters.empty()); });
 }
 
-TEST_F(Lovers, OneHearsThatTheOtherComesButNotOfALostLine) {
+TEST_F(Lovers, APartnerIsToldOfSignInsButNotOfReconnects) {
   MakeClose();
   auto comeAfter = [&](double seconds) {
     server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });
@@ -313,7 +313,7 @@ TEST_F(Lovers, ALetterWaitsForWhoIsAway) {
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
 }
 
-TEST_F(Lovers, WhomSheHasBlockedSinceDoesNotAnswerHerLetter) {
+TEST_F(Lovers, APlayerBlockedSinceCannotAnswerHerLetter) {
   auto block = [&]<class Request>(Request) {
     ada.Send<Request>([&](auto& request) { request.usersn = ben.usersn; });
   };
@@ -331,7 +331,7 @@ TEST_F(Lovers, WhomSheHasBlockedSinceDoesNotAnswerHerLetter) {
   EXPECT_EQ(Reply(ben, ada), kYes);
 }
 
-TEST_F(Lovers, WhoAskedHearsOfALetterAndAProposalThatNobodyAnswers) {
+TEST_F(Lovers, SendersAreToldOfUnansweredLettersAndProposals) {
   for (bool isProposal : {false, true}) {
     SCOPED_TRACE(isProposal);
     if (isProposal) MakeClose();

@@ -65,7 +65,7 @@ TEST_F(AtHome, OnlyTheTwoComeInAndEachHearsOfTheOther) {
   EXPECT_TRUE(Go(ada, false).empty());
 }
 
-TEST_F(AtHome, WhoLosesTheLineHasTheOldPlaceOnANewOneForAWhile) {
+TEST_F(AtHome, AReconnectingPlayerHasHerOldPlaceForAWhile) {
   auto loseLine = [&] { server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); }); };
   auto hasGone = [&] {
     auto news = ben.Heard<CS_PacketBabyInRoomRes>();

@@ -77,7 +77,7 @@ TEST_F(RedPackets, SharesAddUpAndNobodyCatchesTwice) {
   EXPECT_EQ(List(dora).at(0)->recv.size(), 3u);
 }
 
-TEST_F(RedPackets, WhatNobodyCatchesComesBackWhenItsTimeIsOver) {
+TEST_F(RedPackets, UncaughtSharesAreRefundedAfterTheirTime) {
   HandOut(cleo, 50, 5);
   const int id = HandOut(ada, 100, 8)->hongbaoid;
   const int caught = Catch(ben, id)->mcash;

@@ -101,7 +101,7 @@ TEST_F(Weddings, TheGardenIsPaidOnceWhoeverOpensItAndHoweverOften) {
   EXPECT_EQ(Open(ben), ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
 }
 
-TEST_F(Weddings, WhoHasBlockedHerPartnerIsStillFoundInTheirGarden) {
+TEST_F(Weddings, ABlockedPartnerStillFindsHerInTheirGarden) {
   ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ben.usersn; });
   const auto whereIsAda = [&] {
     return ben
@@ -116,7 +116,7 @@ TEST_F(Weddings, WhoHasBlockedHerPartnerIsStillFoundInTheirGarden) {
   EXPECT_EQ(Enter(ben), kYes);
 }
 
-TEST_F(Weddings, WhoIsShownAnOpenGardenPaysForNoOther) {
+TEST_F(Weddings, ACoupleThatIsShownAnOpenGardenPaysForNoOther) {
   auto enter = [&] {
     return ada
         .Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
@@ -361,7 +361,7 @@ TEST_F(Weddings, TheTownMakesWayForFriendsAndLeavesThemTheParts) {
   for (Guest* each : {&ada, &ben}) EXPECT_GE(SlotOf(*each), 0);
 }
 
-TEST_F(Weddings, WhoHelpsTheTownIsThankedWhenTheCeremonyEnds) {
+TEST_F(Weddings, HelpersOfInhabitantsAreThankedWhenTheCeremonyEnds) {
   server.Do([&] { server.FindPlayer(cleo.usersn)->channel = 1; });
   for (int seconds = 0; Running().empty() && seconds < 1200; seconds += 10) Seconds(10);
   number = Running().at(0)->roomno;
@@ -392,7 +392,7 @@ TEST_F(Weddings, TheGardenStaysOpenUntilTheCeremonyIsOver) {
   EXPECT_EQ(SlotOf(ben), -1);
 }
 
-TEST_F(Weddings, TheCeremonyWaitsForLostLinesAndCallsNobodyWhoHasLeft) {
+TEST_F(Weddings, TheCeremonyWaitsForDisconnectedPlayersAndCallsNobodyWhoHasLeft) {
   auto open = [](auto& request) { request.roomkind = kByDay; };
   number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
   Enter(ben, "");
@@ -409,7 +409,7 @@ TEST_F(Weddings, TheCeremonyWaitsForLostLinesAndCallsNobodyWhoHasLeft) {
   EXPECT_FALSE(IsOpen());
 }
 
-TEST_F(Weddings, TheCeremonyOfTwoGoesOnWhenBothLinesDropAtOnce) {
+TEST_F(Weddings, TheCeremonyOfTwoGoesOnWhenBothDisconnect) {
   Open(ada);
   Open(ben);
   EXPECT_EQ(Marry(ada), kYes);

@@ -37,7 +37,7 @@ TEST(Draws, ThreeAreFreeEachDayWithAWaitBetweenThem) {
   Time::Release();
 }
 
-TEST(Draws, ADotTellsOfTheNextFreeOneAlsoOnANewLine) {
+TEST(Draws, ADotTellsOfTheNextFreeDrawAlsoAfterReconnecting) {
   Time::Turn(0);
   GameServer server;
   Guest ada(server, "Ada");

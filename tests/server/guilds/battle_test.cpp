@@ -42,15 +42,15 @@ struct BattleWeek : BeginsOn, Hall {
       ours = Guilds::Found(server, ada.usersn, "Roof Cats", "");
       Guilds::Enroll(server, ours, ben.usersn);
     });
-    EXPECT_EQ(Sign(ben), ERROR_GUILD_BATTLE_SIGN_NODUTY);
-    EXPECT_EQ(Sign(ada), kFine);
-    EXPECT_EQ(Sign(ada), ERROR_GUILD_BATTLE_SIGN_ALREADY);
+    EXPECT_EQ(SignUp(ben), ERROR_GUILD_BATTLE_SIGN_NODUTY);
+    EXPECT_EQ(SignUp(ada), kFine);
+    EXPECT_EQ(SignUp(ada), ERROR_GUILD_BATTLE_SIGN_ALREADY);
   }
   void GoTo(int hours) {  // hours since Monday; runs due jobs
     Time::Turn(static_cast<double>(Monday(hours) - Time::Utc()) / 1000);
     for (int i = 0; i < 3; ++i) server.Do([] {});
   }
-  ret_error_code Sign(Guest& guest) {
+  ret_error_code SignUp(Guest& guest) {
     return guest.Ask<CS_PacketBattleSignRes, CS_PacketBattleSignReq>()->res;
   }
   ret_error_code Choose(Guest& guest, std::vector<int> dancers) {
@@ -265,12 +265,12 @@ TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
   EXPECT_EQ(Rewards(ben), 1);
   EXPECT_EQ(Rewards(ada), 0);
   EXPECT_FALSE(Ranking().empty()) << "of the last one, until the next begins";
-  EXPECT_EQ(Sign(ada), kFine);
+  EXPECT_EQ(SignUp(ada), kFine);
   GoTo(24 * 7 + 1);
   EXPECT_EQ(Rewards(ben), 1) << "he has not danced in the second one";
 }
 
-TEST_F(BattleWeek, WhoIsExpelledWhileHerSongLoadsDancesItForTheGuildThatSentHer) {
+TEST_F(BattleWeek, AMemberExpelledWhileLoadingDancesForHerOldGuild) {
   GoTo(30);
   ASSERT_EQ(Begin(ben, 1), kFine);
   server.Do([&] { Guilds::Expel(server, ben.usersn); });
@@ -285,7 +285,7 @@ TEST_F(BattleWeek, AGuildMeetsAllOthersBeforeItMeetsOneAgain) {
   std::map<int, int> rivals;  // by battle time
   for (int hour = 12; hour < 4 * 7 * 24; hour += 6) {
     GoTo(hour);
-    Sign(ada);
+    SignUp(ada);
     server.Do([&] {
       auto& battle = Battles::Current(server);
       auto* mine = Battles::Find(battle, ours);
@@ -308,7 +308,7 @@ TEST_F(BattleWeek, AGuildMeetsAllOthersBeforeItMeetsOneAgain) {
 TEST_F(BattleWeek, AGuildThatHasClosedMeetsNobody) {
   int other = 0;
   server.Do([&] { other = Guilds::Found(server, cleo.usersn, "One Night", ""); });
-  EXPECT_EQ(Sign(cleo), kFine);
+  EXPECT_EQ(SignUp(cleo), kFine);
   EXPECT_EQ((cleo.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res), kFine);
   GoTo(30);
   server.Do([&] {
@@ -318,7 +318,7 @@ TEST_F(BattleWeek, AGuildThatHasClosedMeetsNobody) {
   });
 }
 
-TEST_F(BattleWeek, WhoWasThereLastDancesBeforeThoseWhoStayAway) {
+TEST_F(BattleWeek, RecentlyActiveMembersDanceBeforeAbsentOnes) {
   std::deque<Guest> visitors;
   server.Do([&] { Guilds::Find(server, ours)->room = 50; });
   for (int i = 0; i < 20; ++i) {
@@ -330,11 +330,11 @@ TEST_F(BattleWeek, WhoWasThereLastDancesBeforeThoseWhoStayAway) {
   }
   GoTo(90);
   server.Do([&] { Guilds::Enroll(server, ours, cleo.usersn); });
-  EXPECT_EQ(Sign(ada), kFine);
+  EXPECT_EQ(SignUp(ada), kFine);
   server.Do([&] { EXPECT_TRUE(Battles::IsChosen(server, Battles::Current(server), cleo.usersn)); });
 }
 
-TEST_F(BattleWeek, InAGuildOfTheTownANewcomerTakesThePlaceOfWhoStaysAway) {
+TEST_F(BattleWeek, InAnInhabitantsGuildANewcomerReplacesAnAbsentDancer) {
   int bells = 0;
   server.Do([&] { bells = Guilds::Of(server, Inhabitants::Named(server, "Kofimbo").usersn); });
   std::deque<Guest> visitors;
@@ -362,7 +362,7 @@ TEST_F(BattleWeek, InAGuildOfTheTownANewcomerTakesThePlaceOfWhoStaysAway) {
 }
 
 // Three of an odd number fight in a ring: the rival scores more elsewhere than against us.
-TEST_F(BattleWeek, WhoeverBeatsItsRivalHasWon) {
+TEST_F(BattleWeek, TheGuildThatBeatsItsRivalHasWon) {
   GoTo(30);
   server.Do([&] {
     auto& battle = Battles::Current(server);

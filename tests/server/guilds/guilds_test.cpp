@@ -60,7 +60,7 @@ struct GuildHall : Hall {
   }
   ret_error_code Quit(Guest& guest) { return guest.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res; }
   auto Mine(Guest& guest) { return guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>(); }
-  std::size_t FoundsAndFinds(Guest& head) {  // returns the applicants' count
+  std::size_t FoundGuildAndCountApplicants(Guest& head) {  // returns the applicants' count
     server.Do([&] { Players::Base(server, head.usersn).mcash = 1000; });
     Found(head, Format("Ours{0}", head.usersn));
     Seconds(20);
@@ -70,7 +70,7 @@ struct GuildHall : Hall {
   ret_error_code Try(Guest& guest, void (*fill)(Request&)) {
     return guest.Ask<Reply, Request>(fill)->res;
   }
-  void TakeIn(Guest& guest, int guild) {
+  void AddMember(Guest& guest, int guild) {
     Apply(guest, guild);
     ASSERT_EQ(Accept(ada, guest), kFine);
   }
@@ -100,7 +100,7 @@ TEST_F(GuildHall, APlayerIsInOneGuildWhateverCrossesOnTheWay) {
 
 TEST_F(GuildHall, MembersHearWhoComesAndGoes) {
   const int ours = Found(ada, "Ours");
-  TakeIn(ben, ours);
+  AddMember(ben, ours);
   auto hears = [&] {
     Time::Turn(3);
     server.Do([] {});
@@ -108,7 +108,7 @@ TEST_F(GuildHall, MembersHearWhoComesAndGoes) {
   };
   EXPECT_TRUE(hears());
   EXPECT_FALSE(hears());
-  TakeIn(cleo, ours);
+  AddMember(cleo, ours);
   EXPECT_TRUE(hears());
   EXPECT_EQ(Quit(cleo), kFine);
   EXPECT_TRUE(hears());
@@ -125,7 +125,7 @@ TEST_F(GuildHall, OnlyWhoWasInvitedNeedsNoApproval) {
   EXPECT_TRUE(Mine(cleo)->guildinfo);
 }
 
-TEST_F(GuildHall, WhoHasAppliedComesInWhenItOpensToAll) {
+TEST_F(GuildHall, ApplicantsJoinWhenTheGuildOpensToAll) {
   const int owls = Found(ada, "Night Owls");
   server.Do([&] { Guilds::Find(server, owls)->room = 2; });
   for (Guest* guest : {&ben, &cleo}) EXPECT_EQ(Apply(*guest, owls), kFine);
@@ -149,7 +149,7 @@ TEST_F(GuildHall, ARequestThatNobodyAnswersEndsWithALetter) {
   EXPECT_EQ(Apply(ben, owls), kFine) << "he may ask again";
 }
 
-TEST_F(GuildHall, OfTwoThatInviteHerAtOnceTheOtherHearsWhereSheIs) {
+TEST_F(GuildHall, OfTwoGuildsThatInviteHerTheOtherLearnsWhereSheIs) {
   const int owls = Found(ada, "Night Owls");
   Found(cleo, "Early Birds");
   for (Guest* officer : {&ada, &cleo})
@@ -186,7 +186,7 @@ TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
 // Notifies also members promoted meanwhile, not those who left.
 TEST_F(GuildHall, ADotTellsThoseWhoDecideAsLongAsSomebodyWaits) {
   const int ours = Found(ada, "Ours");
-  TakeIn(ben, ours);
+  AddMember(ben, ours);
   auto dots = [&] {
     std::vector<bool> lit;
     for (auto* guest : {&ada, &ben}) {
@@ -206,7 +206,7 @@ TEST_F(GuildHall, ADotTellsThoseWhoDecideAsLongAsSomebodyWaits) {
   EXPECT_EQ(dots(), (std::vector{false, false}));
 }
 
-TEST_F(GuildHall, WhatItDecidesReachesWhoIsAway) {
+TEST_F(GuildHall, GuildDecisionsReachOfflinePlayers) {
   const int ours = Found(ada, "Ours");
   auto letters = [](Guest& guest) {
     std::vector<NOTE_TYPE> types;
@@ -225,7 +225,7 @@ TEST_F(GuildHall, WhatItDecidesReachesWhoIsAway) {
   Apply(ben, ours);
   EXPECT_EQ(Accept(ada, ben, false), kFine);
   EXPECT_EQ(letters(ben), std::vector{kLetter}) << "he was there, and yet nothing else tells him";
-  TakeIn(cleo, ours);
+  AddMember(cleo, ours);
   EXPECT_TRUE(letters(cleo).empty()) << "she has seen it at once";
   whileAway(cleo, [&] { Expel(ada, cleo); });
   EXPECT_EQ(letters(cleo), std::vector{kLetter});
@@ -236,7 +236,7 @@ TEST_F(GuildHall, WhatItDecidesReachesWhoIsAway) {
 
 TEST_F(GuildHall, AMemberWhomSheHasBlockedNeverSeesHerThere) {
   const int ours = Found(ada, "Ours");
-  for (auto* guest : {&ben, &cleo}) TakeIn(*guest, ours);
+  for (auto* guest : {&ben, &cleo}) AddMember(*guest, ours);
   ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ben.usersn; });
   auto seesAda = [&](Guest& guest) {
     auto members = Mine(guest)->memberlist;
@@ -248,8 +248,8 @@ TEST_F(GuildHall, AMemberWhomSheHasBlockedNeverSeesHerThere) {
 
 TEST_F(GuildHall, AGuildHasOneHead) {
   const int ours = Found(ada, "Ours");
-  TakeIn(ben, ours);
-  TakeIn(cleo, ours);
+  AddMember(ben, ours);
+  AddMember(cleo, ours);
   EXPECT_EQ(Quit(ada), ERROR_GUILD_QUIT_ADMIN);
   EXPECT_EQ(Appoint(ben, cleo, GUILD_DUTY_NORMAL2), ERROR_GUILD_APPOINTMENT_NO_DUTY);
   EXPECT_EQ(Appoint(ada, ben, GUILD_DUTY_SHAIKH), ERROR_GUILD_APPOINTMENT_NO_DUTY) << "no deputy yet";
@@ -271,7 +271,7 @@ TEST_F(GuildHall, AGuildHasOneHead) {
 
 TEST_F(GuildHall, GiftsMakeTheGuildGrowAndPayForItsRoom) {
   const int ours = Found(ada, "Ours");
-  TakeIn(ben, ours);
+  AddMember(ben, ours);
   auto sign = [&] { return ben.Ask<CS_PacketGuildSignRes, CS_PacketGuildSignReq>(); };
   EXPECT_FALSE(sign()->itemcode.empty());
   EXPECT_EQ(sign()->res, ERROR_GUILD_SIGN_ALREADY);
@@ -298,7 +298,7 @@ TEST_F(GuildHall, GiftsMakeTheGuildGrowAndPayForItsRoom) {
 }
 
 TEST_F(GuildHall, EachRightBelongsToItsDuties) {
-  TakeIn(ben, Found(ada, "Ours"));
+  AddMember(ben, Found(ada, "Ours"));
   auto tryAll = [&](Guest& guest) {
     return std::vector{Try<CS_PacketGuildSettingRes, CS_PacketGuildSettingReq>(
                            guest, [](auto& request) { request.notice = "Hello"; }),
@@ -346,7 +346,7 @@ TEST_F(GuildHall, ABadgeIsEarnedLevelByLevel) {
 
 TEST_F(GuildHall, ItsMembersTalkAmongThemselves) {
   const int ours = Found(ada, "Ours");
-  TakeIn(ben, ours);
+  AddMember(ben, ours);
   auto say = [](Guest& guest) {
     return guest.Ask<CS_PacketChatGuildRes, CS_PacketChatGuildReq>(
         [](auto& request) { request.content = "Hello"; });
@@ -387,7 +387,7 @@ TEST_F(GuildHall, TheTownJoinsTheHundredthNewOneAsTheFirst) {
   std::deque<Guest> visitors;
   for (int evening = 0; evening < 100; ++evening) {
     auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", evening));
-    EXPECT_EQ(FoundsAndFinds(visitor), 3u) << evening;
+    EXPECT_EQ(FoundGuildAndCountApplicants(visitor), 3u) << evening;
     if (evening % 2)
       for (auto& one : std::vector(Mine(visitor)->appuser))
         visitor.Send<CS_PacketGuildAcpReq>(
@@ -401,10 +401,10 @@ TEST_F(GuildHall, TheTownJoinsTheHundredthNewOneAsTheFirst) {
 TEST_F(GuildHall, SomebodyIsLeftForTheEighthWhoFoundsOneInAnEvening) {
   std::deque<Guest> visitors;
   for (int i = 0; i < 8; ++i)
-    EXPECT_GT(FoundsAndFinds(visitors.emplace_back(server, Format("Visitor{0}", i))), 0u) << i;
+    EXPECT_GT(FoundGuildAndCountApplicants(visitors.emplace_back(server, Format("Visitor{0}", i))), 0u) << i;
 }
 
-TEST_F(GuildHall, InAGuildOfTheTownWhoStaysAwayMakesRoom) {
+TEST_F(GuildHall, AbsentMembersOfAnInhabitantsGuildMakeRoom) {
   const auto guilds = ben.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->guildinfo;
   std::deque<Guest> visitors;
   for (auto& guild : guilds)
@@ -429,7 +429,7 @@ TEST_F(GuildHall, InAGuildOfTheTownWhoStaysAwayMakesRoom) {
   });
 }
 
-TEST_F(GuildHall, WhoWaitsForAFullOneOfTheTownComesInWhenSomebodyLeaves) {
+TEST_F(GuildHall, AnApplicantToAFullGuildJoinsWhenSomebodyLeaves) {
   int bells = 0;
   server.Do([&] {
     bells = Guilds::Of(server, Inhabitants::Named(server, "Kofimbo").usersn);

@@ -118,7 +118,7 @@ constexpr std::chrono::milliseconds kTurn{10};
 // Seconds. Excluded callers wait forever, or behind hundreds who take seconds each.
 constexpr double kSoon = 10;
 
-std::string AskFor(const std::string& page) { return "GET /" + page + " HTTP/1.1\r\nHost: town\r\n\r\n"; }
+std::string RequestFor(const std::string& page) { return "GET /" + page + " HTTP/1.1\r\nHost: town\r\n\r\n"; }
 
 int Call(int port, const std::string& request) {  // from another address
   const int line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
@@ -166,14 +166,14 @@ class Strangers {
   std::jthread asking;
 };
 
-struct Town : testing::Test {
-  Town() {
+struct CrowdedServer : testing::Test {
+  CrowdedServer() {
     std::filesystem::create_directories(folder);
     std::ofstream(folder / "small") << "yes";
     std::ofstream(folder / "large") << std::string(kLarge, 'x');
     server->Serve("/", folder.string());
   }
-  ~Town() override { std::filesystem::remove_all(folder); }
+  ~CrowdedServer() override { std::filesystem::remove_all(folder); }
   double SecondsToGet() const {
     const auto from = std::chrono::steady_clock::now();
     EXPECT_EQ(Get(server->Url() + "small").body, "yes");
@@ -186,17 +186,17 @@ struct Town : testing::Test {
 
 }  // namespace
 
-TEST_F(Town, WhoAsksWithoutEndKeepsNobodyOutAndNoServerAlive) {
+TEST_F(CrowdedServer, EndlessRequestsKeepNobodyOutAndNoServerAlive) {
   for (const char* page : {"large", "small"}) {
-    Strangers strangers(server->Port(), AskFor(page));
+    Strangers strangers(server->Port(), RequestFor(page));
     EXPECT_LT(SecondsToGet(), kSoon) << page;
     if (page == std::string_view("small")) server = nullptr;
   }
 }
 
-TEST_F(Town, ASlowDownloadGetsOnBesideACrowd) {
-  const int line = Call(server->Port(), AskFor("large"));
-  Strangers strangers(server->Port(), AskFor("small"));
+TEST_F(CrowdedServer, ASlowDownloadGetsOnBesideACrowd) {
+  const int line = Call(server->Port(), RequestFor("large"));
+  Strangers strangers(server->Port(), RequestFor("small"));
   std::vector<char> some(10'000);
   std::size_t got = 0;
   for (int turn = 0; turn < 40; ++turn, std::this_thread::sleep_for(10 * kTurn))
@@ -207,7 +207,7 @@ TEST_F(Town, ASlowDownloadGetsOnBesideACrowd) {
   close(line);
 }
 
-TEST_F(Town, WhatNeverEndsToArriveLeavesRoomForOthers) {
+TEST_F(CrowdedServer, EndlessUploadsLeaveRoomForOthers) {
   server->Handle(
       "/form", [](auto&) { return HttpServer::Answer{"yes"}; },
       [](const HttpServer::Request& request) { return request.ticket == "known"; });
@@ -229,13 +229,13 @@ TEST_F(Town, WhatNeverEndsToArriveLeavesRoomForOthers) {
   }
 }
 
-TEST_F(Town, WithoutAFurtherThreadCallersWaitForTheFirst) {
+TEST_F(CrowdedServer, WithoutAFurtherThreadCallersWaitForTheFirst) {
   pthread_attr_t usual, huge;
   pthread_getattr_default_np(&usual);
   pthread_attr_init(&huge);
   pthread_attr_setstacksize(&huge, std::size_t{1} << 47);
   pthread_setattr_default_np(&huge);
-  const int line = Call(server->Port(), AskFor("large"));
+  const int line = Call(server->Port(), RequestFor("large"));
   recv(line, std::array<char, 1>().data(), 1, 0);  // never reads the rest
   EXPECT_LT(SecondsToGet(), 8) << "less patience with him than while nobody waits";
   pthread_setattr_default_np(&usual);

@@ -47,7 +47,7 @@ struct KaraokeRules : Hall {
         .Ask<CS_PacketAchorAddsongRes, CS_PacketAchorAddsongReq>([&](auto& ask) { ask.musicid = song; })
         ->res;
   }
-  void LetBenPayAda() {
+  void MakeAdaAnchorAndFundBen() {
     server.Do([&] {
       Server::Anchors::Appoint(server, ada.usersn);
       Server::Players::Base(server, ben.usersn).mcash = 50;
@@ -135,7 +135,7 @@ TEST_F(KaraokeRules, AWordOverTheSongReachesNobodyWhoHasBlockedItsWriter) {
   EXPECT_TRUE(cleo.Heard<CS_PacketEvaluateMediaRes>().empty());
 }
 
-TEST_F(KaraokeRules, WhoIsTooLateReadsWhy) {
+TEST_F(KaraokeRules, ALateRequestIsRefusedWithAReason) {
   auto like = [](Guest& guest) { return guest.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res; };
   auto takeMicrophone = [](Guest& guest) {
     auto second = [](auto& request) { request.pos = static_cast<EPOS>(1); };
@@ -233,12 +233,12 @@ TEST_F(KaraokeRules, ASingerWhoIsSilentKeepsNoFriendFromSinging) {
   Open(ROOMKIND::ROOMKIND_KTV);
   for (Guest* guest : {&ben, &cleo}) Queue(*guest, kSong);
   for (int minute = 0; minute < 4; ++minute) {
-    Touch(ben);
+    TouchScreen(ben);
     Seconds(60);
   }
   EXPECT_NE(Start(cleo), ERROR_NONE) << "he is there";
   Seconds(30);
-  Touch(ada);
+  TouchScreen(ada);
   Seconds(40);
   EXPECT_EQ(Start(cleo), ERROR_NONE) << "whatever the host does";
   EXPECT_TRUE(ben.Heard<CS_PacketRoomDeleteSongRes>().at(0)->hasMadeWay);
@@ -282,7 +282,7 @@ TEST_F(KaraokeRules, InhabitantsLeaveTheStageToWhoComes) {
 TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   EXPECT_EQ(number, 0) << "she is no anchor yet";
-  LetBenPayAda();
+  MakeAdaAnchorAndFundBen();
   cleo.Send<CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   auto price = [](Guest& guest, int mcash) {
@@ -325,8 +325,8 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   EXPECT_FALSE(hasAda(lists.back()));
 }
 
-TEST_F(KaraokeRules, WhoLeavesAnAnchorPaysOnlyForTheSongThatIsBeingSung) {
-  LetBenPayAda();
+TEST_F(KaraokeRules, LeavingAnAnchorPaysOnlyForTheSongThatIsBeingSung) {
+  MakeAdaAnchorAndFundBen();
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   Request(ben, kSong);
   Request(cleo, 20025);
@@ -341,12 +341,12 @@ TEST_F(KaraokeRules, WhoLeavesAnAnchorPaysOnlyForTheSongThatIsBeingSung) {
   EXPECT_EQ(Base(ben).mcash, 40);
 }
 
-TEST_F(KaraokeRules, AnAnchorWithoutALineForAMomentKeepsHerRoomItsAudienceAndItsRequests) {
-  LetBenPayAda();
+TEST_F(KaraokeRules, ABrieflyDisconnectedAnchorKeepsHerRoomItsAudienceAndItsRequests) {
+  MakeAdaAnchorAndFundBen();
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   Request(ben, kSong);
   const int before = number;
-  DropLine(ada);
+  Disconnect(ada);
   Seconds(10);
   SignInAgain();
   Open(ROOMKIND::ROOMKIND_ANCHOR);  // her client has restarted, and she reopens it
@@ -356,7 +356,7 @@ TEST_F(KaraokeRules, AnAnchorWithoutALineForAMomentKeepsHerRoomItsAudienceAndIts
   EXPECT_EQ(Base(ben).mcash, 40);
   EXPECT_EQ(Start(ada), ERROR_NONE);
 
-  DropLine(ada);
+  Disconnect(ada);
   Seconds(Server::Lobby::kPlaceIsKept + 1);
   EXPECT_EQ(ben.Heard<CS_PacketRoomLeaveRes>().size(), 1u) << "nobody waits longer";
   EXPECT_EQ(Base(ben).mcash, 50);
@@ -375,7 +375,7 @@ TEST_F(KaraokeRules, InhabitantsPayAnAnchorWhomNobodyElseAsks) {
 
 // Copies the database as a killed server would leave it. Before `payer`, the refunds reach `rich`, whose
 // purse is full by then.
-TEST(KaraokeRequests, WhatStillWaitsComesBackOnceAfterTheServerWasKilled) {
+TEST(KaraokeRequests, PendingRequestsAreRefundedOnceAfterAKill) {
   namespace fs = std::filesystem;
   const fs::path folder = fs::temp_directory_path() / Format("paid_requests_{0}", getpid());
   fs::create_directories(folder / "live");

@@ -137,7 +137,7 @@ TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
   EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST, 2).size(), 2u);
 }
 
-TEST_F(SharedRecordings, TheBestComeFirstHoweverManyAreOnes) {
+TEST_F(SharedRecordings, TheBestComeFirstHoweverManyOnePlayerHas) {
   Guest cleo(server, "Cleo", "10.0.0.1");
   for (int i = 0; i < 15; ++i) {
     Time::Turn(60);
@@ -170,7 +170,7 @@ TEST_F(SharedRecordings, OfACrowdHideNobodyElses) {
   }
 }
 
-TEST_F(SharedRecordings, WhoStillLooksAtWhatIsDeletedReadsThatItIsGone) {
+TEST_F(SharedRecordings, AViewerOfADeletedRecordingReadsThatItIsGone) {
   auto like = [&](int id) {
     return ben
         .Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>(
@@ -190,7 +190,7 @@ TEST_F(SharedRecordings, WhoStillLooksAtWhatIsDeletedReadsThatItIsGone) {
   EXPECT_EQ(comment->res, Server::kCommentGone);
 }
 
-TEST_F(SharedRecordings, WhoCommentsMostPushesOutOnlyHisOwnWords) {
+TEST_F(SharedRecordings, TheMostFrequentCommenterPushesOutOnlyHisOwnComments) {
   constexpr int kLimit = 2000;
   const int dance = Share(ada, MEDIA_DANCE, "Quiet Stairs", 1).first;
   auto comment = [&](Guest& who) {

@@ -87,7 +87,7 @@ TEST_F(Arriving, APhotoThatIsSentAgainIsInTheAlbumOnce) {
   EXPECT_EQ(Files::List(folder).size(), 2u);
 }
 
-TEST_F(Arriving, WhatCannotBeKeptLeavesNoFile) {
+TEST_F(Arriving, AnUploadThatCannotBeSavedLeavesNoFile) {
   ExpectErrors("disk I/O error");
   {
     const FullDisk full(database + "-wal");
@@ -98,7 +98,7 @@ TEST_F(Arriving, WhatCannotBeKeptLeavesNoFile) {
   EXPECT_EQ(Files::List(folder).size(), 1u);
 }
 
-TEST_F(Arriving, WhatAKilledServerHasLeftGoesWhenItStartsAgain) {
+TEST_F(Arriving, LeftoversOfAKilledServerAreDeletedAtTheNextStart) {
   EXPECT_TRUE(Send(Dance()));
   const auto kept = Files::List(folder);
   for (auto* left : {"7f.arriving", "7f.arriving.new"}) Files::Write(Files::Join(folder, left), "a part");
@@ -107,7 +107,7 @@ TEST_F(Arriving, WhatAKilledServerHasLeftGoesWhenItStartsAgain) {
   EXPECT_EQ(Files::List(folder), kept);
 }
 
-TEST_F(Arriving, WhatWouldWeighOnOthersIsRefused) {
+TEST_F(Arriving, FilesThatAreExpensiveToDecodeAreRefused) {
   using enum MEDIA_TYPE;
   EXPECT_TRUE(Send(Picture(40, 40).Jpeg(), MEDIA_HEADICON));
   for (auto& [what, bytes] : HeavyPictures())

@@ -54,7 +54,7 @@ struct Hall : testing::Test {
   Qm::ret_error_code Start(Guest& guest) {
     return guest.Ask<Qm::CS_PacketGameStartRes, Qm::CS_PacketGameStartReq>()->res;
   }
-  void Touch(Guest& guest) {
+  void TouchScreen(Guest& guest) {
     guest.Send<Qm::CS_PacketLoginPingReq>([](auto& request) { request.hasTouched = true; });
   }
   void Leave(Guest& guest) { guest.Ask<Qm::CS_PacketRoomLeaveRes, Qm::CS_PacketRoomLeaveReq>(); }
@@ -72,7 +72,7 @@ struct Hall : testing::Test {
     return guest.Ask<Qm::CS_PacketRoomlistRes, Qm::CS_PacketRoomlistReq>()->roominfo;
   }
 
-  void DropLine(Guest& guest) {
+  void Disconnect(Guest& guest) {
     server.Do([&] { server.Leave(*(away = server.FindPlayer(guest.usersn))); });
   }
   void SignInAgain() {

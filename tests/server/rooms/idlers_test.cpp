@@ -48,7 +48,7 @@ TEST_P(SilentFriend, WatchesAfterNinetySecondsWhateverTheHostDoes) {
   GetReady(ben);
   Say<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
   for (int time = 0; time < 80; time += 20) {
-    Touch(ada);
+    TouchScreen(ada);
     Seconds(20);
   }
   EXPECT_TRUE(Dances(cleo));
@@ -66,7 +66,7 @@ TEST_P(SilentFriend, WatchesAlsoWhenOnlyTheHostWaits) {
   Meet({&ben});
   Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
   Seconds(60);
-  for (Guest* guest : {&ada, &ben}) Touch(*guest);
+  for (Guest* guest : {&ada, &ben}) TouchScreen(*guest);
   Seconds(80);
   EXPECT_TRUE(Dances(ben)) << "he is there";
   Seconds(15);

@@ -17,7 +17,7 @@ struct LadderRules : Hall {
         ->res;
   }
   auto Standings(Guest& guest) { return guest.Ask<CS_PacketLadderInfoRes, CS_PacketLadderInfoReq>(); }
-  void HasWon(Guest& guest, int fights) {
+  void WinFights(Guest& guest, int fights) {
     server.Do([&] {
       for (int i = 0; i < fights; ++i)
         Server::Ladder::CountFight(server, guest.usersn, cleo.usersn, Outcome::Won);
@@ -62,7 +62,7 @@ struct LadderRules : Hall {
 }  // namespace
 
 TEST_F(LadderRules, TwoWhoLookFightAndArePaidOnce) {
-  HasWon(ben, 4);
+  WinFights(ben, 4);
   Pair();
   EXPECT_EQ(Look(ada), ERROR_LADDER_PP_FAILED);
   EXPECT_EQ(Enter(cleo), ERROR_ROOMENTER_FIELD_NOT_EXIST);
@@ -82,7 +82,7 @@ TEST_F(LadderRules, TwoWhoLookFightAndArePaidOnce) {
 }
 
 TEST_F(LadderRules, EqualScoresChangeNothing) {
-  HasWon(ben, 1);
+  WinFights(ben, 1);
   Pair();
   BeginMusic();
   Finish();
@@ -91,22 +91,22 @@ TEST_F(LadderRules, EqualScoresChangeNothing) {
 }
 
 TEST_F(LadderRules, WinsInARowAreMoreThanTheListShows) {
-  HasWon(ada, 25);
+  WinFights(ada, 25);
   EXPECT_EQ(Standings(ada)->wins, 25);
   server.Do([&] { server.store.Get<Kept::Fighter>(ada.usersn).wins = 0; });  // as earlier servers left it
-  HasWon(ada, 1);
+  WinFights(ada, 1);
   EXPECT_EQ(Standings(ada)->wins, 20);
   server.Do([&] { Server::Ladder::CountFight(server, ada.usersn, ben.usersn, Outcome::Even); });
   EXPECT_EQ(Standings(ada)->wins, 0);
 }
 
-TEST_F(LadderRules, WhoGoesLosesOnlyOnceTheMusicPlays) {
+TEST_F(LadderRules, LeavingLosesOnlyOnceTheMusicPlays) {
   enum Step { Found, Loading, Dancing };
   for (bool byLine : {false, true})
     for (Step step : {Found, Loading, Dancing}) {
       SCOPED_TRACE(Format("step {0}, by the line: {1}", static_cast<int>(step), byLine));
       Guest rival(server, Format("Rival{0}{1}", static_cast<int>(step), static_cast<int>(byLine)));
-      HasWon(rival, 1);
+      WinFights(rival, 1);
       const int before = Points(ada);
       Look(rival);
       Look(ada);
@@ -123,7 +123,7 @@ TEST_F(LadderRules, WhoGoesLosesOnlyOnceTheMusicPlays) {
     }
 }
 
-TEST_F(LadderRules, WhoKeepsRunningAwayIsNoRivalForPeople) {
+TEST_F(LadderRules, AFighterWhoKeepsLeavingIsNotMatchedWithPlayers) {
   std::vector<Guest> runaways;
   for (int i = 0; i < 6; ++i) runaways.emplace_back(server, Format("Guest{0}", i), "10.0.0.1");
   int metThem = 0;
@@ -166,7 +166,7 @@ TEST_F(LadderRules, RungsPayOnceASeasonAndPlacesAtItsEnd) {
   constexpr int kThrone = 23101;
   auto suits = [&] { return Owns(ada, 20060) + Owns(ada, 20061); };
   const int hadSuits = suits(), hadThrones = Owns(ada, kThrone);
-  HasWon(ada, 80);
+  WinFights(ada, 80);
   EXPECT_EQ(suits(), hadSuits + 1);
   auto first = Standings(ada);
   EXPECT_EQ(first->myrank, 1);
@@ -214,7 +214,7 @@ TEST_F(LadderRules, EachSeasonHasRivalsAndSendsItsPrizesThoughNobodyLooks) {
     EXPECT_GE(best(), first * 9 / 10);
     server.Do([&] { EXPECT_TRUE(hasRivalsOnEachRung()); });
     leaders.insert(Standings(ada)->curladderinfo.at(0)->usersn);
-    HasWon(ada, 80);
+    WinFights(ada, 80);
     Time::Turn(Standings(ada)->sec + 1);
     Seconds(1);
     server.Do([&] {
@@ -226,8 +226,8 @@ TEST_F(LadderRules, EachSeasonHasRivalsAndSendsItsPrizesThoughNobodyLooks) {
   EXPECT_GT(leaders.size(), 2u);
 }
 
-TEST_F(LadderRules, WhoStaysAwayForASeasonWinsNoPrizeInIt) {
-  HasWon(ada, 160);
+TEST_F(LadderRules, AFighterAbsentForASeasonWinsNoPrizeInIt) {
+  WinFights(ada, 160);
   for (int season = 1; season <= 2; ++season) {
     EXPECT_EQ(Standings(ada)->myrank, 1);
     Time::Turn(Standings(ada)->sec + 1);
@@ -239,7 +239,7 @@ TEST_F(LadderRules, WhoStaysAwayForASeasonWinsNoPrizeInIt) {
 }
 
 TEST_F(LadderRules, TheFirstMeetsAnotherRivalEachTime) {
-  HasWon(ada, 80);
+  WinFights(ada, 80);
   std::vector<int> met;
   for (int fight = 0; fight < 4; ++fight) {
     Look(ada);

@@ -188,7 +188,7 @@ TEST_F(Hall, AHostWhoDoesNothingKeepsNobodyInHisRoomWaiting) {
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
   GetReady(ben);
   for (int minute = 0; minute < 4; ++minute) {
-    Touch(ada);
+    TouchScreen(ada);
     Seconds(60);
   }
   EXPECT_EQ(Info().mastersn, ada.usersn) << "she is there";
@@ -197,7 +197,7 @@ TEST_F(Hall, AHostWhoDoesNothingKeepsNobodyInHisRoomWaiting) {
   EXPECT_EQ(Start(ben), ERROR_NONE);
 }
 
-TEST_F(Hall, WhoHandsHerRoomOverDancesOn) {
+TEST_F(Hall, AMasterWhoHandsOverHerRoomDancesOn) {
   Seconds(6);
   Create(ada, "");
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
@@ -357,7 +357,7 @@ TEST_F(Hall, TwentyWhoJoinQuicklyAllFindARoom) {
   }
 }
 
-TEST_F(Hall, WhoLeavesSongAfterSongFillsNoListWithRooms) {
+TEST_F(Hall, LeavingSongAfterSongFillsNoListWithRooms) {
   constexpr std::size_t kFitOnAFewPages = 30;
   Seconds(6);
   const auto before = List(ben).size();
@@ -376,7 +376,7 @@ TEST_F(Hall, WhoLeavesSongAfterSongFillsNoListWithRooms) {
   EXPECT_EQ(List(ben).size(), before);
 }
 
-TEST_F(Hall, WhoStrollsAboutStopsInNobody) {
+TEST_F(Hall, AStrollNeverEndsInsideAnotherAvatar) {
   constexpr Vector2 kOnTheSquare{3.4f, -4.3f};
   constexpr float kBody = 0.5f;
   Seconds(6);
@@ -398,7 +398,7 @@ TEST_F(Hall, WhoStrollsAboutStopsInNobody) {
   EXPECT_GT(walks, 50);
 }
 
-TEST_F(Hall, WhoHopsBetweenSeatsOrSidesKeepsNobodyFromDancing) {
+TEST_F(Hall, ChangingSlotsOrTeamsKeepsNobodyFromDancing) {
   auto hops = [&](Guest& guest, int second) {
     if (second % 5 == 4) {
       guest.Send<CS_PacketEnterAudienceSlotReq>();

@@ -48,7 +48,7 @@ TEST_F(Rides, ADriverWhoWantsItTakesOnlyThoseHeHasInvited) {
   EXPECT_EQ(Slots(ben)[0]->passengersn, std::vector{ben.usersn});
 }
 
-TEST_F(Rides, WhoIsInvitedMayAlsoAskHerself) {
+TEST_F(Rides, AnInvitedPassengerMayAlsoAskToRide) {
   Say<CS_PacketHideInviteSettingReq>(ada, [](auto& request) { request.need_invite_tohide = true; });
   Say<CS_PacketInviteHidemeReq>(ada, [&](auto& request) { request.walkersn = ben.usersn; });
   EXPECT_EQ(AskToRide(cleo), ERROR_HIDE_APP_REJECT);
@@ -56,7 +56,7 @@ TEST_F(Rides, WhoIsInvitedMayAlsoAskHerself) {
   EXPECT_TRUE(ada.Heard<CS_PacketInviteHideResponsRes>().empty()) << "he has not said no";
 }
 
-TEST_F(Rides, OfTwoWhoOfferHerOneTheOtherHearsANo) {
+TEST_F(Rides, OfTwoDriversWhoInviteHerTheOtherIsRefused) {
   server.Do([&] { Server::Bag::Give(server, cleo.usersn, 23001, 1); });
   Say<CS_PacketItemEquipReq>(cleo, [](auto& request) { request.itemcode = 23001, request.inuse = true; });
   for (Guest* driver : {&cleo, &ada})
@@ -69,8 +69,8 @@ TEST_F(Rides, OfTwoWhoOfferHerOneTheOtherHearsANo) {
   EXPECT_EQ(answers[0]->walkersn, ben.usersn);
 }
 
-TEST_F(Rides, ADriverWhoHasJustLostTheLineTakesNobodyAndWantsNoInvitation) {
-  DropLine(ada);
+TEST_F(Rides, ADisconnectedDriverTakesNobody) {
+  Disconnect(ada);
   EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_OFFLINE);
 }
 

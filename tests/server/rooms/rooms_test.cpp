@@ -51,7 +51,7 @@ TEST_F(Hall, AnOpenInvitationOpensALockThatHasBeenSetSince) {
   EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "too late";
 }
 
-TEST_F(Hall, WhoIsBlockedAsksNoMoreOnTheNextLine) {
+TEST_F(Hall, ABlockedPlayersInvitationIsNotRepeatedAfterReconnecting) {
   Create(ada);
   for (Guest* guest : {&ben, &cleo})
     Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {guest->usersn}; });
@@ -105,7 +105,7 @@ TEST_F(Hall, OnlyTheMasterChoosesKicksAndStarts) {
   EXPECT_EQ(Enter(cleo), ERROR_ROOMENTER_NOT_STATE);
 }
 
-TEST_F(Hall, WhoIsTooLateReadsWhy) {
+TEST_F(Hall, ALateRequestIsRefusedWithAReason) {
   Create(ada);
   Enter(ben);
   auto operate = [](Guest& host, int slot, OPERATION what, int seen = 0) {
@@ -131,7 +131,7 @@ TEST_F(Hall, WhoIsTooLateReadsWhy) {
   EXPECT_EQ((ada.Ask<CS_PacketRoomReadyRes, CS_PacketRoomReadyReq>()->res), Server::kNoLongerInRoom);
 }
 
-TEST_F(Hall, WhoHasBeenPutOutIsNotLedThereAgain) {
+TEST_F(Hall, AKickedPlayerIsNotLedBackIntoTheRoom) {
   const int adas = Create(ada, ""), cleos = Create(cleo, "");
   auto lastOfBens = [&] { return List(ben).back()->roomno; };  // a quick join picks the first
   EXPECT_EQ(lastOfBens(), cleos);
@@ -255,7 +255,7 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
 }
 
 // Otherwise the room would keep a missing player.
-TEST_F(Hall, WhoLeavesIsGoneThoughAFeatureFailsToHearIt) {
+TEST_F(Hall, ALeavingPlayerIsRemovedThoughAListenerFails) {
   static bool fails = false;
   static const Server::RoomListener kDeaf{{.left = [](Server::Room&, int) {
     if (fails) throw std::out_of_range("a row that a host has taken out");
@@ -273,7 +273,7 @@ TEST_F(Hall, WhoLeavesIsGoneThoughAFeatureFailsToHearIt) {
   server.Do([&] { EXPECT_FALSE(Server::Rooms::Find(server, number)); });
 }
 
-TEST_F(Hall, WhatARoomWouldHaveDoneLaterEndsWithIt) {
+TEST_F(Hall, ARoomsPendingTimersEndWithIt) {
   Create(ada);
   const auto kept = std::make_shared<int>();
   int done = 0;

@@ -106,7 +106,7 @@ TEST_F(Rounds, NoProgramEarnsFasterThanMusicPlays) {
   EXPECT_GT(dance(1), 0);
 }
 
-TEST_F(Rounds, NobodyWaitsForEverForOneWhoSaysNothing) {
+TEST_F(Rounds, NobodyWaitsForeverForASilentClient) {
   Load(ben);
   Seconds(26);
   EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
@@ -191,9 +191,9 @@ TEST_F(Rounds, WhoComesInAfterAFirstSongReadsTheNameThatTheDancersRead) {
   EXPECT_EQ(Info().musicid, server.catalogue.Value("GUIDE_VOS"));
 }
 
-TEST_F(Rounds, ALineMayDropForAWhile) {
+TEST_F(Rounds, ADisconnectedDancerMayReturnToTheRound) {
   Load(ada);
-  DropLine(ada);
+  Disconnect(ada);
   Load(ben);
   Seconds(3);
   SignInAgain();
@@ -202,7 +202,7 @@ TEST_F(Rounds, ALineMayDropForAWhile) {
   Hit(ada, {PERFECT});
   Finish(ben);
   Seconds(10);
-  DropLine(ada);
+  Disconnect(ada);
   Seconds(Server::Lobby::kPlaceIsKept - 1);
   EXPECT_TRUE(ben.Heard<CS_PacketRoomLeaveNoticeRes>().empty());
   Seconds(2);

@@ -69,13 +69,13 @@ struct Circles : Hall {
     server.Do([&] { rows = server.Rows<Row>(table); });
     return rows;
   }
-  double OfAPoint(int shop) {
+  double WorthOfPoint(int shop) {
     double most = 0;
     for (auto& row : Rows<ExchangeShopInfo>("exchangeshop"))
       if (row.type == shop) most = std::max(most, Worth(row.cid, row.cnt) / row.fragcnt);
     return most;
   }
-  double OfADraw(int reels) {
+  double WorthOfDraw(int reels) {
     double sum = 0, weights = 0;
     for (auto& prize : Rows<DrawPrize>("drawprize")) {
       if (prize.reels != reels) continue;
@@ -111,12 +111,12 @@ TEST_F(Circles, NothingThatIsBoughtBringsMoreThanItCosts) {
   auto value = [&](const char* name) { return server.catalogue.Value(name); };
   constexpr int kBatch = 5;
   trades.push_back({"the lottery", value("LOTTERY_COST5") * diamond,
-                    kBatch * OfADraw(0) + value("LOTTERY_POINT5") * OfAPoint(kLottery)});
-  trades.push_back({"the reels for gold", double(value("REELS_GOLD")), OfADraw(1)});
-  trades.push_back({"the reels for diamonds", value("REELS_DIAMONDS") * diamond, OfADraw(2)});
+                    kBatch * WorthOfDraw(0) + value("LOTTERY_POINT5") * WorthOfPoint(kLottery)});
+  trades.push_back({"the reels for gold", double(value("REELS_GOLD")), WorthOfDraw(1)});
+  trades.push_back({"the reels for diamonds", value("REELS_DIAMONDS") * diamond, WorthOfDraw(2)});
   for (auto& row : Rows<ContributeReturn>("contributereturn"))
     trades.push_back(
-        {"a gift to the guild", Price(row.moneytype, row.cash), row.playercontribute * OfAPoint(kGuild)});
+        {"a gift to the guild", Price(row.moneytype, row.cash), row.playercontribute * WorthOfPoint(kGuild)});
 
   constexpr int kHelpers = 5;  // plus two new accounts a time
   trades.push_back({"a first wedding",

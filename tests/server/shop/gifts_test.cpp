@@ -192,7 +192,7 @@ TEST_F(Giving, APresentThatIsHersForGoodMeanwhileBringsItsPriceUnlessItWasLent) 
   }
 }
 
-TEST_F(Giving, WhatAFriendHasForGoodIsNeitherGivenNorAskedFor) {
+TEST_F(Giving, ItemsOwnedForeverAreNeitherGivenNorAskedFor) {
   const auto forEver = Basket(kHoodieForAWeek + 2, 1);
   ASSERT_EQ(Give(ada, ben.usersn, forEver), kYes);
   EXPECT_EQ(Give(ada, ben.usersn, forEver), ERROR_SHOP_SEND_WISH_ALREADY) << "it still lies in the mail";

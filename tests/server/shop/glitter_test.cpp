@@ -39,7 +39,7 @@ struct GlitterRules : testing::Test {
         ->res;
   }
   auto Owned() { return ada.Ask<CS_PacketEffectInfoRes, CS_PacketEffectInfoReq>()->effectid; }
-  int On(int clothes) {
+  int GlitterOn(int clothes) {
     int glitter = 0;
     server.Do([&] { glitter = Bag::Find(server, ada.usersn, clothes)->effectid; });
     return glitter;
@@ -66,7 +66,7 @@ TEST_F(GlitterRules, ItIsUsedUpMovesForGoldAndIsBrushedOff) {
   EXPECT_EQ(Sprinkle(kHoodie + 1, kStars), ERROR_ITEM_EQUIP_NOITEM) << "not hers";
   EXPECT_EQ(Sprinkle(kHoodie, kHearts), ERROR_FUMO_NO_MATERIAL);
   EXPECT_EQ(Sprinkle(kHoodie, kRose), ERROR_FUMO_NO_MATERIAL);
-  EXPECT_EQ(On(kHoodie), 0);
+  EXPECT_EQ(GlitterOn(kHoodie), 0);
   EXPECT_EQ(Sprinkle(kHoodie, kStars), ERROR_NONE);
   EXPECT_EQ(SeenByOthers(), kStars);
   EXPECT_TRUE(Owned().empty());
@@ -77,15 +77,15 @@ TEST_F(GlitterRules, ItIsUsedUpMovesForGoldAndIsBrushedOff) {
   for (auto [from, glitter, to] :
        {std::tuple(kHat, kStars, kHoodie), {kHoodie, kHearts, kHat}, {kHoodie, kStars, kHoodie}})
     EXPECT_EQ(Move(from, glitter, to), ERROR_ITEM_USE_LIMITED);
-  EXPECT_EQ(On(kHoodie), kStars);
+  EXPECT_EQ(GlitterOn(kHoodie), kStars);
   EXPECT_EQ(Move(kHoodie, kStars, kHat), ERROR_NONE);
-  EXPECT_EQ(On(kHoodie), 0);
-  EXPECT_EQ(On(kHat), kStars);
+  EXPECT_EQ(GlitterOn(kHoodie), 0);
+  EXPECT_EQ(GlitterOn(kHat), kStars);
 
   server.Do([&] { Bag::Give(server, ada.usersn, kHearts, 1); });
   EXPECT_EQ(Sprinkle(kHat, kHearts), ERROR_ITEM_USE_LIMITED);
   EXPECT_EQ(Owned(), std::vector{kHearts});
   EXPECT_EQ(BrushOff(kHat), ERROR_NONE);
   EXPECT_EQ(BrushOff(kHat), ERROR_ITEM_USE_LIMITED);
-  EXPECT_EQ(On(kHat), 0);
+  EXPECT_EQ(GlitterOn(kHat), 0);
 }

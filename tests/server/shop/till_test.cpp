@@ -167,7 +167,7 @@ TEST_F(Goods, ACouponNeedsItsLeastSum) {
   EXPECT_EQ(Count(kDiamonds), 200 - 2 * (125 - 50)) << "also for a present";
 }
 
-TEST_F(Goods, WhatIsLentGoesOnTime) {
+TEST_F(Goods, RentedItemsExpireOnTime) {
   ASSERT_EQ(Buy({Entry(kDress)}, {1}), ERROR_NONE);
   ada.Send<CS_PacketUserinfoSelfReq>();
   ada.Heard<CS_PacketUpdateBagRes>();

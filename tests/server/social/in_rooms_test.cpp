@@ -92,7 +92,7 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
   EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "nor from another channel";
 }
 
-TEST_F(RelationsInRooms, WhoMayNoLongerSeeARoomHearsThatItHasGone) {
+TEST_F(RelationsInRooms, PlayersWhoMayNoLongerSeeARoomAreToldThatItHasGone) {
   for (Guest* guest : {&ben, &cleo})
     guest->Send<CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
   auto shown = [](Guest& guest) { return guest.Heard<CS_PacketRoomUpdateRes>().size(); };
@@ -157,7 +157,7 @@ TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
   EXPECT_EQ(invited(cleo) + invited(dora), 6u) << "by strangers";
 }
 
-TEST_F(RelationsInRooms, InTheSameRoomABlockedPlayerReachesHerByNothing) {
+TEST_F(RelationsInRooms, ABlockedPlayerInTheSameRoomCannotReachHer) {
   AdaBlocksBen();
   Create(ben);
   ben.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {ada.usersn, cleo.usersn}; });

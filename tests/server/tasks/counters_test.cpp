@@ -151,7 +151,7 @@ TEST_F(Counters, ARoundIsWonByWhoeverOrWhicheverTeamIsAhead) {
   }
 }
 
-TEST_F(Counters, WhatComesBackIsNotSpentAndWhatIsDoneAgainNotNew) {
+TEST_F(Counters, RefundsAreNotSpendingAndRepeatedActionsAreNotNew) {
   const auto song = [&](bool isSung) {
     server.Do([&] { Server::Anchors::Appoint(server, ben.usersn); });
     number = ben.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
@@ -287,14 +287,14 @@ TEST_F(Counters, WhatComesBackIsNotSpentAndWhatIsDoneAgainNotNew) {
     EXPECT_EQ(ChangedBy(act), changes) << what;
 }
 
-TEST_F(Counters, TheTimeHereGoesOnInARoomAfterALostLine) {
+TEST_F(Counters, OnlineTimeContinuesInARoomAfterReconnecting) {
   const auto timeHere = [&] {
     return ada.Ask<CS_PacketActivityInfoRes, CS_PacketActivityInfoReq>()->server_process;
   };
   ada.Send<CS_PacketUserlistReq>();  // comes to the square
   Create(ada);
   Seconds(30);
-  DropLine(ada);
+  Disconnect(ada);
   SignInAgain();
   ada.Send<CS_PacketLeaveWordReq>();  // as on reconnect
   EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
@@ -304,7 +304,7 @@ TEST_F(Counters, TheTimeHereGoesOnInARoomAfterALostLine) {
   EXPECT_EQ(timeHere(), before + 30);
 }
 
-TEST_F(Counters, WhoeverIsLeftInAFightOfTheLadderHasWonItBeforeTheFirstNote) {
+TEST_F(Counters, ALadderFightIsWonBeforeTheFirstNoteIfTheRivalLeaves) {
   constexpr int kLongestLoading = 25;
   for (const bool haveLoaded : {true, false}) {
     const auto changed = ChangedBy([&] {

@@ -166,7 +166,7 @@ TEST_F(Days, SevenAreForTasksAndTheEighthForRewards) {
   EXPECT_EQ(TakeOfSeven(702), ERROR_QUEST_GET_FAIL);
 }
 
-TEST_F(Days, WhatIsDoneBeforeAPieceIsLitCountsForTheNext) {
+TEST_F(Days, ActionsBeforeAPieceIsLitCountForTheNext) {
   constexpr int kOneRound = 1, kThreeRounds = 5, kSixRounds = 9;
   Do(Deed::Dance, 1 + 3 + 5);
   EXPECT_EQ(Light(kOneRound), 1u);

@@ -66,7 +66,7 @@ TEST(Wishes, StandNewestFirst) {
   EXPECT_EQ(pool->wishinfo[0]->usersn, ada.usersn);
 }
 
-TEST(Wishes, OfTheTownAreOthersTheNextDay) {
+TEST(Wishes, OfInhabitantsAreOthersTheNextDay) {
   Time::Turn(0);
   GameServer server;
   Guest ada(server, "Ada");
@@ -104,7 +104,7 @@ TEST(Wishes, SpeakOfABirthdayWhenItIsNear) {
   EXPECT_GT(celebrated, 0);
 }
 
-TEST(Wishes, OfTheTownNameWhatTheHostSells) {
+TEST(Wishes, OfInhabitantsNameItemsForSale) {
   constexpr int kPresent = 25003;
   for (const bool sellsNothing : {false, true}) {
     GameServer server;
@@ -117,7 +117,7 @@ TEST(Wishes, OfTheTownNameWhatTheHostSells) {
   }
 }
 
-TEST(Wishes, OfTheTownAreFollowedByOthersWhenTheyAreGranted) {
+TEST(Wishes, OfInhabitantsAreReplacedWhenTheyAreGranted) {
   GameServer server;
   Guest ada(server, "Ada");
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 1'000'000); });

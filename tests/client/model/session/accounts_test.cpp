@@ -24,7 +24,7 @@ TEST_F(Playing, EachSignInBringsWhatThatAccountHasPaidAndSung) {
   }
 }
 
-TEST_F(Playing, WhatOneHasBegunIsNotTheNextPlayers) {
+TEST_F(Playing, ANewAccountInheritsNoUnfinishedActions) {
   Guest ada(server, "Ada");
   const std::string horn = "ChatWindow/Container/AutoLaba/SendText";
   ChatManager::Instance().StartAutoLaba("Come and dance", 3, true);

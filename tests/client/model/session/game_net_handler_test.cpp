@@ -77,7 +77,7 @@ class GameNetHandlerTest : public testing::Test {
   GameNetHandler* handler = nullptr;
 };
 
-TEST_F(GameNetHandlerTest, LeadsAStrangerToTheMakingOfAnAvatar) {
+TEST_F(GameNetHandlerTest, LeadsANewPlayerToTheAvatarMaker) {
   server->SetTable(13, "scene.bytes", "");
   server->SetTable(12, "dancesong.bytes", "");
   server->Do([&] {  // delays every second answer to change the order
@@ -110,7 +110,7 @@ TEST_F(GameNetHandlerTest, KeepsTheOldKeyWhenTheNewOneIsTooLong) {
   EnterAsGuest();
 }
 
-TEST_F(GameNetHandlerTest, TellsWhenTheListOfTablesMakesNoSense) {
+TEST_F(GameNetHandlerTest, ReportsAnInvalidListOfTables) {
   ExpectErrors("differ in length");
   server->Replace<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
     session.Send<CS_PacketBinFileVerRes>([](auto& answer) { answer.configtype = {13}; });
@@ -149,7 +149,7 @@ TEST_F(GameNetHandlerTest, ChangedTablesReachWhoeverPlays) {
   EXPECT_TRUE(shows("Lead Drummer"));
 }
 
-TEST_F(GameNetHandlerTest, ReportsALostLineAndForgetsThePasswordAfterAKick) {
+TEST_F(GameNetHandlerTest, ReportsADisconnectAndForgetsThePasswordAfterAKick) {
   EnterAsGuest();
   EXPECT_FALSE(handler->passwd.empty());
   server->DropConnections();

@@ -300,12 +300,12 @@ TEST_F(TwoGuilds, AfterAYesToOneTheOtherDoesNotAsk) {
   ExpectNoOtherToAsk();
 }
 
-TEST_F(TwoGuilds, NorWhileALostAnswerIsStillToBeLearned) {
-  LoseTheAnswer<CS_PacketGuildAppReq>(*this, [&] { Tap(kYes); });
+TEST_F(TwoGuilds, TheOtherDoesNotAskWhileALostAnswerIsUnknown) {
+  LoseAnswer<CS_PacketGuildAppReq>(*this, [&] { Tap(kYes); });
   ExpectNoOtherToAsk();
 }
 
-TEST_F(Notices, ThatWaitedAreStillTrue) {
+TEST_F(Notices, ThatWaitedAreShownOnlyIfStillTrue) {
   auto& couples = LoversTreeMgr::Ins();
   couples.SendConfessionReq(ada.usersn, 0, "Dance with me?");
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
@@ -346,7 +346,7 @@ TEST_F(Notices, ThanksForHelpAtAWeddingWaitForTheEndOfARound) {
   Until("the thanks", [&] { return IsOpen("CommonRewardWindow"); });
 }
 
-TEST_F(Notices, AProposalLikeTheLastOneIsHeardOnANewLine) {
+TEST_F(Notices, ARepeatedProposalShowsAfterReconnecting) {
   auto& proposal = kQuestions.at("Proposal");
   proposal.prepare(*this);
   for (int time = 0; time < 2; ++time) {
@@ -366,7 +366,7 @@ TEST_F(Notices, AProposalLikeTheLastOneIsHeardOnANewLine) {
   }
 }
 
-TEST_F(Notices, OnOneDeviceEachPlayerIsAskedHerOwn) {
+TEST_F(Notices, EachAccountOnADeviceSeesItsOwnQuestions) {
   const std::string no = kBox + "Cancel";
   Guest ben(server, "Ben");
   auto& guild = kQuestions.at("Guild");
@@ -389,7 +389,7 @@ TEST_F(Notices, OnOneDeviceEachPlayerIsAskedHerOwn) {
   WaitFor(no);
 }
 
-TEST_F(Notices, WhoHasLeftHerWhileSheWasSignedOutAsksNothing) {
+TEST_F(Notices, APartnerWhoLeftHerMeanwhileAsksNothing) {
   const auto& proposal = kQuestions.at("Proposal");
   proposal.prepare(*this);
   proposal.ask(*this);
@@ -404,7 +404,7 @@ TEST_F(Notices, WhoHasLeftHerWhileSheWasSignedOutAsksNothing) {
   EXPECT_FALSE(Sees(proposal.taps[0]));
 }
 
-TEST_F(Notices, WhoHasBeenBlockedMeanwhileAsksNothing) {
+TEST_F(Notices, APlayerBlockedMeanwhileAsksNothing) {
   for (const char* kind : {"Guild", "Room"}) kQuestions.at(kind).prepare(*this);
   Dance();
   for (const char* kind : {"Guild", "Room"}) kQuestions.at(kind).ask(*this);

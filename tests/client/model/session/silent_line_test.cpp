@@ -4,7 +4,7 @@
 #include "tests/client/playing.hpp"
 
 // The connection is open but silent: the kernel does not time out.
-TEST_F(Playing, AServerThatSaysNothingMoreIsCalledAnew) {
+TEST_F(Playing, ASilentServerCausesAReconnect) {
   const std::string calls = "ReconnectServerWindow/Board";
   Seconds(60);
   ASSERT_TRUE(Client::Instance().tcpClient->IsConnected()) << "a quiet town is none that hangs";
@@ -18,7 +18,7 @@ TEST_F(Playing, AServerThatSaysNothingMoreIsCalledAnew) {
 }
 
 // The new sign-in's answers are still under way.
-TEST_F(Playing, WhoSignsOutWhileTheNewLineIsMadeIsOut) {
+TEST_F(Playing, SigningOutDuringAReconnectIsFinal) {
   const std::string out = "ReconnectServerWindow/Board/SignIn", in = "LoginWindow/Welcome/Continue";
   server.Do([&] {
     server.between = [](Server::Session& session, const std::string& body) {
@@ -36,7 +36,7 @@ TEST_F(Playing, WhoSignsOutWhileTheNewLineIsMadeIsOut) {
 }
 
 // Refused requests would fill the log.
-TEST_F(Playing, WhoIsKeptOutAsksForNothingMore) {
+TEST_F(Playing, ARefusedClientSendsNoMoreRequests) {
   auto asked = [&] { return server.Received<Qm::CS_PacketMessageBoxReq>().size(); };
   Seconds(70);  // news are requested every 90 s, and connections without a sign-in last 60
   const auto before = asked();

@@ -103,7 +103,7 @@ struct Lobby : Playing {
     WaitFor(path)->Get<InputField>()->SetValue("");
     Type(path, text);
   }
-  bool Tips(const std::string& text) {
+  bool ShowsTip(const std::string& text) {
     return std::ranges::any_of(TopUI::Instance().node->AllInChildren<Label>(), [&](Label* label) {
       return label->node->IsActive() && label->Text() == text;
     });
@@ -217,20 +217,20 @@ TEST_F(Lobby, ALockedRoomIsFoundByItsNumberAndAsksTheServer) {
   Tap(kHall + "BottomRight/Search");
   Type("SearchRoomWindow/RoomNumber", "777");
   Tap("SearchRoomWindow/Ensure");
-  Until("the tip", [&] { return Tips(Helper::GetLanguage(292)); });
+  Until("the tip", [&] { return ShowsTip(Helper::GetLanguage(292)); });
   Shot("search");
   Retype("SearchRoomWindow/RoomNumber", std::to_string(number));
   Tap("SearchRoomWindow/Ensure");
   Type("PasswordWindow/InputPassword", Server::kLocked);
   Tap("PasswordWindow/ButtonOK");
-  Until("the refusal", [&] { return Tips("That is not the password."); });
+  Until("the refusal", [&] { return ShowsTip("That is not the password."); });
   Shot("password");
   Retype("PasswordWindow/InputPassword", "sesame");
   Tap("PasswordWindow/ButtonOK");
   EXPECT_EQ(Arrive().roomno, number);
 }
 
-TEST_F(Lobby, ASecondKnockOnASlowLineIsNoWrongPassword) {
+TEST_F(Lobby, ASecondTapOverASlowConnectionIsNoWrongPassword) {
   constexpr double kLate = 4, kBetweenTaps = 3.2;
   Guest ada(server, "Ada");
   const std::string cell = Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, Create(ada, "sesame"));
@@ -247,17 +247,17 @@ TEST_F(Lobby, ASecondKnockOnASlowLineIsNoWrongPassword) {
   WaitFor("PasswordWindow");
   Seconds(kBetweenTaps + 0.3);
   EXPECT_EQ(server.Received<CS_PacketRoomEtnerReq>().size(), 2u);
-  EXPECT_FALSE(Tips("That is not the password."));
+  EXPECT_FALSE(ShowsTip("That is not the password."));
   Type("PasswordWindow/InputPassword", "guess");
   Tap("PasswordWindow/ButtonOK");
-  Until("the refusal", [&] { return Tips("That is not the password."); });
+  Until("the refusal", [&] { return ShowsTip("That is not the password."); });
 }
 
 TEST_F(Lobby, QuickJoinGivesUpOrFindsTheMode) {
   OpenHall();
   JoinQuickly(Server::kBubble, Server::kCouples);
   Shot("quick_join_looking");
-  Until("it gives up", [&] { return Tips(Helper::GetLanguage(376)); });
+  Until("it gives up", [&] { return ShowsTip(Helper::GetLanguage(376)); });
   Seconds(0.5);
   JoinQuickly(0, Server::kTeams);
   EXPECT_EQ(Arrive().gamemode, GAMEMODE::TEAM_GAMEMODE_TAIKO);
@@ -364,7 +364,7 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
     player.Send<CS_PacketChannelenterRes>([](auto& answer) { answer.res = Server::kChannelFull; });
   });
   Tap("SelectChannelWindow/Board/Channels/Channel3");
-  Until("the refusal", [this] { return Tips("This channel is full."); });
+  Until("the refusal", [this] { return ShowsTip("This channel is full."); });
   server.Restore<CS_PacketChannelenterReq>();
   Tap("SelectChannelWindow/Board/Channels/Channel3");
   Until("the other channel",
@@ -373,11 +373,11 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
   Shot("other_channel");
 }
 
-TEST_F(Lobby, WhoWantsToAFriendOnADeadLineGetsThereOnTheNext) {
+TEST_F(Lobby, FollowingAFriendContinuesAfterReconnecting) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   const int adas = Create(ada, "sesame"), bens = Create(ben, "");
   Invite(ada);
-  for (auto lose : {LoseWithTheLine<CS_PacketRoomEtnerReq>, LoseTheAnswer<CS_PacketRoomEtnerReq>}) {
+  for (auto lose : {LoseRequest<CS_PacketRoomEtnerReq>, LoseAnswer<CS_PacketRoomEtnerReq>}) {
     WaitFor("RoomAcceptInviteWindow");  // once the last answer's outcome is known
     lose(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
   }
@@ -386,8 +386,8 @@ TEST_F(Lobby, WhoWantsToAFriendOnADeadLineGetsThereOnTheNext) {
   Tap("DanceWaitingWindow/Container/TopLeft/Return");
   Until("the square", [] { return !Room::CurrentRoom(); });
   WaitFor("HallWindow");
-  LoseWithTheLine<CS_PacketGetUserStatusReq>(
-      *this, [&] { GameNetHandler::Instance().GoToPlayerRoom({ben.usersn}); });
+  LoseRequest<CS_PacketGetUserStatusReq>(*this,
+                                         [&] { GameNetHandler::Instance().GoToPlayerRoom({ben.usersn}); });
   EXPECT_EQ(Arrive().roomno, bens);
 }
 
@@ -525,7 +525,7 @@ TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
   auto anchor = std::make_shared<AnchorInfo>();
   anchor->roomno = Create(ada, "", 3);
   UIManager::OpenWindow("EnterAnchorRoomWindow", {std::shared_ptr<AnchorInfo>()});
-  Until("the tip", [&] { return Tips(Helper::GetLanguage(473)) && !Sees("on_the_way"); });
+  Until("the tip", [&] { return ShowsTip(Helper::GetLanguage(473)) && !Sees("on_the_way"); });
   anchor->channelno = 9999;
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
   Until("the refusal, which ends it", [&] { return !Sees("on_the_way"); });
@@ -569,27 +569,27 @@ TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
     SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
     WaitFor("SocialSystemMenu/Actions/followit");
     const auto join = [&] { Tap("SocialSystemMenu/Actions/followit"); };
-    LoseWithTheLine<CS_PacketChannelenterReq>(*this, join);
+    LoseRequest<CS_PacketChannelenterReq>(*this, join);
     Until("her", [&] {
       return RoleManager::Instance().Channel == channel && !Room::CurrentRoom() &&
              RoleManager::Instance().GetRole(ada.usersn) && Sees("CommunityWindow");
     });
-    EXPECT_TRUE(Tips("You're here!"));
+    EXPECT_TRUE(ShowsTip("You're here!"));
     Shot("on_her_square");
     Lua("AskServer('CS_PacketRoomCreateReq', { roomname = 'Mine', musicid = 20021, gamemode = 2 })");
     Arrive();
   }
 }
 
-TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsOnTheWayOrAtItsDoor) {
+TEST_F(Lobby, AFriendIsFollowedIntoARoomDespiteADisconnect) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "");
   server.Do([&] { Server::Relations::AddFollower(server, usersn, ada.usersn); });
   line.value().delay = 1.2;  // seconds: reconnecting takes long
   const std::string inMenu = "SocialSystemMenu/Actions/followit", inList = kJoin;
-  for (auto [button, lose] : {std::pair(inMenu, &LoseWithTheLine<CS_PacketRoomEtnerReq>),
-                              {inList, &LoseWithTheLine<CS_PacketRoomEtnerReq>},
-                              {inList, &LoseWithTheLine<CS_PacketGetUserStatusReq>}}) {
+  for (auto [button, lose] : {std::pair(inMenu, &LoseRequest<CS_PacketRoomEtnerReq>),
+                              {inList, &LoseRequest<CS_PacketRoomEtnerReq>},
+                              {inList, &LoseRequest<CS_PacketGetUserStatusReq>}}) {
     button == inMenu ? SocialSystemMgr::Ins().GoLookPlayer(ada.usersn) : Open("SocialSystemWindow");
     WaitFor(button);
     lose(*this, [&] { Tap(button); });
@@ -607,7 +607,7 @@ TEST_F(Lobby, WhoSignsOutOnTheWayToAFriendIsNotLedThereWhenTheFriendMoves) {
   WaitFor(kJoin);
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   Tap(kJoin);
-  SignOutWithoutALine(*this);
+  SignOutWhileOffline(*this);
   Tap("LoginWindow/Welcome/Continue");
   WaitFor("CommunityWindow");
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
@@ -620,23 +620,23 @@ TEST_F(Lobby, WhoWantsToJoinAFriendOnAnotherServerReadsWhyTheyDoNotMeet) {
   Guest ada(server, "Ada");
   server.Do([&] { server.FindPlayer(ada.usersn)->gameServer = 3; });
   GameNetHandler::Instance().GoToPlayerRoom({ada.usersn});
-  Until("plain words", [&] { return Tips("This player is elsewhere: at home, or on another server."); });
+  Until("plain words", [&] { return ShowsTip("This player is elsewhere: at home, or on another server."); });
   Shot("on_another_server");
 }
 
-TEST_F(Lobby, WhoComesToAFirstShowReadsWhyHeWaitsOutside) {
+TEST_F(Lobby, ALockedFirstRoundTellsAFriendWhyHeCannotEnter) {
   Guest ada(server, "Ada");
   NewPlayer::MeetsTheGuide(server, ada.usersn);
   const int room = Create(ada, Server::kLocked);
   GameNetHandler::Instance().GoToPlayerRoom({ada.usersn});
-  Until("plain words", [&] { return Tips(Helper::GetLanguage(kIsDancing)); });
+  Until("plain words", [&] { return ShowsTip(Helper::GetLanguage(kIsDancing)); });
   Shot("first_show");
   EXPECT_FALSE(Sees("PasswordWindow") || Sees("on_the_way"));
 
   OpenHall();
   Tap(Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, room));
   Until("plain words in the hall",
-        [&] { return Tips("A newcomer is learning in there. The door opens after the first round."); });
+        [&] { return ShowsTip("A newcomer is learning in there. The door opens after the first round."); });
   EXPECT_FALSE(Sees("PasswordWindow"));
 }
 
@@ -670,7 +670,7 @@ TEST_F(Lobby, AHostStaysInHerRoomWhenHerFriendsLetsNobodyIn) {
        {std::function<void()>(inAChallenge), {withWhomHasBlockedHer}, {whereAllSeatsAreTaken}}) {
     dances();
     SocialSystemMgr::Ins().FollowHim(ada.usersn);
-    Until("why", [&] { return Tips(Helper::GetLanguage(kIsDancing)); });
+    Until("why", [&] { return ShowsTip(Helper::GetLanguage(kIsDancing)); });
     Seconds(3);
     EXPECT_TRUE(Room::CurrentRoom() && Room::CurrentRoom()->RoomInfo->roomno == mine);
   }
@@ -801,5 +801,5 @@ TEST_F(Lobby, KaraokeRoomsAndAnchorsHaveTheirCellsAndTheirForm) {
   Tap("CreateKTVRoomWindow/SelectScene/Right");
   EXPECT_EQ(Text("CreateKTVRoomWindow/SelectScene/LabelSceneName"), "Lantern Garden by Night");
   Tap("CreateKTVRoomWindow/Ensure");
-  Until("the tip", [&] { return Tips(Helper::GetLanguage(416)); });
+  Until("the tip", [&] { return ShowsTip(Helper::GetLanguage(416)); });
 }
