@@ -62,7 +62,7 @@ struct InRoom : Playing {
     return std::ranges::any_of(ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0),
                                [&](auto& each) { return WithoutTags(each->content) == line; });
   }
-  bool ShowsTip(const std::string& tip) {  // the current tip
+  bool ShowsTip(const std::string& tip) {
     const std::string path = "/TopUI/Tips/Tip(Clone)";
     return Sees(path) && WithoutTags(Text(path)) == tip;
   }

@@ -60,7 +60,7 @@ struct GuildHall : Hall {
   }
   ret_error_code Quit(Guest& guest) { return guest.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res; }
   auto Mine(Guest& guest) { return guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>(); }
-  std::size_t FoundGuildAndCountApplicants(Guest& head) {  // returns the applicants' count
+  std::size_t FoundGuildAndCountApplicants(Guest& head) {
     server.Do([&] { Players::Base(server, head.usersn).mcash = 1000; });
     Found(head, Format("Ours{0}", head.usersn));
     Seconds(20);
