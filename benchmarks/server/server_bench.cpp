@@ -18,7 +18,7 @@ double SecondsOfAChangeOfClothes(int accounts) {
       server.Do([&] {
         Session away(server, nullptr);
         away.usersn = server.accounts.Add(Format("player{0}", number));
-        Server::Players::Create(away, Format("Nick{0}", number));
+        Server::Players::Make(away, Format("Nick{0}", number));
       });
     Line line(server.Port());
     line.EnterAsGuest();

@@ -85,7 +85,7 @@ void WriteWhatIsDone(GameServer& server, int couple) {
     News::Write(server, partner, MessageType::MessageType_BabyTask, 0, 0, done);
 }
 
-void WriteIntoNews(Session& player, const NewsAsked&) {
+void WriteIntoNews(Session& player, const NewsRequested&) {
   const int couple = Couples::Of(player.server, player.usersn);
   if (!Babies::Of(player.server, couple).empty()) WriteWhatIsDone(player.server, couple);
 }

@@ -154,7 +154,8 @@ void AnswerInGroup(Session& me, const Line& line) {
   std::vector<Session*> there;
   for (int usersn : players)
     if (Session* one = me.server.FindPlayer(usersn))
-      if (Room* room = Rooms::Of(*one); !one->isInhabitant || !room || room->Waits()) there.push_back(one);
+      if (Room* room = Rooms::Of(*one); !one->isInhabitant || !room || room->IsWaiting())
+        there.push_back(one);
   AnswerLine<Request>(me.server, line, there);
 }
 

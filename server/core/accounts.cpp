@@ -64,7 +64,7 @@ int Accounts::Add(const std::string& name, const std::string& digest) {
   return usersn;
 }
 
-int Accounts::SignUpGuest(const std::string& device, std::string& password) {
+int Accounts::Guest(const std::string& device, std::string& password) {
   const std::string key = "device " + ToBase64(QuickDigest(device));  // no valid name
   int usersn = store.FindByName<Kept::Login>(key);
   if (!usersn) {

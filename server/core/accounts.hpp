@@ -15,7 +15,7 @@ class Accounts {
   int Add(const std::string& name, const std::string& digest = {});
   int Register(const std::string& name, const std::string& password) { return Add(name, Digest(password)); }
   // The account of a device whose owner gave no name. Created on first use, with a new password each time.
-  int SignUpGuest(const std::string& device, std::string& password);
+  int Guest(const std::string& device, std::string& password);
 
   // True for addresses of the account's last sign-ins.
   bool IsKnownAddress(int usersn, const std::string& address);

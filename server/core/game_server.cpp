@@ -51,7 +51,7 @@ GameServer::GameServer(ServerOptions given)
 
 GameServer::~GameServer() {
   Do([&] { listener = nullptr; });
-  DropConnections();
+  CutLines();
   Do([&] {
     hasEnded = true;
     timers.clear();
@@ -113,7 +113,7 @@ void GameServer::Drop(Session& session) {
   session.line->Close();
 }
 
-void GameServer::DropConnections() {
+void GameServer::CutLines() {
   Do([&] {
     for (auto& session : sessions) Drop(*session);
   });
@@ -143,7 +143,7 @@ void GameServer::Enter(Session& session, int gameServer) {
   players[session.usersn] = &session;
 }
 
-Session& GameServer::EnterWithoutClient(int usersn) {
+Session& GameServer::Admit(int usersn) {
   Session& session = *lineless.emplace_back(std::make_shared<Session>(*this, nullptr));
   session.usersn = usersn;
   Enter(session, 1);

@@ -56,7 +56,7 @@ class GameServer {
   Session* FindPlayer(int usersn) const;
   void After(double seconds, std::function<void()> job);  // tests set the time
   void Enter(Session& session, int gameServer);
-  Session& EnterWithoutClient(int usersn);
+  Session& Admit(int usersn);    // enters without a connection
   void Leave(Session& session);  // stays connected
   void Kick(Session& session);   // ends its session, and notifies the client
   void SetTable(int number, const std::string& name, const std::string& rows);
@@ -90,7 +90,7 @@ class GameServer {
   // Receives each message instead of the connection, and may pass it on with Session::SendBody: late,
   // reordered, or not at all. Set it with Do.
   std::function<void(Session&, const std::string& body)> between;
-  void DropConnections();
+  void CutLines();
 
  private:
   friend class Session;

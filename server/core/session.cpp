@@ -66,7 +66,7 @@ struct WaitingSessions {
 };
 
 // Sent in place of a message that cannot be: its numbers, and a code, so nobody waits.
-std::string Shortened(const Message& message, Qm::ret_error_code why) {
+std::string MakeErrorReply(const Message& message, Qm::ret_error_code why) {
   auto& members = message.Members();
   const auto rest = members.Make();
   for (auto& member : members.members)
@@ -126,7 +126,7 @@ void Session::Send(const Message& message, bool isNews) {
   std::string body = head + message.Encode();
   if (body.size() + Frames::kHead > Frames::kMost) {
     server.LogOnce(LogLevel::Error, Format("{0} is too long to be sent.", message.Members().name));
-    body = head + Shortened(message, Qm::ret_error_code::ERROR_OPERATE_FAILED);
+    body = head + MakeErrorReply(message, Qm::ret_error_code::ERROR_OPERATE_FAILED);
   }
   server.outbox.push_back(
       {.to = shared_from_this(), .kind = &message.Members(), .body = std::move(body), .isNews = isNews});
@@ -205,7 +205,7 @@ void Session::ReportFailedCommit() {
     auto answer = step.kind->Make();
     answer->Decode(step.body);
     answers.push_back(Frames::NumberInFront(Frames::ReadIds(step.body).number) +
-                      Shortened(*answer, kNothingIsKept));
+                      MakeErrorReply(*answer, kNothingIsKept));
   }
   server.RollBack();
   if (answers.empty() && gameServer && Allows("news of a full disk", 1, kMinute)) {

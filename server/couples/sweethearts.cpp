@@ -102,7 +102,7 @@ void Fetch(Room& room, int usersn, int partner) {
     room.notes.Of<Awaited>().people.erase(partner);
     return;
   }
-  if (room.Waits())
+  if (room.IsWaiting())
     me->After(0, [usersn](Session& me) {
       Regulars::LeaveRoom(me);
       Session* player = me.server.FindPlayer(usersn);

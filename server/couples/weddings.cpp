@@ -166,7 +166,7 @@ void List(Session& player, const CS_PacketWeddingRoomlistReq&, CS_PacketWeddingR
   constexpr std::size_t kMost = 100;
   for (Room* room : Rooms::All(player.server))
     if (Weddings::Is(*room) && room->place.gameServer == player.gameServer &&
-        answer.roominfo.size() < kMost && Lobby::Shows(*room, player.usersn))
+        answer.roominfo.size() < kMost && Lobby::IsVisible(*room, player.usersn))
       answer.roominfo.push_back(Describe(*room));
 }
 

@@ -290,6 +290,6 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
         reply = Reply(kFault.status);  // the job was rolled back
       return ToAnswer(reply);
     };
-    web.Handle(std::string(FeedbackForm::kPath) + operation.name, answer, admits);
+    web.Answers(std::string(FeedbackForm::kPath) + operation.name, answer, admits);
   }
 }

@@ -216,8 +216,8 @@ void HttpServer::Serve(std::string address, std::string folder) {
   inner->folders[std::move(address)] = std::move(folder);
 }
 
-void HttpServer::Handle(std::string address, std::function<Answer(const Request&)> answer,
-                        std::function<bool(const Request&)> admits) {
+void HttpServer::Answers(std::string address, std::function<Answer(const Request&)> answer,
+                         std::function<bool(const Request&)> admits) {
   std::lock_guard lock(inner->mutex);
   inner->services[std::move(address)] = {std::move(answer), std::move(admits)};
 }

@@ -48,8 +48,8 @@ class HttpServer {
   // folders may be nested.
   void Serve(std::string address, std::string folder);
   // Handles GET and POST, on any thread. Reads large forms only if `admits` accepts the ticket.
-  void Handle(std::string address, std::function<Answer(const Request&)> answer,
-              std::function<bool(const Request&)> admits = {});
+  void Answers(std::string address, std::function<Answer(const Request&)> answer,
+               std::function<bool(const Request&)> admits = {});
 
   Faults faults;
 

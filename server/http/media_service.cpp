@@ -113,7 +113,7 @@ void ServeForm(HttpServer& web, const Service& service, const char* path, void (
     }
     return HttpServer::Answer{MediaForm::Scrambled(reply.Write(), service.key), "application/octet-stream"};
   };
-  web.Handle(Format("/{0}", path), answer, admits);
+  web.Answers(Format("/{0}", path), answer, admits);
 }
 
 }  // namespace

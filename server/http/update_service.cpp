@@ -21,9 +21,9 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, c
   for (auto* part : {"Android", "adverts", "patch", "songs"})  // the rest is private to the server
     server.Serve(Format("/{0}/", part), Format("{0}/{1}", folder, part));
   // Remote switches of some editions: music, and a second social network for sharing.
-  server.Handle("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
+  server.Answers("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
   // Returns the host name that this client used: it may not reach the one that others use.
-  server.Handle("/gateway.txt", [=, port = server.Port()](const HttpServer::Request& request) {
+  server.Answers("/gateway.txt", [=, port = server.Port()](const HttpServer::Request& request) {
     const std::string url = Format("http://{0}:{1}/", request.host, port);
     std::string text = Format("[version {0} {1}]\nserver_ips = {2}\nserver_ports = {3}\n",
                               GameVersion::kDigest, GameVersion::kDate, request.host, gamePort);
@@ -43,6 +43,6 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, c
     const std::string earlier = LinesForOldClients(url);
     return HttpServer::Answer{earlier + "[earlier games]\n" + text + "[earlier games]\n" + earlier};
   });
-  server.Handle("/earlier/Android/newversion.txt",
-                [](const HttpServer::Request&) { return HttpServer::Answer{kNewVersion}; });
+  server.Answers("/earlier/Android/newversion.txt",
+                 [](const HttpServer::Request&) { return HttpServer::Answer{kNewVersion}; });
 }

@@ -87,7 +87,7 @@ void ListRooms(Session& player, const CS_PacketAchorInfoReq&, CS_PacketAchorInfo
   constexpr std::size_t kMost = 100;
   for (Room* room : Rooms::All(player.server))
     if (Anchors::Of(*room) && room->place.gameServer == player.gameServer &&
-        answer.anchorinfo.size() < kMost && Lobby::Shows(*room, player.usersn))
+        answer.anchorinfo.size() < kMost && Lobby::IsVisible(*room, player.usersn))
       answer.anchorinfo.push_back(Describe(*room));
 }
 
@@ -155,7 +155,7 @@ void WithdrawSong(Room& room, Session& player, const CS_PacketAchorDelsongReq& r
   Require(Anchors::Of(room) && (player.usersn == request.usersn || player.usersn == Anchors::Of(room)),
           ERROR_OPERATE_FAILED);
   Require(song != Queue(room).end(), ERROR_SOCIAL_OPERATE_REPEAT);
-  Require(room.Waits() || song != Queue(room).begin(), kSongHasBegun);
+  Require(room.IsWaiting() || song != Queue(room).begin(), kSongHasBegun);
   Refund(room, *song, player.usersn);
   Queue(room).erase(song);
 }
@@ -182,7 +182,7 @@ void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& requ
 void RefundRequests(Room& room, int usersn) {
   if (!Anchors::Of(room)) return;
   auto& queue = Queue(room);
-  const auto hers = std::ranges::stable_partition(queue.begin() + (room.Waits() ? 0 : 1), queue.end(),
+  const auto hers = std::ranges::stable_partition(queue.begin() + (room.IsWaiting() ? 0 : 1), queue.end(),
                                                   [=](auto& song) { return song.usersn != usersn; });
   for (auto& song : hers) Refund(room, song, usersn);
   queue.erase(hers.begin(), hers.end());
@@ -190,7 +190,7 @@ void RefundRequests(Room& room, int usersn) {
 
 void CloseWithAnchor(Room& room, int usersn) {
   if (Anchors::Of(room) != usersn) return RefundRequests(room, usersn);
-  for (auto& queue = Queue(room); std::ssize(queue) > (room.Waits() ? 0 : 1); queue.pop_back())
+  for (auto& queue = Queue(room); std::ssize(queue) > (room.IsWaiting() ? 0 : 1); queue.pop_back())
     Anchors::PayOrRefund(room, queue.back(), false);
   room.After(0, [](Room& room) {
     std::vector<int> slots = room.Dancers();  // the room closes with the last one

@@ -68,7 +68,7 @@ void SkipSilentSinger(Room& room) {
   auto isPerson = [](Session* one) { return one && !one->isInhabitant; };
   const int next = Queue(room).empty() ? 0 : Queue(room).front().usersn;
   Session *singer = room.server.FindPlayer(next), *host = room.server.FindPlayer(room.info.mastersn);
-  const bool isCalled = room.Waits() && !Anchors::Of(room) && isPerson(singer) && host &&
+  const bool isCalled = room.IsWaiting() && !Anchors::Of(room) && isPerson(singer) && host &&
                         (!isPerson(host) || Queue(room).size() > 1) &&
                         std::ranges::count_if(room.sessions, isPerson) > 1;
   SingingState& evening = room.notes.Of<SingingState>();
@@ -102,8 +102,8 @@ void UpdateRoom(Room& room) {
   }
   if (hasListeners) FreeASeat(room);
   double& quietSince = room.notes.Of<SingingState>().quietSince;
-  if (!hasListeners || !room.Waits()) quietSince = Time::Real();
-  if (!room.Waits()) return;
+  if (!hasListeners || !room.IsWaiting()) quietSince = Time::Real();
+  if (!room.IsWaiting()) return;
 
   const double quiet = Time::Real() - quietSince;
   if (singers.empty()) {  // a real anchor, or no inhabitants

@@ -26,7 +26,7 @@ const Photo kPhotos[] = {
     {"Cembalo", "studio.jpg", {{"Ravolo", "server_photo_singer"}}},
 };
 
-void Say(Session& me, int photo, EVALUATE_TYPE type, const std::string& words = "") {
+void SendOpinion(Session& me, int photo, EVALUATE_TYPE type, const std::string& words = "") {
   me.Ask<CS_PacketEvaluateMediaReq>(0, [&](auto& request) {
     request.type = type;
     request.media_type = MEDIA_TYPE::MEDIA_PHOTO;
@@ -51,8 +51,8 @@ void HangPhotos(GameServer& server) {
     const int id = Uploads::AddShipped(owner, upload);
     for (auto& [who, text] : photo.remarks) {
       Session& friendly = Inhabitants::Named(server, who);
-      Say(friendly, id, EVALUATE_TYPE::EVALUATE_PRAISE);
-      Say(friendly, id, EVALUATE_TYPE::EVALUATE_COMMENT, server.catalogue.Text(text));
+      SendOpinion(friendly, id, EVALUATE_TYPE::EVALUATE_PRAISE);
+      SendOpinion(friendly, id, EVALUATE_TYPE::EVALUATE_COMMENT, server.catalogue.Text(text));
     }
   }
 }

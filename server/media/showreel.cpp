@@ -52,7 +52,7 @@ std::string SongOf(GameServer& server, const SharedRecording& one) {
 }
 
 template <class Fill>
-void Say(Session& me, int id, EVALUATE_TYPE type, Fill fill) {
+void SendOpinion(Session& me, int id, EVALUATE_TYPE type, Fill fill) {
   me.Ask<CS_PacketEvaluateMediaReq>(0, [&](auto& request) {
     request.type = type;
     request.media_type = static_cast<MEDIA_TYPE>(me.server.store.Get<Kept::Upload>(id).type);
@@ -62,7 +62,7 @@ void Say(Session& me, int id, EVALUATE_TYPE type, Fill fill) {
 }
 
 void Comment(Session& me, int id, const Remark& remark) {
-  Say(me, id, EVALUATE_TYPE::EVALUATE_COMMENT, [&](auto& request) {
+  SendOpinion(me, id, EVALUATE_TYPE::EVALUATE_COMMENT, [&](auto& request) {
     request.content = Format("{0}#{1}", kPlainPen, me.server.catalogue.Text(remark.text));
     request.time = remark.time;
   });
@@ -71,8 +71,9 @@ void Comment(Session& me, int id, const Remark& remark) {
 // Most leave a flower, some an egg.
 void Watch(Session& me, int id, std::size_t turn) {
   constexpr std::size_t kEggOneIn = 9;
-  Say(me, id, EVALUATE_TYPE::EVALUATE_PLAY, [](auto&) {});
-  Say(me, id, turn % kEggOneIn ? EVALUATE_TYPE::EVALUATE_FLOWER : EVALUATE_TYPE::EVALUATE_EGG, [](auto&) {});
+  SendOpinion(me, id, EVALUATE_TYPE::EVALUATE_PLAY, [](auto&) {});
+  SendOpinion(me, id, turn % kEggOneIn ? EVALUATE_TYPE::EVALUATE_FLOWER : EVALUATE_TYPE::EVALUATE_EGG,
+              [](auto&) {});
 }
 
 Session& PickVisitor(Session& owner, std::size_t turn, std::size_t which) {
@@ -83,7 +84,7 @@ Session& PickVisitor(Session& owner, std::size_t turn, std::size_t which) {
 
 constexpr std::size_t kRemarksEach = 4;
 
-void Discuss(Session& owner, int id, std::size_t turn) {
+void AddRemarks(Session& owner, int id, std::size_t turn) {
   for (std::size_t i = 0; i < kRemarksEach; ++i)
     Comment(PickVisitor(owner, turn, i), id, kRemarks[(turn * kRemarksEach + i) % std::size(kRemarks)]);
 }
@@ -116,7 +117,7 @@ void ShareRecordings(GameServer& server) {
         ids, [&](int id) { return server.store.Get<Kept::Upload>(id).shipped == one.file; });
     const bool isNew = known == ids.end();
     const int id = isNew ? Uploads::AddShipped(*owner, upload) : *known;
-    if (isNew) Discuss(*owner, id, turn);
+    if (isNew) AddRemarks(*owner, id, turn);
     if (!server.store.Get<Kept::Reception>(id).flowers) LetFansRate(*owner, id, turn);
     auto& kept = server.store.Get<Kept::Upload>(id);  // the file may have changed
     kept.md5 = upload.md5;

@@ -34,7 +34,7 @@ void TellBagChanged(GameServer& server, int usersn) {
 }
 
 // Money, points and pets are catalogue items, so that rewards can name them. False for other items.
-bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int count) {
+bool GiveMoneyOrPoints(GameServer& server, int usersn, const CatalogueItem& thing, int count) {
   switch (TypeOf(thing)) {
     case BIGTYPE_GCASH:
       Wallet::Give(server, usersn, MONEYTYPE::GCASH, count);
@@ -98,7 +98,7 @@ bool HasSlotFor(GameServer& server, int usersn, int code) {
                                [&](auto& item) { return takesAPlace(item->itemcode); }) < places;
 }
 
-void Prolong(PacketItemInfo& item, int days) {
+void ExtendLease(PacketItemInfo& item, int days) {
   const std::int64_t from = std::max<std::int64_t>(item.expireddate, Now());
   item.itemcnt = 1;
   item.in_intime = true;
@@ -112,7 +112,7 @@ void Prolong(PacketItemInfo& item, int days) {
 bool AddToBag(GameServer& server, int usersn, int code, int count) {
   auto& thing = RequireItem(server, code);
   Require(Players::Exists(server, usersn) && (count > 0 || count == Bag::kForEver), ERROR_OPERATE_FAILED);
-  if (GiveAsValue(server, usersn, thing, count)) return true;
+  if (GiveMoneyOrPoints(server, usersn, thing, count)) return true;
   if (!HasSlotFor(server, usersn, code)) return false;
   auto* item = Bag::Find(server, usersn, code);
   if (item && item->expireddate == kNever && PayItsWorth(server, usersn, thing, count)) return true;
@@ -122,7 +122,7 @@ bool AddToBag(GameServer& server, int usersn, int code, int count) {
     constexpr int kLentShare = 5;  // as in the cart
     if (thing.charm && item->expireddate != kNever)
       Experience::GiveCharm(server, usersn, count == Bag::kForEver ? thing.charm : thing.charm / kLentShare);
-    Prolong(*item, count);
+    ExtendLease(*item, count);
   } else {
     const int pieces = count == Bag::kForEver ? 1 : count;
     if (pieces > INT32_MAX - item->itemcnt) return false;
@@ -178,7 +178,7 @@ Bag::List& Bag::Items(GameServer& server, int usersn) {
   for (auto& item : items)  // a timed item stored without a date is permanent
     if (const auto thing = item->expireddate ? nullptr : server.catalogue.Item(item->itemcode);
         thing && thing->isTimed)
-      Prolong(*item, kForEver);
+      ExtendLease(*item, kForEver);
   std::erase_if(items, [&, now = Now()](auto& item) {
     const bool hasRunOut = item->expireddate && std::cmp_less_equal(item->expireddate, now);
     if (!hasRunOut) return false;

@@ -128,7 +128,7 @@ int Channels::GameServerFor(Session& player, int last) {
   return best ? best : kWhenNobodyIsThere;
 }
 
-int Channels::EntranceFor(Session& player, int gameServer) {
+int Channels::StartChannelFor(Session& player, int gameServer) {
   auto company =
       CompanyBy(player, [&](Session& other) { return other.gameServer == gameServer ? other.channel : 0; });
   const int alone = kPlanets[IsBeginner(player) ? 0 : 1].first;

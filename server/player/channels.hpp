@@ -16,7 +16,7 @@ int FindFreeChannel(GameServer& server, int gameServer);  // the first that is n
 // The game server to offer: with most followed players, else the last one, and for newcomers the fullest.
 int GameServerFor(Session& player, int last);
 // The channel to start in: with most followed players, else the fullest. 0 if all are full.
-int EntranceFor(Session& player, int gameServer);
+int StartChannelFor(Session& player, int gameServer);
 // Moves a player to a channel of the same game server and answers; refuses full or unknown channels.
 void Enter(Session& player, int channel);
 }  // namespace Channels

@@ -86,7 +86,7 @@ void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& reques
     return Refuse<CS_PacketLoginRegisterRes>(session, kNameNotAllowed);
   std::string password;
   const int latest = session.server.store.Highest<Kept::Login>();
-  const int usersn = session.server.accounts.SignUpGuest(request.mac, password);
+  const int usersn = session.server.accounts.Guest(request.mac, password);
   if (usersn > latest && !MayAddAccount(session)) {
     session.RollBack();
     return Refuse<CS_PacketLoginRegisterRes>(session, kTooManyAccounts);

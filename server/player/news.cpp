@@ -83,7 +83,7 @@ void TellDot(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedP
 }
 
 void List(Session& player, const CS_PacketMessageBoxReq&, CS_PacketMessageBoxRes& answer) {
-  Raise(player, NewsAsked{});
+  Raise(player, NewsRequested{});
   auto& entries = player.My<Kept::News>().entries;
   if (entries.empty())
     Add(player.server, player.usersn, MessageType::MessageType_System).content =

@@ -6,7 +6,7 @@
 
 namespace Server {
 
-struct NewsAsked {};  // raised before the box is sent, to add events that came due
+struct NewsRequested {};  // raised before the box is sent, to add events that came due
 
 namespace News {
 // Repeating an action moves its entry to the new time, so that nobody floods the box. `from` is 0 for events

@@ -34,7 +34,7 @@ bool Players::HasJustLeft(GameServer& server, int usersn) {
   return at.contains(usersn) && Now() - at[usersn] < kAwaited;
 }
 
-PacketBaseInfo& Players::Create(Session& player, const std::string& nick) {
+PacketBaseInfo& Players::Make(Session& player, const std::string& nick) {
   auto& base = *(player.My<Kept::Character>().base = std::make_shared<PacketBaseInfo>());
   base.usersn = player.usersn;
   base.nick = nick;

@@ -18,7 +18,7 @@ void Tell(GameServer& server, int usersn, std::function<void(Push&)> fill = null
 struct LooksChanged {};  // raised when a player has changed clothes
 
 namespace Players {
-Qm::PacketBaseInfo& Create(Session& player, const std::string& nick);  // adds starting money and items
+Qm::PacketBaseInfo& Make(Session& player, const std::string& nick);  // adds starting money and items
 bool Exists(GameServer& server, int usersn);
 int Find(GameServer& server, const std::string& nick);     // 0: none
 Qm::PacketBaseInfo& Base(GameServer& server, int usersn);  // refuses if there is no such player

@@ -71,7 +71,7 @@ void Create(Session& player, const CS_PacketCreateCharReq& request, CS_PacketCre
   Require(IsAllowedName(nick, kLongestNick), ERROR_ITEM_CHANGE_NICK_INVALID);
   Require(!Players::Exists(player.server, player.usersn), ERROR_OPERATE_FAILED);
   Require(!Players::Find(player.server, nick), ERROR_ITEM_CHANGE_NICK_ALREADY);
-  auto& base = Players::Create(player, nick);
+  auto& base = Players::Make(player, nick);
   ChooseLooks(player.server.catalogue, base, request);
   SetProfile(player.server.catalogue, base, request);
   if (Trim(request.invitemask).empty()) return;

@@ -6,14 +6,14 @@ namespace Server {
 
 namespace {
 
-struct Told {
+struct PendingWrites {
   std::vector<std::function<void()>> writes;
 };
 
-void DropWrites(Session& player, const Pings&) { player.notes.Of<Told>().writes.clear(); }
+void DropWrites(Session& player, const Pings&) { player.notes.Of<PendingWrites>().writes.clear(); }
 
 void RunWrites(Session& player) {
-  for (auto& write : std::exchange(player.notes.Of<Told>().writes, {})) write();
+  for (auto& write : std::exchange(player.notes.Of<PendingWrites>().writes, {})) write();
 }
 
 const Handlers kUnheard{When(DropWrites), Leaves(RunWrites)};
@@ -21,7 +21,7 @@ const Handlers kUnheard{When(DropWrites), Leaves(RunWrites)};
 }  // namespace
 
 void WriteIfLost(Session& player, std::function<void()> write) {
-  if (!player.isInhabitant) player.notes.Of<Told>().writes.push_back(std::move(write));
+  if (!player.isInhabitant) player.notes.Of<PendingWrites>().writes.push_back(std::move(write));
 }
 
 }  // namespace Server

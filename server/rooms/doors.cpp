@@ -91,7 +91,7 @@ void LimitGuesses(Session& player, bool isRight) {
 }
 
 void Join(Room& room, Session& player, const std::string& password) {
-  const bool isInvited = Lobby::Expects(room, player.usersn);
+  const bool isInvited = Lobby::IsExpected(room, player.usersn);
   // kLocked needs an invitation, so nobody returns to a stranger's room that reuses the number.
   const bool hasKey =
       !room.isFirstShow && (room.password.empty() ? password != kLocked : password == room.password);
@@ -191,7 +191,8 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     Session* guest = player.server.FindPlayer(usersn);
     if (!guest || room->SlotOf(usersn) >= 0 || !told.insert(usersn).second) continue;
     if (told.size() > kMostInvited) break;
-    if (Relations::HasBlocked(player.server, usersn, player.usersn) || !Lobby::Shows(*room, usersn)) continue;
+    if (Relations::HasBlocked(player.server, usersn, player.usersn) || !Lobby::IsVisible(*room, usersn))
+      continue;
     if (!MayInvite(player, *guest)) continue;
     room->invited.insert(usersn);
     room->notes.Of<Lobby::OpenInvitations>().until[usersn] = Time::Real() + kInvitationHolds;
@@ -208,7 +209,7 @@ void ResendInvitation(Session& player, const FetchesMissed&) {
   const auto question =
       player.server.notes.Of<RequestsToResend>().Latest<CS_PacketInviteRes>(player.usersn, kInvitationHolds);
   Room* room = question ? Rooms::Find(player.server, question->roominfo->roomno) : nullptr;
-  if (room && Lobby::Expects(*room, player.usersn)) player.Send(*question);
+  if (room && Lobby::IsExpected(*room, player.usersn)) player.Send(*question);
 }
 
 void TellBackground(Session& player, const CS_PacketHoutaiReq& request) {

@@ -50,7 +50,7 @@ std::vector<int> FindIdle(Room& room, bool areOthersReady) {
   for (auto& [usersn, wait] : FloorOf(room).waits) {
     const bool mayBeBusy = limits.areFriends && !areOthersReady;
     const double silence = mayBeBusy ? std::min(wait.idle, Idlers::SecondsSilent(room, usersn)) : wait.idle;
-    if (room.Dances(usersn) && !wait.isReady && silence >= limits.patience) idle.push_back(usersn);
+    if (room.IsDancer(usersn) && !wait.isReady && silence >= limits.patience) idle.push_back(usersn);
   }
   return idle;
 }
@@ -108,7 +108,7 @@ void ResetWaits(Room& room) {
   DanceFloor& floor = FloorOf(room);
   floor.waits.clear();
   floor.changed = Time::Real();
-  floor.hasDanced |= !room.Waits();
+  floor.hasDanced |= !room.IsWaiting();
 }
 
 void NoteArrival(Room& room, Session& player) { NoteTouch(room, player.usersn); }

@@ -31,7 +31,7 @@ std::vector<Session*> OnlookersAt(GameServer& server, Place place) {
 
 std::vector<Session*> OnlookersOf(Room& room) {
   auto onlookers = OnlookersAt(room.server, room.place);
-  std::erase_if(onlookers, [&](Session* player) { return !Lobby::Shows(room, player->usersn); });
+  std::erase_if(onlookers, [&](Session* player) { return !Lobby::IsVisible(room, player->usersn); });
   return onlookers;
 }
 
@@ -54,7 +54,7 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
   std::vector<std::shared_ptr<PacketRoomInfo>> rooms;
   for (Room* room : Rooms::All(player.server))
     if (room->place == Place::Of(player) && room->info.roomkind == request.roomkind &&
-        Lobby::Shows(*room, player.usersn))
+        Lobby::IsVisible(*room, player.usersn))
       rooms.push_back(Rooms::Info(*room));
   const auto& unkind = player.notes.Of<Lobby::KickedBy>().hosts;
   std::ranges::stable_partition(rooms, [&](auto& room) { return !unkind.contains(room->mastersn); });
@@ -99,12 +99,12 @@ const Handlers kLobby{Answer(SetInLobby), On<CS_PacketRoomlistReq>(List), Answer
 
 }  // namespace
 
-bool Lobby::Shows(Room& room, int usersn) {
+bool Lobby::IsVisible(Room& room, int usersn) {
   return RoomKind::Of(room).isHost(room, usersn) ||
          !Relations::HasBlocked(room.server, room.info.mastersn, usersn);
 }
 
-bool Lobby::Expects(Room& room, int usersn) {
+bool Lobby::IsExpected(Room& room, int usersn) {
   const auto& open = room.notes.Of<OpenInvitations>().until;
   const auto invitation = open.find(usersn);
   return RoomKind::Of(room).isHost(room, usersn) || room.invited.contains(usersn) ||
@@ -112,7 +112,7 @@ bool Lobby::Expects(Room& room, int usersn) {
 }
 
 bool Lobby::MayEnter(Room& room, int usersn) {
-  return RoomKind::Of(room).isPrivate ? Expects(room, usersn) : Shows(room, usersn);
+  return RoomKind::Of(room).isPrivate ? IsExpected(room, usersn) : IsVisible(room, usersn);
 }
 
 void Lobby::TellChanged(Room& room) {
@@ -124,7 +124,7 @@ void Lobby::RepeatRequest(GameServer& server, const Message& request) {
   for (Session* player : Onlookers(server)) player->Ask(0, request);
 }
 
-void Lobby::TellGone(Room& room) {
+void Lobby::TellClosed(Room& room) {
   for (Session* onlooker : OnlookersOf(room)) RemoveFromList(room, *onlooker);
 }
 
@@ -132,7 +132,7 @@ void Lobby::ChangeVisibility(Room& room, const std::function<void()>& change) {
   const auto saw = OnlookersOf(room);
   change();
   for (Session* onlooker : saw)
-    if (!Shows(room, onlooker->usersn)) RemoveFromList(room, *onlooker);
+    if (!IsVisible(room, onlooker->usersn)) RemoveFromList(room, *onlooker);
 }
 
 void Lobby::TellLocation(GameServer& server, Place place, int usersn, int room) {
@@ -162,7 +162,7 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   status->channelno = ChannelOf(*player, asker);
   if (!room || room->place.gameServer != asker.gameServer) return status;
   const bool isForAsker =
-      MayEnter(*room, asker.usersn) && (!room->isFirstShow || Expects(*room, asker.usersn));
+      MayEnter(*room, asker.usersn) && (!room->isFirstShow || IsExpected(*room, asker.usersn));
   status->status = room->IsOpen() && isForAsker ? USER_STATUS_INROOM : USER_STATUS_GAME;
   status->channelno = room->place.channel;
   status->roomno = room->Number();

@@ -23,11 +23,11 @@ struct IsSought {
   bool& isAtHome;
 };
 
-bool Shows(Room& room, int usersn);     // false for players blocked by the master
-bool Expects(Room& room, int usersn);   // enters without a password
-bool MayEnter(Room& room, int usersn);  // if invited to a private room, or not blocked
+bool IsVisible(Room& room, int usersn);   // false for players blocked by the master
+bool IsExpected(Room& room, int usersn);  // enters without a password
+bool MayEnter(Room& room, int usersn);    // if invited to a private room, or not blocked
 void TellChanged(Room& room);
-void TellGone(Room& room);
+void TellClosed(Room& room);
 // Runs `change`, then removes the room from lists that may no longer show it.
 void ChangeVisibility(Room& room, const std::function<void()>& change);
 void TellLocation(GameServer& server, Place place, int usersn, int room);  // 0: no room

@@ -140,7 +140,7 @@ void ScheduleNext(Session& me, std::shared_ptr<Schedule> plan) {
 
 void Perform(Session& me, const CS_PacketGameSyncRes&) {
   Room* room = Rooms::Of(me);
-  if (!room || !Rounds::IsRunning(*room) || !room->Dances(me.usersn)) return;
+  if (!room || !Rounds::IsRunning(*room) || !room->IsDancer(me.usersn)) return;
   const double opening = SecondsToMusic(*room);
   me.After(opening, [begins = Time::Real() + opening, round = Rounds::Serial(*room)](Session& me) {
     Room* room = Rooms::Of(me);

@@ -298,7 +298,7 @@ void UpdateRoom(Room& room, bool peopleAreNear) {
       if (me) me->Ask<CS_PacketRoomLeaveReq>(0);
     return;
   }
-  if (!room.Waits()) {
+  if (!room.IsWaiting()) {
     mood.danced = Time::Real();
     mood.hasResults = true;
     mood.wasFirstShow = false;
@@ -346,7 +346,7 @@ void UpdateAll(GameServer& server) {
 void FreeASeat(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isFull = rules.isArranged ? !rules.slotFor(room, player.usersn) : !room.FreeSeat();
-  if (!isFull || !room.Waits() || (player.isInhabitant && !room.invited.contains(player.usersn))) return;
+  if (!isFull || !room.IsWaiting() || (player.isInhabitant && !room.invited.contains(player.usersn))) return;
   Company company(room);
   auto& guests = company.guests;
   std::erase_if(guests, [&](int slot) {
@@ -415,7 +415,7 @@ bool Regulars::IsOnTheWay(Session& me, int room) {
 
 void Regulars::LeaveRoom(Session& me) {
   Room* room = Rooms::Of(me);
-  if (!room || !room->Waits() || !Errands(me.server).contains(&me)) return;
+  if (!room || !room->IsWaiting() || !Errands(me.server).contains(&me)) return;
   auto& rules = RoomKind::Of(*room);
   const Company company(*room);
   const bool goesOn = rules.outlivesMaster(*room);

@@ -20,7 +20,7 @@ int Room::SlotOf(int usersn) const {
   return -1;
 }
 
-bool Room::Dances(int usersn) const {
+bool Room::IsDancer(int usersn) const {
   int slot = SlotOf(usersn);
   return slot >= 0 && slot < Seats();
 }

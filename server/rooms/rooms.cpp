@@ -50,7 +50,7 @@ void SetMaster(Room& room, int slot) {
 // Picks a connected dancer, players before inhabitants; else a disconnected one; else a watcher, who moves
 // up.
 void FindMaster(Room& room) {
-  if (room.Dances(room.info.mastersn) || !RoomKind::Of(room).outlivesMaster(room)) return;
+  if (room.IsDancer(room.info.mastersn) || !RoomKind::Of(room).outlivesMaster(room)) return;
   auto dancers = room.Dancers();
   std::ranges::stable_sort(dancers, std::greater(), [&](int slot) {
     Session* player = room.sessions[slot];
@@ -69,7 +69,7 @@ bool IsEmpty(const Room& room) {
 
 void CloseRoom(Room& room) {
   RoomListener::CallGuarded("who hears of a room's end", &RoomHooks::closes, room);
-  Lobby::TellGone(room);
+  Lobby::TellClosed(room);
   RoomsByNumber(room.server).erase(int{room.Number()});
 }
 
@@ -128,7 +128,7 @@ void Rooms::Seat(Room& room, Session& player, int slot) {
   Describe(room.server, player.usersn, *record);
   if (Room* before = FindByPlayer(room.server, player.usersn)) Unseat(*before, before->SlotOf(player.usersn));
   Square::Leave(player);
-  const bool needsMaster = !room.Dances(room.info.mastersn);
+  const bool needsMaster = !room.IsDancer(room.info.mastersn);
   room.slots[slot] = record;
   room.sessions[slot] = &player;
   player.room = room.Number();

@@ -42,13 +42,13 @@ struct Room {
 
   int Number() const { return info.roomno; }
   int Mode() const { return static_cast<int>(info.gamemode) % kModesInFamily; }
-  bool Waits() const { return info.state == Qm::FIELD_STATE::FIELD_STATE_WAIT; }
-  bool IsForSinging() const { return !info.ktvpos.empty(); }  // see server/karaoke
-  bool IsOpen() const { return Waits() || IsForSinging(); }   // players may join karaoke during a song
-  int Seats() const;                                          // slots that are not for watchers
-  int PlayerIn(int slot) const;                               // 0: nobody, or no such slot
-  int SlotOf(int usersn) const;                               // -1: not here
-  bool Dances(int usersn) const;
+  bool IsWaiting() const { return info.state == Qm::FIELD_STATE::FIELD_STATE_WAIT; }
+  bool IsForSinging() const { return !info.ktvpos.empty(); }     // see server/karaoke
+  bool IsOpen() const { return IsWaiting() || IsForSinging(); }  // players may join karaoke during a song
+  int Seats() const;                                             // slots that are not for watchers
+  int PlayerIn(int slot) const;                                  // 0: nobody, or no such slot
+  int SlotOf(int usersn) const;                                  // -1: not here
+  bool IsDancer(int usersn) const;
   std::vector<int> Dancers() const;  // their slots
   std::optional<int> FreeSeat() const { return FreeSlot(0, Seats()); }
   bool MayDance(int usersn) const;  // once there is a free seat

@@ -116,7 +116,7 @@ Dancer& RequireDancer(Room& room, Session& player) {
 }
 
 void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& request) {
-  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
   auto& rules = RoomKind::Of(room);
   if (rules.start) return rules.start(room, player, request);
   Require(rules.isRuled && rules.hasRounds, ERROR_OPERATE_FAILED);
@@ -257,7 +257,7 @@ void Rounds::Start(Room& room) {
   const int danced = Choices::DancedSong(room);
   auto* song = Choices::Song(room.server, danced, room.Mode());
   auto* chart = FindChart(room.server, danced, room.Mode(), room.info.diff);
-  Require(song && chart && room.Waits(), ERROR_OPERATE_FAILED);
+  Require(song && chart && room.IsWaiting(), ERROR_OPERATE_FAILED);
   Round& round = RoundOf(room);
   round.serial = ++room.server.notes.Of<Started>().count;
   round.chart = *chart;

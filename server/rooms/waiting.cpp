@@ -27,7 +27,7 @@ void RequireHost(Room& room, Session& player) {
 
 void RequireMaster(Room& room, Session& player) {
   RequireHost(room, player);
-  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
 }
 
 void RequireNoDuel(Room& room, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
@@ -143,15 +143,15 @@ void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& reque
   RequireNoDuel(room, ERROR_CHANGE_MASTER_FAILED);
   const int usersn = PlayerSeenIn(room, request);
   Require(usersn, kTheyHaveLeft);
-  Require(room.Dances(usersn) && usersn != player.usersn && RoomKind::Of(room).outlivesMaster(room),
+  Require(room.IsDancer(usersn) && usersn != player.usersn && RoomKind::Of(room).outlivesMaster(room),
           ERROR_CHANGE_MASTER_FAILED);
   Rooms::MakeMaster(room, request.slot);
   Rooms::UpdateLobby(room);
 }
 
 void JoinDancers(Room& room, Session& player, const CS_PacketEnterUserSlotReq&) {
-  Require(!room.Dances(player.usersn), ERROR_ENTER_USERSLOT_ALREADY);
-  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  Require(!room.IsDancer(player.usersn), ERROR_ENTER_USERSLOT_ALREADY);
+  Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   Require(room.MayDance(player.usersn), kCouplesAreFull);
   Require(room.FreeSeat().has_value(), ERROR_ENTER_USERSLOT_FULL);
@@ -159,16 +159,16 @@ void JoinDancers(Room& room, Session& player, const CS_PacketEnterUserSlotReq&) 
 }
 
 void JoinWatchers(Room& room, Session& player, const CS_PacketEnterAudienceSlotReq&) {
-  Require(room.Dances(player.usersn), ERROR_ENTER_AUDIENCESLOT_ALREADY);
-  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.IsDancer(player.usersn), ERROR_ENTER_AUDIENCESLOT_ALREADY);
+  Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
   Require(room.Dancers().size() > 1, ERROR_ENTER_AUDIENCESLOT_ONLYONE);
   Require(room.FreeWatcherSlot().has_value(), ERROR_ENTER_AUDIENCESLOT_FULL);
   Rooms::Move(room, room.SlotOf(player.usersn), *room.FreeWatcherSlot());
 }
 
 void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& request) {
-  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
-  Require(room.Dances(player.usersn), ERROR_OPERATE_FAILED);
+  Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.IsDancer(player.usersn), ERROR_OPERATE_FAILED);
   Require(room.info.teammode == kTeams || room.info.teammode == kCouples, ERROR_OPERATE_FAILED);
   Require(request.team == TEAMIDX::TEAM_RED || request.team == TEAMIDX::TEAM_BLUE, ERROR_OPERATE_FAILED);
   const int slot = room.SlotOf(player.usersn);
@@ -181,8 +181,8 @@ void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& reque
 }
 
 void GetReady(Room& room, Session& player, const CS_PacketRoomReadyReq& request) {
-  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
-  Require(room.Dances(player.usersn), ERROR_OPERATE_FAILED);
+  Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.IsDancer(player.usersn), ERROR_OPERATE_FAILED);
   const int slot = room.SlotOf(player.usersn);
   room.slots[slot]->ready = request.ready && !room.slots[slot]->ismaster;
   room.Tell<CS_PacketRoomReadyRes>([&](auto& push) {

@@ -21,7 +21,7 @@ struct Admired {  // per room
 };
 
 void Admire(Room& room) {
-  if (room.notes.Of<Admired>().isDue = !room.Waits()) return;
+  if (room.notes.Of<Admired>().isDue = !room.IsWaiting()) return;
   std::vector<Session*> givers, players;
   for (Session* each : room.sessions)
     if (each) (each->isInhabitant ? givers : players).push_back(each);
@@ -44,7 +44,7 @@ void Begin(Room& room, Session& player) {
 }
 
 void GiveWhatIsDue(Room& room) {
-  if (room.Waits() && room.notes.Of<Admired>().isDue) room.After(0, Admire);
+  if (room.IsWaiting() && room.notes.Of<Admired>().isDue) room.After(0, Admire);
 }
 
 void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {

@@ -17,9 +17,10 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
   constexpr double kValuePerSecond = 10000;
   const auto item = room.server.catalogue.Item(request.itemcode);
   Require(item && item->subType == kInteraction, ERROR_OPERATE_FAILED);
-  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
-  Require(request.targetsn != player.usersn && room.Dances(request.targetsn) && room.Dances(player.usersn),
-          ERROR_ROOM_ACTION_NOBODY);
+  Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
+  Require(
+      request.targetsn != player.usersn && room.IsDancer(request.targetsn) && room.IsDancer(player.usersn),
+      ERROR_ROOM_ACTION_NOBODY);
   Require(!Relations::HasBlocked(room.server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   for (int usersn : {player.usersn, request.targetsn}) {
     auto& slot = InRooms::SlotOf(room, usersn);

@@ -40,7 +40,7 @@ void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records)
       count(Deed::Win);
     if (!wasDanced) continue;
     auto isFriend = [&](auto& slot) {  // a friend who listens or dances
-      return slot->baseinfo && (isSung || room.Dances(slot->baseinfo->usersn)) &&
+      return slot->baseinfo && (isSung || room.IsDancer(slot->baseinfo->usersn)) &&
              Relations::Follows(room.server, record->usersn, slot->baseinfo->usersn);
     };
     count(isSung ? Deed::Sing : Deed::Dance);

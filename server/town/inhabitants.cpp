@@ -100,7 +100,7 @@ void SetUpInhabitant(Session& me, const Person& person) {
   auto& server = me.server;
   const int usersn = me.usersn;
   if (Players::Exists(server, usersn)) return RenameInhabitant(me, person.name);
-  auto& base = Players::Create(me, person.name);
+  auto& base = Players::Make(me, person.name);
   base.gender = person.gender;
   base.level = person.level;
   base.icon = Likeness::IconOf(person.looks.front(), person.skin);
@@ -117,7 +117,7 @@ void SetUpInhabitant(Session& me, const Person& person) {
 }
 
 Session& MoveIn(GameServer& server, const Person& person, int usersn) {
-  Session& me = server.EnterWithoutClient(usersn);
+  Session& me = server.Admit(usersn);
   me.isInhabitant = true;
   me.channel = 0;
   SkipIfDamaged(server, [&] { SetUpInhabitant(me, person); });  // even a failed one keeps its list index

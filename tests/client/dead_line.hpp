@@ -12,7 +12,7 @@ void LoseRequest(LiveGame& game, const std::function<void()>& send) {
   send();
   game.Until("what is lost", [&] { return sent() > before; });
   game.server.Restore<Request>();
-  game.server.DropConnections();
+  game.server.CutLines();
   game.Until("a new line", [&] {
     const auto search = Qm::UIManager::GetWindow("ReconnectServerWindow");
     return isBack && !(search && search->IsOpen());
@@ -29,7 +29,7 @@ void LoseAnswer(LiveGame& game, const std::function<void()>& send) {
   send();
   game.Until("what the server hears", [&] { return sent() > before; });
   game.server.Do([&] { game.server.between = nullptr; });
-  game.server.DropConnections();
+  game.server.CutLines();
 }
 
 inline void WaitForTip(LiveGame& game, const std::string& words) {
@@ -41,7 +41,7 @@ inline void WaitForTip(LiveGame& game, const std::string& words) {
 inline void SignOutWhileOffline(LiveGame& game) {
   const std::string signIn = "ReconnectServerWindow/Board/SignIn";
   game.server.Do([&] { game.server.between = [](auto&, auto&) {}; });
-  game.Until("the way to sign in", [&] { return game.server.DropConnections(), game.Reaches(signIn); });
+  game.Until("the way to sign in", [&] { return game.server.CutLines(), game.Reaches(signIn); });
   game.Tap(signIn);
   game.server.Do([&] { game.server.between = nullptr; });
   game.WaitFor("LoginWindow/Welcome/Continue");

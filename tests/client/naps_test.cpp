@@ -52,7 +52,7 @@ TEST_F(Naps, OfMoreThanAMinuteEndWithCurrentData) {
 TEST_F(Naps, MayHappenDuringAReconnect) {
   constexpr int kWayBack = 30;  // frames
   for (int frames = 0; frames < kWayBack; frames += 2) {
-    server.DropConnections();
+    server.CutLines();
     Seconds(0.1);
     Sleep(1);  // notices it on waking
     Frames(frames);

@@ -162,7 +162,7 @@ TEST_F(BadgeJourney, ThePageKeepsItsScrollPositionAfterReconnecting) {
   const float read = PointOf(WaitFor(first)).y;
   ASSERT_GT(read, top.y + 100);
   const auto asked = server.Received<CS_PacketBadgeInfoReq>().size();
-  server.DropConnections();
+  server.CutLines();
   Until("them anew", [&] { return server.Received<CS_PacketBadgeInfoReq>().size() > asked; });
   Seconds(1);
   EXPECT_NEAR(PointOf(WaitFor(first)).y, read, 1);

@@ -216,10 +216,10 @@ TEST_F(ClawJourney, ADisconnectDuringAGrabCostsNothing) {
       const auto asked = server.Received<CS_PacketClawToyInfoReq>().size();
       Tap("WaWaJiWindow/BottomRight/Grab");
       Seconds(moment);
-      server.DropConnections();
+      server.CutLines();
       if (cut) {
         Seconds(1);
-        server.DropConnections();
+        server.CutLines();
       }
       Until(
           "the machine's state", [&] { return server.Received<CS_PacketClawToyInfoReq>().size() > asked; },

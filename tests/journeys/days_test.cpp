@@ -146,7 +146,7 @@ TEST_F(DaysJourney, SigningInAndReconnectingLeadToTheFriendsChannel) {
 
   GameNetHandler::Instance().ChangeChannelReq(kBeginners, false);  // to a friend
   Until("the friend", [&] { return channel() == kBeginners; });
-  server.DropConnections();
+  server.CutLines();
   Seconds(10);
   auto isBack = [&] {
     bool found = false;

@@ -364,7 +364,7 @@ TEST_F(DoubleTaps, AnswerNoQuestionFromWhichABoxHasJustGone) {
 TEST_F(DoubleTaps, DoNothingBelowAWindowThatNewsHasClosed) {
   const std::string search = "ReconnectServerWindow/Board", more = "CommunityWindow/BottomRight/More";
   const Vector2 place = PointOf(WaitFor(more));
-  server.DropConnections();
+  server.CutLines();
   WaitFor(search);
   Until("the new line", [&] { return !Sees(search); });
   TapBlindly(*this, place);

@@ -390,7 +390,7 @@ TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
   FollowOneStep();
   Until("the next light", [&] { return Reaches(kHole); });
   Until("what to do without a line", [&] {
-    server.DropConnections();
+    server.CutLines();
     return Reaches("ReconnectServerWindow/Board/SignIn") && !Sees(kHole);
   });
   Shot("no_line");
@@ -472,7 +472,7 @@ TEST_F(GuideJourney, ItNeverTraps) {
   Guide().GetGuideInfoReq();
   FollowTo(112);
   ExpectTheHoleOnItsControl();
-  server.DropConnections();
+  server.CutLines();
   WaitFor("ReconnectServerWindow");
   Until("the light again", [&] { return Step() == 112 && Reaches(kHole); });
   SignOutAndIn();
@@ -490,7 +490,7 @@ TEST_F(GuideJourney, NobodyIsWelcomedTwiceDespiteADisconnect) {
   auto guides = [&]() -> auto& { return server.store.Get<Kept::Character>(usersn).guides; };
   FollowTo(102);
   server.Do([&] { guides().clear(); });  // as if the request were lost
-  server.DropConnections();
+  server.CutLines();
   Until("the server knows it", [&] {
     bool knows = false;
     server.Do([&] { knows = std::ranges::count(guides(), kWelcome); });

@@ -25,7 +25,7 @@ struct SecondPlayer {
     server.Do([&] {
       for (Session* player : server.Players())
         if (!player->isInhabitant && player->usersn != juno) {
-          usersn = Server::Players::Create(*player, "Ada").usersn;
+          usersn = Server::Players::Make(*player, "Ada").usersn;
           player->channel = server.FindPlayer(juno)->channel;
         }
     });

@@ -267,14 +267,14 @@ TEST_F(LadderJourney, AnOpeningThatFailsStillReleasesTheFight) {
 TEST_F(LadderJourney, ADisconnectEndsNeitherTheSearchNorTheFight) {
   GoToTheLadder();
   Tap(kLadder + "Find");
-  server.DropConnections();
+  server.CutLines();
   WaitFor(kOpening + "Panel", 60);
   Seconds(3.2);
-  server.DropConnections();  // when the opening reports its end
+  server.CutLines();  // when the opening reports its end
   Until("the music", [] { return room().Game->m_IsStart; });
   Time::Turn(300);  // the server ends it
   WaitFor(kResult + "down/bottom/ButtonOK");
-  server.DropConnections();
+  server.CutLines();
   WaitForTheLadder();
 }
 

@@ -200,7 +200,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
 
   pay();
   Until("the store's reply", paid);
-  server.DropConnections();
+  server.CutLines();
   isThereOnce("cut before the server has heard of it");
 
   pay();
@@ -328,7 +328,7 @@ TEST_F(PayJourney, ASilentPlatformOrServerAllowsAnotherTap) {
   ban(0);
   Tap("FirstWindow/Server");
   WaitFor("ChooseServerWindow", kLong), Look("choice");
-  server.DropConnections();
+  server.CutLines();
   Tap("ChooseServerWindow/Board/Cards/Card(Clone)");
   Tap("ChooseServerWindow/Board/Enter");
   Until("the square", isIn, kLong);

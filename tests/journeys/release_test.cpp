@@ -1159,7 +1159,7 @@ TEST_F(ReleaseJourney, WhoComesBackWithAnOldPriceInViewDoesNotPayTheNewOne) {
   const int diamonds = Me().Diamond;
   auto signIns = [&] { return server.Received<CS_PacketEnterGameReq>().size(); };
   const auto before = signIns();
-  server.DropConnections();
+  server.CutLines();
   Until("the new line", [&] { return signIns() > before; }, 30);
   Seconds(2);
   Tap(kForm + "Bottom/btn_ensure");

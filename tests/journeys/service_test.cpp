@@ -145,7 +145,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
 TEST_F(ServiceJourney, KnowsThePlayerAfterARestartOfTheServer) {
   Until("a ticket", [] { return !WebFileOperate::Instance().Ticket().empty(); });
   server.Do([&] { server.notes.Of<Server::Tickets>() = {}; });
-  server.DropConnections();
+  server.CutLines();
   const std::string before = WebFileOperate::Instance().Ticket();
   Until("a new ticket", [&] { return WebFileOperate::Instance().Ticket() != before; });
   Open("GMWindow");

@@ -220,7 +220,7 @@ TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
 
 TEST_F(SignInJourney, StartsTheGameAfterADisconnectAtTheStartScreen) {
   SignsInByName();
-  server->DropConnections();
+  server->CutLines();
   player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
   player.Tap("FirstWindow/Start");
   MakesAnAvatar();
@@ -234,7 +234,7 @@ TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
     KeepTips();
     player.Tap("FirstWindow/Start");
     player.Tap(Player::PointOf(player.WaitFor("FirstWindow/Server")));  // too late for another choice
-    if (lineBreaks) server->DropConnections();
+    if (lineBreaks) server->CutLines();
     WaitForTip(Helper::GetLanguage("server_silent"));
   }
   server->Restore<CS_PacketEnterGameReq>();
@@ -248,7 +248,7 @@ TEST_F(SignInJourney, SaysSoWhenAnOpenConnectionBringsNoAnswer) {
     server->Replace<CS_PacketLoginLoginReq>([](Session&, const auto&) {});
     KeepTips();
     player.Tap("LoginWindow/Board/Guest");
-    if (lineBreaks) server->DropConnections();
+    if (lineBreaks) server->CutLines();
     player.Until(
         "word of it", [] { return !Script::Global("tip").To<std::string>().empty(); }, lineBreaks ? 2 : 20);
     server->Restore<CS_PacketLoginLoginReq>();
@@ -301,7 +301,7 @@ TEST_F(SignInJourney, StartWaitsForTheListOfServers) {
 TEST_F(SignInJourney, ChoosingAnotherServerDoesNotReconnectToTheOldOne) {
   SignsInByName();
   server->Replace<CS_PacketGsListReq>([](Session&, const auto&) {});
-  server->DropConnections();
+  server->CutLines();
   player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
   player.Tap("FirstWindow/Start");
   player.Until("the new line", [&] { return server->Received<CS_PacketGsListReq>().size() > 1; });
@@ -316,8 +316,8 @@ TEST_F(SignInJourney, GivesUpWhenTheOwnRecordNeverComes) {
   server->Do([&] {
     std::string password;
     Session juno(*server, nullptr);
-    juno.usersn = server->accounts.SignUpGuest(Device::Id(), password);
-    Server::Players::Create(juno, "Juno");
+    juno.usersn = server->accounts.Guest(Device::Id(), password);
+    Server::Players::Make(juno, "Juno");
   });
   server->Replace<CS_PacketUserinfoSelfReq>([](Session&, const auto&) {});
   player.Tap("LoginWindow/Board/Guest");
@@ -336,7 +336,7 @@ TEST_F(SignInJourney, TheListOfServersLoadsDespiteADisconnect) {
   player.Shot("no_servers_yet");
   EXPECT_FALSE(player.WaitFor("ChooseServerWindow/Board/Enter")->Need<Button>()->IsEnabled());
   player.Tap("ChooseServerWindow/Board/Close");
-  server->DropConnections();
+  server->CutLines();
   server->Restore<CS_PacketGsListReq>();
   player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
   EXPECT_TRUE(server->Received<CS_PacketEnterGameReq>().empty()) << "that is for the player to say";
@@ -361,7 +361,7 @@ TEST_F(SignInJourney, EnteringAServerSurvivesDisconnects) {
   server->Replace<CS_PacketBinFileVerReq>([](Session&, const auto&) {});
   player.Until("the way in", [&] { return !server->Received<CS_PacketBinFileVerReq>().empty(); }, 60);
   server->Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
-  server->DropConnections();
+  server->CutLines();
   player.Seconds(20);  // in the middle of the next handshake
   EXPECT_FALSE(player.Sees("MessageBoxWindow2"));
   server->Restore<CS_PacketLoginKeyReq>();
@@ -417,7 +417,7 @@ TEST_F(SignInJourney, GivesUpOnAServerThatFallsSilent) {
       [](Session& session, const auto&) { session.SendRaw("\x40"); });
   player.Tap("LoginWindow/Board/Guest");
   player.Until("the request", [&] { return !server->Received<CS_PacketLoginAutoRegisterReq>().empty(); });
-  server->DropConnections();  // in the middle of a message
+  server->CutLines();  // in the middle of a message
   player.Until("the end of the attempt", [&] { return !player.Sees("ReloginWindow"); });
   server->Restore<CS_PacketLoginAutoRegisterReq>();
   player.Tap("LoginWindow/Board/Guest");

@@ -35,7 +35,7 @@ TEST_F(StillWindow, ShowsWhatAFreshPictureWould) {
   Open("ChatWindow");
   Type("ChatWindow/Container/Bottom/RightFloorArea/multi/txt/InputChat", "Anybody here?");
   look(1);
-  server.DropConnections();
+  server.CutLines();
   look(3);
   EXPECT_GT(kept, 120);
 }

@@ -34,7 +34,7 @@ struct Strolling : Playing {
                  back = 0.0](double frame) mutable {
       turn(frame);
       if (Time::Real() < cut && Time::Real() >= back) return;
-      server.DropConnections();
+      server.CutLines();
       if (Time::Real() < cut) return;
       updates.faults.failEvery = !updates.faults.failEvery && draw(2) < 1;  // never long, or nothing opens
       voices->isDown = draw(2) < 1;

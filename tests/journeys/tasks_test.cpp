@@ -276,7 +276,7 @@ TEST_F(TasksJourney, OpenWindowsSurviveADisconnectAndMidnight) {
   Tap("CommunityWindow/TopRight/Today");
   Seconds(1);
   const Vector2 sign = PointOf(WaitFor("DailySign/Board/Sign"));
-  server.DropConnections();
+  server.CutLines();
   Until("a gone line", [] { return !Client::Instance().tcpClient->IsConnected(); });
   Tap(sign);
   Seconds(15);
@@ -335,7 +335,7 @@ TEST_F(TasksJourney, ARewardWhoseAnswerIsLostIsGivenOnce) {
   Tap(kFirstTask + "ButtonRecv");
   Until("the grant", [&] { return gold() == before + 200; });
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   WaitFor("TaskWindow/Page/List/View/Grid/Task7/SpriteFinish");
   EXPECT_FALSE(Sees(kFirstTask + "ButtonRecv"));
   EXPECT_EQ(gold(), before + 200);

@@ -72,7 +72,7 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   player.WaitFor("CommunityWindow");
 
   const auto looks = server.Received<Qm::CS_PacketUserlistReq>().size();
-  server.DropConnections();
+  server.CutLines();
   player.Until("the way back into town",
                [&] { return server.Received<Qm::CS_PacketUserlistReq>().size() > looks; });
   player.Seconds(1);

@@ -250,7 +250,7 @@ TEST_F(UpdateJourney, AVersionMismatchSaysWhichSideMustUpdate) {
   std::string gateway = resources + "[earlier games]\n" + resources;  // of a server without version numbers
   assets[kNews] = "not for this game";
   Release("18.1");
-  server.Handle("/gateway.txt", [&](auto&) { return HttpServer::Answer{gateway}; });
+  server.Answers("/gateway.txt", [&](auto&) { return HttpServer::Answer{gateway}; });
   Start();
   auto says = [&](const char* id) {
     player.WaitFor("LaunchWindow/Prompt", 60);
@@ -272,7 +272,7 @@ TEST_F(UpdateJourney, AVersionMismatchSaysWhichSideMustUpdate) {
 
 TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
   ExpectErrors("Data.bin is damaged", "the new tables cannot be read", "LoginWindow", "does not open");
-  server.Handle("/gateway.txt", [](auto&) { return HttpServer::Answer{"resourceUrl =\nserver_ports = x"}; });
+  server.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"resourceUrl =\nserver_ports = x"}; });
   const std::string tables = std::exchange(assets[LuaManager::kTables], "no archive");
   Release("18.1");
   Start();

@@ -149,7 +149,7 @@ TEST_F(DamagedRecords, SpoilNoTownForOthers) {
     Damage(kind, number, true);
     {
       GameServer server({.database = file});
-      server.Do([&] { server.EnterWithoutClient(ben); });
+      server.Do([&] { server.Admit(ben); });
       Line line(server.Port());
       EXPECT_EQ(line.EnterAsGuest(), ERROR_NONE) << kind;
       EXPECT_FALSE((line.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo.empty())) << kind;
@@ -182,8 +182,7 @@ TEST_F(DamagedRecords, OfDeedsKeepNoGroupFromItsGoods) {
   const auto group = ada.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo.at(2);
   server.Do([&] {
     Wallet::Give(server, usersn, group->moneytype, group->moneycost);
-    server.EnterWithoutClient(usersn).Ask<CS_PacketShopZhekouBuyReq>(
-        0, [&](auto& request) { request.id = group->id; });
+    server.Admit(usersn).Ask<CS_PacketShopZhekouBuyReq>(0, [&](auto& request) { request.id = group->id; });
   });
   for (int second = 0; second < 90; ++second) {  // inhabitants join, too
     Time::Turn(1);
@@ -203,8 +202,7 @@ TEST_F(DamagedRecords, OfLettersKeepNoOtherBuyerFromHerGoods) {
     server.Do([&] {
       server.store.Get<Kept::Mailbox>(usersn).last = 7;
       for (int buyer : {usersn, ada}) Wallet::Give(server, buyer, group->moneytype, group->moneycost);
-      server.EnterWithoutClient(usersn).Ask<CS_PacketShopZhekouBuyReq>(
-          0, [&](auto& request) { request.id = group->id; });
+      server.Admit(usersn).Ask<CS_PacketShopZhekouBuyReq>(0, [&](auto& request) { request.id = group->id; });
     });
     server.Do([] {});
     guest.Ask<CS_PacketShopZhekouBuyRes, CS_PacketShopZhekouBuyReq>(

@@ -79,8 +79,7 @@ class GameServerTest : public testing::Test {
   void Enter(GameServer& server, const std::string& device = "0123456789abcdef") {
     Connect(server);
     std::string name, password;
-    server.Do(
-        [&] { name = server.store.Get<Kept::Login>(server.accounts.SignUpGuest(device, password)).name; });
+    server.Do([&] { name = server.store.Get<Kept::Login>(server.accounts.Guest(device, password)).name; });
     ASSERT_EQ(SignIn(name, password), ret_error_code::ERROR_NONE);
     Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; });
   }

@@ -15,7 +15,7 @@ class Guest {
     });
     if (isNew) NewPlayer::Make(server, usersn, nick);
     server.Do([&] {
-      session = &server.EnterWithoutClient(usersn);
+      session = &server.Admit(usersn);
       session->inbox = [heard = heard](const std::string& body) { heard->push_back(body); };
       if (!address.empty()) server.accounts.RememberAddress(usersn, address);
     });

@@ -170,7 +170,7 @@ TEST_F(Hostile, AFullPartyAtOneAddressIsNoCrowd) {
     party.emplace_back(server.Port()).EnterAsGuest(1, Format("a device with number {0}", i));
   server.Do([&] {
     for (Session* player : server.Players())
-      if (!player->isInhabitant) Players::Create(*player, Format("Friend{0}", player->usersn));
+      if (!player->isInhabitant) Players::Make(*player, Format("Friend{0}", player->usersn));
   });
   const auto room = party[0].Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Ours";
@@ -426,7 +426,7 @@ TEST_F(Hostile, FullServersAndChannelsRefusePlayers) {
   constexpr int kFullServer = 5, kPlaces = 200;
   EXPECT_EQ(line.EnterAsGuest(kFullServer), kServerFull);
   server.Do([&] {
-    for (int usersn = 1; usersn <= kPlaces; ++usersn) server.EnterWithoutClient(usersn);
+    for (int usersn = 1; usersn <= kPlaces; ++usersn) server.Admit(usersn);
   });
   line.EnterAsGuest();
   EXPECT_EQ(line.Hear<CS_PacketChannelenterRes>()->channelno, 2);

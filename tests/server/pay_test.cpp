@@ -94,7 +94,7 @@ TEST_F(ServerPay, AMonthCardPaysThirtyDaysAlsoToWhoWasAway) {
   EXPECT_EQ(sent(), 2 * 30) << "she is there when the day begins, and asks for nothing";
   server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
   Time::Turn(40 * kDay);
-  server.Do([&] { Square::Arrive(server.EnterWithoutClient(ada.usersn)); });
+  server.Do([&] { Square::Arrive(server.Admit(ada.usersn)); });
   EXPECT_EQ(sent(), 30 * 30);
 }
 

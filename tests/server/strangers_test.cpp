@@ -71,7 +71,7 @@ class Strangers {
   }
   ~Strangers() {
     isOver = true;
-    for (; running > 0; std::this_thread::yield()) server.DropConnections();
+    for (; running > 0; std::this_thread::yield()) server.CutLines();
     for (auto& thread : threads) thread.join();
   }
   std::atomic<int> deeds = 0;

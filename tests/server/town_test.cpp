@@ -320,7 +320,7 @@ TEST(TownsServers, LeadWhereFriendsAreElseBackElseWhereMostPeopleAre) {
   EXPECT_EQ(suggested(first), kOthers);
 
   first.Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = kHers; });
-  server.Do([&] { Players::Create(*server.FindPlayer(newcomer), "Ben"); });
+  server.Do([&] { Players::Make(*server.FindPlayer(newcomer), "Ben"); });
   EXPECT_EQ(suggested(second), kHers) << "where she was last";
   server.Do([&] { Relations::AddFollower(server, newcomer, ada.usersn); });
   EXPECT_EQ(suggested(third), kOthers) << "whom she follows";

@@ -24,8 +24,8 @@ void Wander(Server::Session& player) {
 void Crowd::AddPlayers(GameServer& server, int people) {
   for (int i = 0; i < people; ++i)
     server.Do([&] {
-      auto& player = server.EnterWithoutClient(kFirstNumber + i);
-      Server::Players::Create(player, Format("Dancer {0}", i + 1));
+      auto& player = server.Admit(kFirstNumber + i);
+      Server::Players::Make(player, Format("Dancer {0}", i + 1));
       Server::Square::Arrive(player, true);
       Wander(player);
     });

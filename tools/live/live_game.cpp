@@ -26,7 +26,7 @@ LiveGame::LiveGame(const Options& options)
   server.Do([&] {
     std::string password;
     server.accounts.Add("Founder");
-    usersn = server.accounts.SignUpGuest(Device::Id(), password);
+    usersn = server.accounts.Guest(Device::Id(), password);
   });
   NewPlayer::Make(server, usersn, "Juno", Qm::GENDER::GENDER_FEMALE);
   SignIn();

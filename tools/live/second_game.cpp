@@ -47,7 +47,7 @@ SecondGame::SecondGame(LiveGame& first, const std::string& nick)
   const std::string device = Lua("return Device.Id()");
   first.server.Do([&] {
     std::string password;
-    usersn = first.server.accounts.SignUpGuest(device, password);
+    usersn = first.server.accounts.Guest(device, password);
   });
   NewPlayer::Make(first.server, usersn, nick);
   Do("sign in");

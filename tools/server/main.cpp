@@ -98,7 +98,7 @@ void Serve(const Choices& choices) {
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = choices.guide == "on"; });
   HttpServer web(choices.http, choices.server.ListenAddress());
   ServeUpdates(web, choices.server.content, server.Port(), Server::TownId(server));
-  web.Handle("/store.html", [text = server.catalogue.Text("server_new_version")](auto&) {
+  web.Answers("/store.html", [text = server.catalogue.Text("server_new_version")](auto&) {
     return HttpServer::Answer{text};
   });
   ServeMedia(web, server, choices.uploads, choices.mediaKey);

@@ -21,7 +21,7 @@ struct Search {
   double ends = 0;  // when an inhabitant steps in
 };
 
-bool Searches(Session& player) { return player.notes.Of<Search>().isOn && !player.room; }
+bool IsSearching(Session& player) { return player.notes.Of<Search>().isOn && !player.room; }
 
 // Players at one address may still meet, even if they keep leaving fights.
 bool AreKeptApart(Session& one, Session& other) {
@@ -62,13 +62,13 @@ void LookForRival(Session& player, const CS_PacketLadderPPReq& request, CS_Packe
   if (hasWaited) return Ladder::BeginFight(player, NearestInhabitant(player));
 
   const auto people = PeopleAround(player);
-  if (auto other = std::ranges::find_if(people, [](Session* each) { return Searches(*each); });
+  if (auto other = std::ranges::find_if(people, [](Session* each) { return IsSearching(*each); });
       other != people.end())
     return Ladder::BeginFight(**other, player);
   const double wait = people.empty() ? kWaitAlone : kWaitInCompany;
   search = {.isOn = true, .ends = Time::Real() + wait};
   player.After(wait, [](Session& player) {  // repeats the request, so that a failure is reported
-    if (Searches(player) && Time::Real() >= player.notes.Of<Search>().ends)
+    if (IsSearching(player) && Time::Real() >= player.notes.Of<Search>().ends)
       player.Ask<CS_PacketLadderPPReq>(0, [](auto& request) { request.ready = true; });
   });
 }

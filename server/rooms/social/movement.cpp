@@ -235,7 +235,7 @@ void InRooms::MarkInteracting(Room& room, int usersn, double seconds) {
 
 void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& request) {
   auto& slot = SlotOf(room, player.usersn);
-  if (!room.Waits() || !room.Dances(player.usersn) || !MayWalk(slot) ||
+  if (!room.IsWaiting() || !room.IsDancer(player.usersn) || !MayWalk(slot) ||
       !IsWithin(kFarthest, {request.posx, request.posy, request.posz, request.dirx, request.dirz}))
     return;
   slot.posx = request.posx, slot.posy = request.posy, slot.posz = request.posz;

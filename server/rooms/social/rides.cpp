@@ -40,9 +40,9 @@ struct ErrorCodes {
 };
 
 ret_error_code FindObstacle(Room& room, int driversn, int walkersn, ErrorCodes reasons) {
-  if (driversn == walkersn || !room.Dances(driversn) || !room.Dances(walkersn)) return reasons.gone;
+  if (driversn == walkersn || !room.IsDancer(driversn) || !room.IsDancer(walkersn)) return reasons.gone;
   auto &driver = SlotOf(room, driversn), &walker = SlotOf(room, walkersn);
-  if (!room.Waits() || driver.driversn || InRooms::SharesARide(walker) ||
+  if (!room.IsWaiting() || driver.driversn || InRooms::SharesARide(walker) ||
       driver.pos != SOCIAL_ROOM_POS::POS_NONE || walker.pos != SOCIAL_ROOM_POS::POS_NONE ||
       InRooms::IsInteracting(room, driversn) || InRooms::IsInteracting(room, walkersn))
     return reasons.busy;

@@ -10,12 +10,12 @@ TEST(GameUpdater, FetchesTheAdvertsAtTheWayIntoTheLobby) {
   ExpectErrors("GetChargeIcon fail");
   Installation game;
   GiveClientSettings();
-  game.server.Handle("/adverts/list.txt", [](auto&) {
+  game.server.Answers("/adverts/list.txt", [](auto&) {
     return HttpServer::Answer{R"([{"index": 1, "date": "5", "image": "../list.txt"},
                                   {"index": 3, "date": "5", "image": "gone.png"},
                                   {"index": 2, "date": "5", "image": "hats.png"}])"};
   });
-  game.server.Handle("/adverts/hats.png", [](auto&) { return HttpServer::Answer{"a picture of hats"}; });
+  game.server.Answers("/adverts/hats.png", [](auto&) { return HttpServer::Answer{"a picture of hats"}; });
   Files::Write(Device::persistentPath + "/photos/gone.png", "last week's picture");
   ClientConfigs::Instance().chargeAdUrl = game.server.Url() + "adverts/list.txt";
   (new Node("GameUpdater"))->Add<GameUpdater>();

@@ -120,7 +120,7 @@ TEST_F(WithABaby, WindowsAndReconnectsDoNotDoubleABaby) {
     UIManager::ReturnOpenWindow();
     Until("the square", [this] { return Sees("CommunityWindow"); });
   }
-  server.DropConnections();
+  server.CutLines();
   server.Do([&] {  // the answer is lost
     server.store.Get<Kept::Baby>(id).info->usersn = 0;
     Server::Babies::Show(server, usersn);

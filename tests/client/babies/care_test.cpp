@@ -124,7 +124,7 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   EXPECT_FALSE(Sees("BabyOutConfirmWindow")) << "asks what would be refused";
 
   const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
-  server.DropConnections();  // misses the task's end
+  server.CutLines();  // misses the task's end
   Time::Turn(5 * 60 * 60);
   Until("the new line", [&] { return server.Received<CS_PacketBabyInRoomReq>().size() > asked; }, 60);
   Seconds(1);

@@ -286,7 +286,7 @@ TEST_F(Wardrobe, ALostAnswerNeitherBlocksTheCartNorPaysTwice) {
   Tap(pay);
   Seconds(0.3);
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   Until("the purchase", [&] { return !Sees("CartWindow") && Babies().GetBabyAvatar(kBowl); });
   EXPECT_TRUE(RoleManager::Instance().Cart->CartItems.empty());
   Until("its price", [&] { return Gold() == before - 300; });

@@ -392,13 +392,13 @@ TEST_F(Boards, AWhisperArrivesOnceThoughTheConnectionDies) {
   Seconds(1);
   server.Do([&] { server.between = nullptr; });
   server.Restore<CS_PacketLeaveWordDelReq>();
-  server.DropConnections();
+  server.CutLines();
   Until("the second", [&] { return heard().size() == 2; });
   EXPECT_TRUE(Chat().IsChatUnRead(ChatChannel::Private, ada.usersn));
   Chat().SetChatRead(ChatChannel::Private, ada.usersn);
   whisper("Goodbye");
   Until("the third", [&] { return heard().size() == 3; });
-  server.DropConnections();
+  server.CutLines();
   Seconds(10);
   EXPECT_EQ(heard(), (std::vector<std::string>{"Hello", "Hello", "Goodbye"}));
 }

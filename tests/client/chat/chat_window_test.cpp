@@ -313,7 +313,7 @@ TEST_F(InChatWindow, ForgedVoiceMessagesPlayNothingAndTouchNoFile) {
   Until("the service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   const std::string header = VoiceFile{.seconds = 1}.Bytes();
   std::string served;
-  updates.Handle("/voice", [&](auto&) { return HttpServer::Answer{served}; });
+  updates.Answers("/voice", [&](auto&) { return HttpServer::Answer{served}; });
   auto at = [&](const std::string& md5) { return VoiceContent{updates.Url() + "voice", md5, 1}.Text(); };
   const std::string noise = header + std::string(5000, '\xff'), endless = VoiceFile{.seconds = NAN}.Bytes(),
                     sound = VoiceFile{.compress = 0, .seconds = 1, .payload = std::string(9000, 'x')}.Bytes();
@@ -347,7 +347,7 @@ TEST_F(InChatWindow, ForgedVoiceMessagesPlayNothingAndTouchNoFile) {
   served = sound;
   HttpServer stranger;
   std::atomic<bool> asked = false;
-  stranger.Handle("/", [&](auto&) { return asked = true, HttpServer::Answer{sound}; });
+  stranger.Answers("/", [&](auto&) { return asked = true, HttpServer::Answer{sound}; });
   play(VoiceContent{stranger.Url() + "voice", Md5(sound), 1}.Text());
   Until("raw samples", [] { return ChatRecord::Instance().IsPlaying(); });
   EXPECT_FALSE(asked) << "only the game's own service learns who listens";
@@ -369,7 +369,7 @@ TEST_F(InChatWindow, ANewAccountSendsNoVoiceMessageOfThePreviousOne) {
   PlugInMicrophone();
   const std::string stored = httpconfuse::converToRc4(R"({"errorno":"true","info":"","url":"/voice"})");
   auto isSignedIn = std::make_shared<std::atomic<bool>>(false);
-  updates.Handle("/slow", [=](auto&) { return isSignedIn->wait(false), HttpServer::Answer{stored}; });
+  updates.Answers("/slow", [=](auto&) { return isSignedIn->wait(false), HttpServer::Answer{stored}; });
   WebFileOperate::Instance().addurl = updates.Url() + "slow";
   auto& voices = ChatRecord::Instance();
   voices.begin();
@@ -576,7 +576,7 @@ TEST_F(InChatWindow, AfterReconnectingVoicesAreResentAndARoundClosesAll) {
   PlugInMicrophone();
   Create({.password = "1234"});
   const int before = static_cast<int>(server.Received<CS_PacketRoomEtnerReq>().size());
-  server.DropConnections();
+  server.CutLines();
   Until("the way back", [&] { return std::ssize(server.Received<CS_PacketRoomEtnerReq>()) > before; });
   Seconds(3);
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});

@@ -47,7 +47,7 @@ TEST_F(InSong, ADraftOfOneRoomIsNotSentInTheNext) {
   Type(kLine, "Ben is late");
   bool isBack = false;
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
-  server.DropConnections();
+  server.CutLines();
   Until("a new line", [&] { return isBack; });
   Seconds(2);
   WaitForRoom();
@@ -84,7 +84,7 @@ TEST_F(Drafting, ADraftStaysInItsFieldUntilItIsDelivered) {
   Write(" there?");
   Write("Hello?");
   EXPECT_EQ(Written(input), "");
-  server.DropConnections();
+  server.CutLines();
   server.Do([&] { server.between = nullptr; });
   Until("what nobody got", [&] { return Written(input) == "Are you there?"; });
   Shot("back");

@@ -213,7 +213,7 @@ TEST_F(LoveLetters, LettersAndAnswersLostWithTheConnectionCanBeResent) {
   auto tapWithoutLine = [&](const std::string& button) {
     const Vector2 point = PointOf(WaitFor(button));
     Seconds(1);
-    server.DropConnections();
+    server.CutLines();
     Until("its end", [] { return !Client::Instance().tcpClient->IsConnected(); });
     Touch(TouchPhase::Began, point);
     GameNetHandler::Instance().CheckIsConnect();  // the client notices, and reconnects at once
@@ -237,7 +237,7 @@ TEST_F(LoveLetters, AnAcceptanceLostWithTheConnectionComesByMail) {
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   WaitFor("ReconnectServerWindow");  // covers the button
   Tap("CommunityWindow/BottomRight/Email");
   int id = 0;
@@ -255,7 +255,7 @@ TEST_F(LoveLetters, AnAcceptanceThatWasReadIsNotListedAsALetter) {
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
   WaitFor("ConfessOKJumpWindow");
   Seconds(1);
-  server.DropConnections();
+  server.CutLines();
   Seconds(2);
   server.Do([&] {
     for (auto& letter : server.store.Get<Kept::Mailbox>(usersn).letters)

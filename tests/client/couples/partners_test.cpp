@@ -158,7 +158,7 @@ TEST_F(Partners, TextTypedWithoutReturnIsSavedWithThePage) {
   EXPECT_EQ(Text(kMine + "InputCoupleManifesto/Label"), "In step");
   Type(kMine + "InputCoupleManifesto", " now");
   auto isConnected = [] { return Client::Instance().tcpClient->IsConnected(); };
-  server.DropConnections();
+  server.CutLines();
   Until("no line", [&] { return !isConnected(); });
   Tap("PersonalWindow/Mask/Tabs/Tab0");
   Until("a new line", isConnected);
@@ -169,7 +169,7 @@ TEST_F(Partners, TextTypedWithoutReturnIsSavedWithThePage) {
 
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Type(kOwn + "InputManifesto", ", ever");
-  server.DropConnections();
+  server.CutLines();
   Until("no line", [&] { return !isConnected(); });
   Input::PostKey(Key::Return);
   Until("a new line", isConnected);
@@ -624,12 +624,12 @@ TEST_F(Partners, ChangesWhileOfflineShowAfterReconnecting) {
     KeptCouple().rings = {KeptCouple().ring = kRibbon};
     KeptCouple().proposer = usersn;
   });
-  server.DropConnections();
+  server.CutLines();
   ada.Send<CS_PacketCoupleMarriageReplyReq>([](auto& request) { request.accept = true; });
   Until("the yes",
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
   server.Do([&] { Server::Bag::Give(server, ada.usersn, 100007, 1); });
-  server.DropConnections();
+  server.CutLines();
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
 }
@@ -643,7 +643,7 @@ TEST_F(Partners, AnAcceptanceLostWithTheConnectionIsResent) {
   Tap("MessageBoxWindow2/Mask/Background/OKOne");
   Until("the choice", [&] { return IsOpen("CoupleProposeSelectWindow"); });
   Seconds(1);
-  server.DropConnections();
+  server.CutLines();
   Tap("CoupleProposeSelectWindow/Mask/Board/btn_ok");
   Until("a yes",
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });

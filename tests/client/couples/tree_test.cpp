@@ -340,7 +340,7 @@ TEST_F(LoversTree, NoPanelStaysEmptyAfterADisconnectOrABreakup) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the own couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
   Tap(kOwn + "ButtonToMyLoveTree2");
-  server.DropConnections();
+  server.CutLines();
   Until("the first couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
   Shot("board_for_lovers");
   EXPECT_FALSE(Sees(kBoard + "bottom/ButtonConfess"));

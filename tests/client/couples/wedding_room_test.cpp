@@ -239,7 +239,7 @@ TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndCatchesUpAfterReconnecting)
 
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   ada.Send<CS_PacketCoupleStartWeddingReq>();
-  server.DropConnections();
+  server.CutLines();
   server.Do([&] { server.between = nullptr; });
   Until("the married couple", [] {
     return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
@@ -310,7 +310,7 @@ TEST_F(WeddingRoom, TheCeremonyStartsDespiteOpenWindowsAndADisconnect) {
   ada.Send<CS_PacketCoupleStartWeddingReq>();
   WaitFor("WeddingBeginAnim");
   Shot("count_over_packets");
-  server.DropConnections();
+  server.CutLines();
   Until("the ceremony", [this] { return Sees("WeddingMarchWindow"); }, 20);
   Seconds(4);
   Shot("ceremony_after_packets");
@@ -758,7 +758,7 @@ TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   Tap("HongBaoSendWindow/mask/ButtonOK");
   Until("the request", [&] { return server.Received<CS_PacketHongbaoSendReq>().size() == 1; });
-  server.DropConnections();
+  server.CutLines();
   server.Do([&] { server.between = nullptr; });
   auto own = [this](auto& packet) { return packet->usersn == usersn; };
   Until("the list", [&] { return std::ranges::count_if(HongBaoMgr::Instance()._HongbaoInfo, own) == 1; }, 60);

@@ -106,7 +106,7 @@ TEST_F(Ceremony, GoesOnWhoeverJoinsLeavesOrDisconnects) {
   Until("her return", [&] { return avatar(ada.usersn) != nullptr; });
   EXPECT_FALSE(avatar(ada.usersn)->node->Active());
   const std::size_t entered = server.Received<CS_PacketRoomEtnerReq>().size();
-  server.DropConnections();
+  server.CutLines();
   Until("the way back", [&] { return server.Received<CS_PacketRoomEtnerReq>().size() > entered; });
   Seconds(2);
   EXPECT_TRUE(March());

@@ -110,7 +110,7 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
   UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
   Tap(kFive);
   Until("the draw", [&] { return server.Received<CS_PacketLotteryReq>().size() == 3; });
-  server.DropConnections();
+  server.CutLines();
   WaitFor("PetResolveWindow/Mask/Board/btn_ok");
 }
 
@@ -146,10 +146,10 @@ TEST_F(Drawing, WhoLeavesTheReelsAndComesBackReadsWhatALateSpinHasWon) {
 }
 
 TEST_F(Drawing, TheReelsSurviveADisconnectAndAFullBag) {
-  server.DropConnections();
+  server.CutLines();
   Tap(kReels + "Title/Toggle1");
   Until("the other reels", [&] { return Text(kReels + "BtnChou/cost") == "1200"; });
-  server.DropConnections();
+  server.CutLines();
   Lua("Qm.UIManager.GetWindow('LuckyDrawWindow'):OnClickOK()");
   Until("the lever",
         [] { return !Lua("return Qm.UIManager.GetWindow('LuckyDrawWindow').m_bIsTurning").To<bool>(); });

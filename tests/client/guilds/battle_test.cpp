@@ -162,7 +162,7 @@ TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
     });
     Tap(kSongs + "song_0/bat");
     Until("the request", [&] { return isAsked.load(); }, 40);
-    if (isLost) server.DropConnections();
+    if (isLost) server.CutLines();
     Until("the way back", [&] { return !Room::CurrentRoom() && Sees(kSongs + "song_0/bat"); }, 40);
   }
   Tap(kSongs + "song_0/bat");  // works again
@@ -368,16 +368,16 @@ TEST_F(GuildBattleDay, ADisconnectCostsOpponentsAtMost) {
   Tap(kSongs + "song_2/bat");
   Until("the request for the others' runs",
         [&] { return !server.Received<Qm::CS_PacketBattleReplayReq>().empty(); });
-  server.DropConnections();
+  server.CutLines();
   Until("the room", [&] { return !server.Received<Qm::CS_PacketRoomSlotlistReq>().empty(); }, 40);
   server.Restore<Qm::CS_PacketRoomSlotlistReq>();
-  server.DropConnections();
+  server.CutLines();
   PerfectPlayer hands;
   Until("the match", [] { return Room::IsGaming(); }, 40);
   Seconds(30);
-  server.DropConnections();
+  server.CutLines();
   WaitFor("DanceResultWindow", 100);
   server.Do([&] { EXPECT_GT(Server::Battles::Current(server).runs.back()->score, 0); });
-  server.DropConnections();  // the results close by themselves
+  server.CutLines();  // the results close by themselves
   Until("the way back", [&] { return Sees(kSongs + "song_2/rebat"); }, 90);
 }

@@ -251,7 +251,7 @@ TEST_F(GuildBattlePages, ThePodiumSurvivesADisconnect) {
   Open("DanceGameArenaStageWindow");
   Tap(kArena + "Podium");
   WaitFor(kPodium + "Top/First");
-  server.DropConnections();
+  server.CutLines();
   Until("the dancers", [] { return Dancers() > 0; }, 60);
 }
 

@@ -75,7 +75,7 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
 
   Type(kInfo + "input_guild_info", " at night");
   Tap(kInfo + "tog_examine_join");
-  server.DropConnections();
+  server.CutLines();
   Tap(kClose);  // its first request is lost
   Until(
       "the notice", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Meow at night"; }, 60);

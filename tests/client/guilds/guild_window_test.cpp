@@ -426,7 +426,7 @@ TEST_F(Playing, RepeatedTapsDonateOnceOverASilentConnection) {
   }
   EXPECT_EQ(given(), 1);
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   WaitForTip(*this, "Your guild says thank you!");
   EXPECT_NE(Text(window + "Left"), left);
   Seconds(0.5);
@@ -440,7 +440,7 @@ TEST_F(Playing, RepeatedTapsDonateOnceOverASilentConnection) {
 
   Node* button = WaitFor(give);
   Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
-  server.DropConnections();
+  server.CutLines();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
   InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
   WaitForTip(*this, "That did not work. Please try again.");
@@ -485,7 +485,7 @@ TEST_F(Playing, ADonationSurvivesItsWindowAndADisconnect) {
   Tap("GuildShopWindow/TopLeft/Back");
   Node* button = open();
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
   InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
   WaitForTip(*this, "Your guild says thank you!");
@@ -549,7 +549,7 @@ TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
   WaitFor(rows + "member_3");
   EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "Night Bells");
 
-  server.DropConnections();
+  server.CutLines();
   server.Do([&] {  // promoted while offline: an answer on the old connection must not say so
     auto& guild = *Server::Guilds::Find(server, Server::Guilds::Of(server, usersn));
     Server::Guilds::Member(guild, usersn)->duty = Server::Guilds::kDeputy;

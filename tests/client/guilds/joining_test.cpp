@@ -106,7 +106,7 @@ TEST_F(Joining, AWelcomeLostWithTheConnectionShowsAfterReconnecting) {
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   Decide(ada, usersn, true);
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   WaitForTip(*this, "Welcome to Roof Cats!");
 }
 

@@ -218,7 +218,7 @@ TEST_F(HouseForTwo, AShortDisconnectChangesNothingAtHome) {
   ada.Heard<CS_PacketBabyInRoomRes>();
   CoupleHouse::iswaitingenterposres = true;  // the answer is lost, too
   const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
-  server.DropConnections();
+  server.CutLines();
   const auto isAsBefore = [&] { return Sees("BabyShopWindow") && me && partner && Me() == me.get(); };
   Until(
       "the new line",
@@ -244,7 +244,7 @@ TEST_F(HouseForTwo, WalkingWhileOfflineShowsAfterReconnecting) {
   Lua("HouseWalks.To(Vector3(-1.4, 0, 1))");
   Seconds(0.4);
   ada.Heard<CS_PacketBabyWalkRes>();
-  server.DropConnections();
+  server.CutLines();
   for (int second = 0; second <= Server::Lobby::kPlaceIsKept; ++second) Time::Turn(1), server.Do([] {});
   Until(
       "the end of her way, for her partner",
@@ -621,7 +621,7 @@ TEST_F(HouseForTwo, OverADeadConnectionEnteringAndLeavingAskForPatience) {
     Tap(button);
     Until("a word", [&] { return Sees(late); }, 4);
     server.Do([&] { server.between = nullptr; });
-    server.DropConnections();
+    server.CutLines();
     Until("a lost line", [&] { return !Sees(late); });
   };
   Marry();
@@ -641,7 +641,7 @@ TEST_F(HouseForTwo, ACancelledVisitDoesNotResumeAfterReconnecting) {
   Adopt();
   updates.faults.bytesPerSecond = 1000;
   GoHome("/TopUI/Loading/Back");
-  server.DropConnections();
+  server.CutLines();
   Tap("/TopUI/Loading/Back");
   WaitFor("CommunityWindow");
   updates.faults.bytesPerSecond = 0;

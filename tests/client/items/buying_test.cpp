@@ -150,7 +150,7 @@ TEST_F(Playing, MissingItemsAreBoughtOnTheSpot) {
     Tap("ItemPurchaseMessageBox/Board/OK");
     Seconds(0.5);
     server.Do([&] { server.between = nullptr; });
-    if (isLost) server.DropConnections();
+    if (isLost) server.CutLines();
     Until("the charter", [&] { return Owned(kGuildCharter) == charters; });
     Seconds(0.5);
   }

@@ -45,7 +45,7 @@ TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
 
   std::atomic<int> uploads = 0;
   ClientConfigs::Instance().shareUrl = updates.Url() + "share";
-  updates.Handle("/share", [&](const HttpServer::Request& request) {
+  updates.Answers("/share", [&](const HttpServer::Request& request) {
     const bool isKept = request.files.at(0).content.size() > 10240 && ++uploads > 1;
     const std::string reply =
         isKept ? R"({"errorno":true,"info":"","url":"there"})" : R"({"errorno":true,"info":""})";

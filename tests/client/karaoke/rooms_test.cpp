@@ -247,7 +247,7 @@ TEST_F(AtKaraoke, TheAnchorsRoomsAreReloadedAfterReconnecting) {
   EXPECT_EQ(finds(), 3);
   Tap(kHall + "Left/Singing/Anchors");
   Until("the list once more", [&] { return asked() == 2; });
-  server.DropConnections();
+  server.CutLines();
   Until("the new list", [&] { return asked() > 2; }, 40);
 }
 

@@ -608,7 +608,7 @@ TEST_F(InSong, ASongsEndSurvivesADisconnectAndAKickClosesTheMicrophone) {
   Until("the last lines", [this] { return !server.Received<CS_PacketGameInGameReq>().empty(); });
   Time::Turn(song->_songLength + 2.5 - song->musicTime());
   Frames(1);
-  server.DropConnections();
+  server.CutLines();
   Time::Turn(1);
   Tap("DanceResultWindow/Buttons/OK");
   EXPECT_EQ(server.Received<CS_PacketGameEndReq>().back()->score, 100);
@@ -625,7 +625,7 @@ TEST_F(InSong, ASongsEndSurvivesADisconnectAndAKickClosesTheMicrophone) {
 TEST_F(InSong, AListenerHearsTheSongAgainAfterReconnecting) {
   Listen();
   PlayUntil(1);
-  server.DropConnections();
+  server.CutLines();
   Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 2; });
   Seconds(8);
   EXPECT_GT(Likeness(*room()._receiveAudioBuffer->Player(), *LeadTrack()), 0.6f);
@@ -650,7 +650,7 @@ TEST_F(InSong, AListenerWhoWasOfflineWhenASongBeganHearsIt) {
   });
   for (Guest* now : {&ada, &ben}) {  // Ben sings the same song; she is long offline
     const Ref<SingController> over = World::FindComponent<SingController>();
-    server.DropConnections();
+    server.CutLines();
     if (now == &ben) Time::Turn(16);
     ada.Send<CS_PacketGameEndReq>();
     sing(*now, kSong);

@@ -395,11 +395,11 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   Seconds(1);
   EXPECT_EQ(library.Text(0, "/Name"), "Kofimbo");
   EXPECT_EQ(library.Find(1), nullptr);
-  server.DropConnections();
+  server.CutLines();
   Until("all dances on a new line", [&] { return library.Find(3) != nullptr; }, 60);
   Shot("all_again");  // reuses hidden rows
   ClientMsgDispatcher::Instance().Dispatch(MH_Museum, MA_Search, {"noor"});
-  server.DropConnections();
+  server.CutLines();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noorli"; }, 60);
   library.Choose("ToggleSearch");
   search("zolimba");  // may still be offline: that answer could have come just before the cut

@@ -95,7 +95,7 @@ TEST_F(Uploading, OnlyTheOwnerUploadsInHisNameAndDeletes) {
 TEST_F(Uploading, ACancelledUploadCallsNobody) {
   Photo("a photo");
   auto answers = std::make_shared<std::atomic<bool>>(false);
-  updates.Handle("/slow", [=](auto&) { return answers->wait(false), HttpServer::Answer{}; });
+  updates.Answers("/slow", [=](auto&) { return answers->wait(false), HttpServer::Answer{}; });
   Lua(Format(R"(Job = UpMediaFileInfo('{0}/photo', 1, 'photo', 0)
     Job.upMediaFileToWWW = UpMediaFileToWWW.UpMediaFile('{1}slow', Job:form(), function() Called = true end, Job)
     Job.upMediaFileToWWW:ShowProgress()

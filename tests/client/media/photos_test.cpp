@@ -293,7 +293,7 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
     Tap(toggle);
     Seconds(0.5);
     if (leaves) Tap("PhotoViewWindow/Mask/PhotoView/TopRight/ButtonClose");
-    server.DropConnections();  // request is lost
+    server.CutLines();  // request is lost
     server.Restore<CS_PacketMediaCommentCloseReq>();
     Until("open comments", [&] { return !album()[0]->commentlimit; }, 20);
     if (leaves) Tap(grid + "Photo1/photo1/ButtonPhoto");
@@ -310,7 +310,7 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
     Tap(toggle);
   }
   Seconds(0.5);
-  server.DropConnections();  // after the first answer
+  server.CutLines();  // after the first answer
   server.Restore<CS_PacketMediaCommentCloseReq>();
   Until("closed comments, as she wished last", [&] { return album()[0]->commentlimit; }, 20);
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "More"), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
@@ -541,7 +541,7 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   server.Do([&] { server.between = [](auto&, auto&) {}; });  // the connection is dead, unnoticed
   Tap(comments + "PrivateUI/ButtonSend");
   EXPECT_EQ(WaitFor(input)->Get<InputField>()->Value(), "");
-  server.DropConnections();
+  server.CutLines();
   server.Do([&] { server.between = nullptr; });
   Until("the lost words", [&] { return WaitFor(input)->Get<InputField>()->Value() == "And me"; });
   ada.Send<CS_PacketMediaCommentCloseReq>([&](auto& request) { request.id = id - 2, request.closed = true; });
@@ -569,7 +569,7 @@ TEST_F(Photos, APhotoUploadedWhileOfflineIsInTheAlbum) {
   line.value().delay = 3;
   Client::Instance().ping();
   Frames(1);
-  server.DropConnections();  // noticed after the messages under way
+  server.CutLines();  // noticed after the messages under way
   Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
   line.value().delay = ConnectionDelay();
   Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
@@ -680,12 +680,12 @@ TEST_F(Photos, NoCommentIsMissedWhenThePagesShift) {
 TEST_F(Photos, AnAlbumAndItsCommentsSurviveADisconnect) {
   OpenPageOf("Ravolo");
   const auto photos = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();
-  server.DropConnections();
+  server.CutLines();
   photos->SetValue(true);
   const std::string photo = grid + "Photo1/photo1/";
   Until("his photo", [&] { return Reaches(photo + "ButtonPraise"); }, 60);
   const auto opinions = WaitFor(photo + "ButtonPraise")->Get<Listener>();
-  server.DropConnections();
+  server.CutLines();
   opinions->OnClick();
   Until("a friend's words", [&] { return Shows("CommentPhotoWindow/Mask/Board", "I was there!"); }, 60);
 }

@@ -143,7 +143,7 @@ struct Watching : Playing {
 TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   MuseumMgr::Instance().PlayRecord(recording);
   Until("its window", [] { return Qm::UIManager::GetWindow<WatchVideoReviewWindow>(); }, 60);
-  server.DropConnections();  // the first page is lost
+  server.CutLines();  // the first page is lost
   WaitFor(kReview + "b/ButtonReview", 60);
   auto number = [&] { return ToNumber<int>(Text(kReview + "b/LabelReview")).value(); };
   Until("all pages", [&] { return number() >= kComments; });  // inhabitants may have written, too
@@ -229,7 +229,7 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
 }
 
 TEST_F(Watching, ARecordingOpenedWhileOfflineLoadsItsComments) {
-  server.DropConnections();
+  server.CutLines();
   WaitFor("ReloginWindow");
   MuseumMgr::Instance().PlayRecord(recording);
   WaitFor(kReview + "b/ButtonReview", 60);

@@ -324,7 +324,7 @@ TEST_F(LateLine, OpensOneChestWhileSheDresses) {
   EXPECT_FALSE(server.Received<CS_PacketItemEquipReq>().empty());
 
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   WaitForTip(*this, "Whatever you have won is in your bag.");
 }
 

@@ -82,7 +82,7 @@ TEST_F(Paying, TheFirstGiftAndItsWingsLieBeforeThePageThatSheCameFrom) {
   EXPECT_FALSE(Sees("CoupleNameWindow"));
   bool isBack = false;
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
-  server.DropConnections();
+  server.CutLines();
   Until("a new line", [&] { return isBack; });
   Look("wings_on_a_new_line");  // the list requests its couple again
   const auto model = RoleManager::Instance().Extra();
@@ -185,7 +185,7 @@ TEST_F(Paying, TheWayToDiamondsLeadsOutOfTheTryOn) {
 
 TEST_F(Paying, NobodyReadsThatThereAreNoOffersBeforeTheirListHasCome) {
   std::promise<void> time;
-  updates.Handle("/late.json", [&](auto&) {
+  updates.Answers("/late.json", [&](auto&) {
     time.get_future().wait();
     return HttpServer::Answer{"[]"};
   });
@@ -199,7 +199,7 @@ TEST_F(Paying, NobodyReadsThatThereAreNoOffersBeforeTheirListHasCome) {
 
 TEST_F(Paying, AnAdvertWritesOnlyIntoItsOwnFolder) {
   ExpectErrors("no file name");
-  updates.Handle("/bad.json", [](auto&) {
+  updates.Answers("/bad.json", [](auto&) {
     return HttpServer::Answer{R"([{"index":3,"date":"1","image":"../gateway.txt"}])"};
   });
   ClientConfigs::Instance().chargeAdUrl = updates.Url() + "adverts/../bad.json";

@@ -12,7 +12,7 @@ namespace {
 
 struct WorldHeadIcons : testing::Test {
   WorldHeadIcons() {
-    web.Handle("/photo", [&](auto&) { return ++asked, HttpServer::Answer{photo}; });
+    web.Answers("/photo", [&](auto&) { return ++asked, HttpServer::Answer{photo}; });
   }
   void Show(const std::string& name, int icon = 3) {
     RoleData::GetHeadIcon(1, image, icon, web.Url() + "photo", name);

@@ -67,8 +67,8 @@ struct Game {
   void Serve(int ready) {
     HttpServer http(0);  // another program may have taken the port of the last one
     http.Serve("/", (folder / "server").string());
-    http.Handle("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
-    http.Handle("/asked", [&](auto&) {  // read once
+    http.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
+    http.Answers("/asked", [&](auto&) {  // read once
       std::string all;
       for (auto& transfer : http.Transfers()) all += transfer.path + "\n";
       http.ForgetTransfers();

@@ -30,7 +30,7 @@ class SelfUpdate : public testing::Test {
     phone = made.get();
     Phone::Use(std::move(made));
     phone->restart = [this] { ++restarts; };
-    game.server.Handle("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
+    game.server.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
     HostCallLuaFunctions::SetClientConfigs = [this](std::string) -> std::string {
       auto& configs = ClientConfigs::Instance();
       configs.resourceUrl = configs.resourceUrl2 = game.server.Url();
@@ -288,11 +288,11 @@ TEST_F(SelfUpdate, AHostileListReachesNothing) {
   for (auto [from, to] : {std::pair(-5, 4), {4, -5}, {0, INT32_MAX}, {INT32_MIN, INT32_MAX}, {7, 7}})
     add(Common::ResourceKey(std::to_string(from) + std::to_string(to)), "", from, to, from);
   std::string bytes = list.Encode();
-  game.server.Handle("/Android/newversion.txt", [=](auto&) {
+  game.server.Answers("/Android/newversion.txt", [=](auto&) {
     return HttpServer::Answer{"18.1 " + std::to_string(Crc32(bytes)) + " 1"};
   });
-  game.server.Handle("/Android/NewResourceList.ab",
-                     [=](auto&) { return HttpServer::Answer{Lzma::Pack(bytes)}; });
+  game.server.Answers("/Android/NewResourceList.ab",
+                      [=](auto&) { return HttpServer::Answer{Lzma::Pack(bytes)}; });
   for (int type : {0, 1, 2, 3}) {
     Settings::SetInt("DOWNlOAD_TYPE", type);
     Run();
@@ -318,7 +318,7 @@ TEST_F(SelfUpdate, ReadsTheVersionFile) {
                                     {"18.1 -5 1.0", 3, 3},
                                     {"18.1 5x 1.0", 3, 3},
                                     {"", 3, 1}}) {
-    game.server.Handle("/Android/newversion.txt", [text](auto&) { return HttpServer::Answer{text}; });
+    game.server.Answers("/Android/newversion.txt", [text](auto&) { return HttpServer::Answer{text}; });
     Run();
     EXPECT_EQ(states.back(), state) << text;
     EXPECT_EQ(failure, code) << text;
@@ -332,7 +332,7 @@ TEST_F(SelfUpdate, ReadsTheVersionFile) {
 TEST_F(SelfUpdate, TakesScriptsFromAnotherMachineOnlyWhenThePlayerHasNamedIt) {
   ExpectErrors("https only");
   HttpServer other(0, "127.0.0.2");
-  other.Handle("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
+  other.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
   const std::string place = other.Url().substr(7);
   for (auto& url : {"http://" + place, "http://127.0.0.1:80@" + place}) {
     Run(url);

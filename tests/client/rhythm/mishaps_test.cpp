@@ -20,7 +20,7 @@ struct Mishap : Rehearsing {
   }
   void CutUntil(const std::string& expected, const std::function<bool()>& test) {
     server.Do([&] { server.between = [](auto&, auto&) {}; });  // or she might reconnect between cuts
-    Until(expected, [&] { return server.DropConnections(), test(); });
+    Until(expected, [&] { return server.CutLines(), test(); });
     server.Do([&] { server.between = nullptr; });
   }
 };

@@ -197,7 +197,7 @@ TEST_P(EveryMode, ADisconnectOfThreeSecondsCostsNoNote) {
   PerfectPlayer hands;
   DanceWithServer(10);
   const int before = game->m_RoleScores[usersn];
-  Until("three seconds without a line", [&] { return server.DropConnections(), game->m_MusicTime > 13; });
+  Until("three seconds without a line", [&] { return server.CutLines(), game->m_MusicTime > 13; });
   Shot("offline");
   Until("the score to go on", [&] { return game->m_RoleScores[usersn] > before; });
   auto recorder = GameRecordManager::Instance().Dance();

@@ -246,7 +246,7 @@ TEST_F(Figures, GetOffBesideTheRideDespiteADisconnect) {
     request.posx = goal.x, request.posz = goal.z, request.dirx = 1, request.finalstep = true;
   });
   Seconds(3);
-  server.DropConnections();
+  server.CutLines();
   ada.Send<CS_PacketHideKickReq>([&](auto& request) { request.usersn = usersn; });
   constexpr float kAside = 0.68f, kNear = 0.1f;
   EXPECT_NEAR(glm::distance(PlaceOf(usersn, ada), goal * Vector3(1, 0, 1)), kAside, kNear);

@@ -123,7 +123,7 @@ TEST_F(Leaving, ALevelWonWhileOfflineShowsAfterReconnecting) {
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketUpdateInfoRes>()) session.SendBody(body);
     };
   });
-  server.DropConnections();
+  server.CutLines();
   Until("the new level", [&] { return Reaches("RoleLevelUpWindow/Board/Ok"); });
   EXPECT_EQ(Text("RoleLevelUpWindow/Board/Reward1/Count"), std::to_string(gold));
   Tap("RoleLevelUpWindow/Board/Ok");

@@ -60,7 +60,7 @@ TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
   WaitForRoom();
   Seconds(1);
   Shot("level_up_after_the_round");
-  server.DropConnections();
+  server.CutLines();
   Until("the way back", [this] { return server.Received<Qm::CS_PacketRoomEtnerReq>().size() == 1; });
   Seconds(1);
   Tap("RoleLevelUpWindow/Board/Ok");

@@ -85,7 +85,7 @@ TEST_F(RoundFlow, ARoundSurvivesADisconnectAndEndsInTheRoom) {
   Start();
   Seconds(8);
   Shot("round");
-  server.DropConnections();
+  server.CutLines();
   Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 1; });
   Seconds(1);
   ASSERT_TRUE(Sees("TaiguDanceWindow"));
@@ -104,7 +104,7 @@ TEST_F(RoundFlow, ADisconnectWhileLoadingLosesNoRound) {
   JoinReady(ada);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   Until("the start", [] { return Room::IsGaming(); });
-  server.DropConnections();
+  server.CutLines();
   ada.Send<CS_PacketGameSyncReq>();
   Until("the signal", [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
 }

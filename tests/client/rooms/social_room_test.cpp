@@ -489,7 +489,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
 TEST_F(SocialRoom, ASeatLostWhileOfflineLeavesHerStanding) {
   SitOn("seat_swing_2");
   const Node* seat = me().node->Parent();
-  server.DropConnections();
+  server.CutLines();
   server.Do([&] {
     auto& there = *Server::Rooms::Find(server, room().RoomInfo->roomno);
     there.slots[there.SlotOf(usersn)]->pos = POS_NONE;
@@ -506,7 +506,7 @@ TEST_F(SocialRoom, ARideSettingLostWithTheConnectionIsNotShownAsSaved) {
   Tap("MountSetting/Mask/Right/RefuseRequest");
   Tap("MountSetting/Mask/BtnClose");
   EXPECT_TRUE(self->RefuseMountRequire);
-  server.DropConnections();
+  server.CutLines();
   server.Restore<CS_PacketHideInviteSettingReq>();
   Until("what holds", [&] { return !self->RefuseMountRequire; }, 20);
 }

@@ -33,7 +33,7 @@ struct WaitingRoom : InRoom {
   }
   // Longer than the room keeps her slot.
   void CutLinesForLong() {
-    server.DropConnections();
+    server.CutLines();
     Time::Turn(Server::Lobby::kPlaceIsKept + 1);
     server.Do([] {});
   }
@@ -452,7 +452,7 @@ TEST_F(WaitingRoom, ADisconnectWhileEnteringLeavesAWayOut) {
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomname = "Ours"; });
   Until("the room", [] { return Room::CurrentRoom() != nullptr; });
   server.Do([&] { server.between = [](auto&, auto&) {}; });
-  server.DropConnections();
+  server.CutLines();
   Until("a way out", [&] { return Reaches("ReconnectServerWindow/Board/SignIn"); });
   server.Do([&] { server.between = nullptr; });
   server.Restore<CS_PacketRoomSlotlistReq>();
@@ -462,12 +462,12 @@ TEST_F(WaitingRoom, ADisconnectWhileEnteringLeavesAWayOut) {
 TEST_F(WaitingRoom, ALostAnswerWhileReconnectingDoesNotCostHerPlace) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
-  server.DropConnections();
+  server.CutLines();
   WaitForReturn();  // right after a reconnect, the next loss is noticed latest
   auto loseOne = [&]<class Request>(const Request&) {
     server.Replace<Request>([](Session&, const auto&) {});
     const auto asked = server.Received<Request>().size();
-    server.DropConnections();
+    server.CutLines();
     Until("a request", [&] { return server.Received<Request>().size() > asked; });
     server.Restore<Request>();
     WaitForReturn();
@@ -487,7 +487,7 @@ TEST_F(WaitingRoom, ADisconnectTakesNeitherTheMastersRightsNorDraftsNorWindows) 
   ada.Send<CS_PacketChatRoomReq>([](auto& request) { request.content = "555 123"; });
   Tap(kButtons + "Grid/Setting");
   Tap(PointOf(WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->Get<Grid>()->ChildList().at(2)));
-  server.DropConnections();
+  server.CutLines();
   auto enter = [&](auto& request) { request.roomno = number, request.passwd = "sesame"; };
   ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(enter);  // room still exists
   ada.Send<CS_PacketEnterAudienceSlotReq>();
@@ -534,7 +534,7 @@ TEST_F(WaitingRoom, AWatcherWatchesOnAfterReconnecting) {
   Visit(ada);
   Tap(kButtons + "Watch");
   WaitFor(kButtons + "Enter");
-  server.DropConnections();
+  server.CutLines();
   WaitForReturn();
   EXPECT_TRUE(Sees(kButtons + "Enter"));
   EXPECT_EQ(room().GetDancePlayerNum(), 1);
@@ -554,7 +554,7 @@ TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
       Server::Rooms::Move(hers, hers.SlotOf(usersn), *hers.FreeWatcherSlot(), true);
     });
     server.Do([&] { server.between = nullptr; });
-    if (isLineDead) server.DropConnections();
+    if (isLineDead) server.CutLines();
     WaitFor(kButtons + "Enter");
     Seconds(1);
     EXPECT_FALSE(ShowsTip(why)) << "she is not there yet";

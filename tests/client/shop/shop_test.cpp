@@ -422,7 +422,7 @@ TEST_F(Shopping, AnOfferKnowsAfterReconnectingWhetherItIsPaid) {
     WaitFor("ShopWindow/Busy/Late", 3);
     Shot("paying");
     server.Do([&] { server.between = nullptr; });
-    server.DropConnections();
+    server.CutLines();
     Until("a second chance", [&] { return Reaches(offer + "Gift"); });
     return Text("TopUI/Tips/Tip(Clone)");
   };
@@ -494,7 +494,7 @@ TEST_F(Shopping, ADisconnectInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
       server.between = nullptr;
       Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, income);
     });
-    server.DropConnections();
+    server.CutLines();
   };
   auto priceOf = [&](int id) { return std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, id))); };
   const int gold = Me().Gold, hair = Pick(0);
@@ -541,7 +541,7 @@ TEST_F(Shopping, RepeatedTapsPayOnceOverASilentConnection) {
   }
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
   isSilent(false);
-  server.DropConnections();
+  server.CutLines();
   Until("her gold", [&] { return !Sees(exchange); });
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
   GoTo("MysteryShopWindow");
@@ -557,7 +557,7 @@ TEST_F(Shopping, RepeatedTapsPayOnceOverASilentConnection) {
   EXPECT_EQ(server.Received<CS_PacketMysteryShopRefreshReq>().size(), 1);
 
   isSilent(false);
-  server.DropConnections();
+  server.CutLines();
   const auto shop = UIManager::GetWindow<MysteryShopWindow>();
   const auto offers = shop->ShopIds;
   Until("the new offers", [&] { return shop->ShopIds != offers; });
@@ -632,7 +632,7 @@ TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentConnection) {
   }
   EXPECT_EQ(asked(), 1);
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   Until("a second time", [&] {
     if (Reaches(draw)) Tap(draw);
     if (Sees(kYes)) Tap(kYes);
@@ -726,7 +726,7 @@ TEST_F(Shopping, ADialogKnowsAfterReconnectingWhetherItIsPaid) {
       server.between = nullptr;
       meanwhile();
     });
-    server.DropConnections();
+    server.CutLines();
   };
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
   losesLine();
@@ -754,7 +754,7 @@ TEST_F(Shopping, HornsAreSoldAfterReconnectingToo) {
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
   Tap(buy);
   EXPECT_FALSE(Reaches(buy));
-  server.DropConnections();
+  server.CutLines();
   Until("a second chance", [&] { return Reaches(buy); });
   server.Restore<CS_PacketItemShopBuyReq>();
   Tap(buy);

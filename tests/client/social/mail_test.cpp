@@ -186,7 +186,7 @@ TEST_F(Mailbox, ADisconnectWhileTakingGoodsTakesThemOnce) {
   for (int taps = 0; taps < 2; ++taps) Tap(kGift + "RewardNomalContainer/btnOk");
   Seconds(0.3);
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   WaitFor(Latest());
   Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) == 3; });
 }

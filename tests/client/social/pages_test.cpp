@@ -232,7 +232,7 @@ TEST_F(Pages, EachAnswerBelongsToItsOwnMotto) {
   write(" left feet");
   answerOne(ret_error_code::ERROR_NONE);  // answers the first; the second is lost
   server.Restore<Change>();
-  server.DropConnections();
+  server.CutLines();
   Until("the whole motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 
   server.Replace<Change>([](Server::Session&, const Change&) {});
@@ -587,7 +587,7 @@ TEST_F(Pages, ADisconnectLeavesThePlayerOnHerPage) {
   relations.SetPosy(48.2f);
   relations.SendSetPosReq();
   Until("her place", sees);
-  server.DropConnections();
+  server.CutLines();
   Until("the lost line", [&] { return !sees(); });
   Until("her place again", sees, 30);
 }
@@ -716,7 +716,7 @@ TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
   const std::string firstFan = Text(first);
   for (int i = 0; i < 12; ++i) Drag({480, 150}, {480, 500}, 0.2);
   const std::pair<const char*, std::function<void()>> cases[] = {
-      {"the line drops", [&] { server.DropConnections(); }},
+      {"the line drops", [&] { server.CutLines(); }},
       {"she has one fan more", [&] {
          fan.Ask<CS_PacketFriendAddRes, CS_PacketFriendAddReq>(
              [&](auto& request) { request.usersn = usersn; });
@@ -821,11 +821,11 @@ TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
 
 TEST_F(Pages, AListLoadsDespiteADisconnect) {
   Open("RankingWindow");
-  server.DropConnections();
+  server.CutLines();
   Tap("RankingWindow/Tabs/friendship");
   WaitFor("RankingWindow/Page/Empty");
   Open("SocialSystemWindow");
-  server.DropConnections();
+  server.CutLines();
   Tap(kFriends + "Tabs/Nearby");
   Until("a neighbour", [&] { return Lists("Mikuli"); });
 }

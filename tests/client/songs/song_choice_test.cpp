@@ -242,7 +242,7 @@ TEST_F(Songs, OldLettersDoNotSayThatARewardIsInTheMail) {
     };
   });
   const std::string tip = "/TopUI/Tips/Tip(Clone)", gold = "StarRewardWindow/Scroll View/Grid/0";
-  server.DropConnections();
+  server.CutLines();
   Until("the search", [&] { return Sees("ReconnectServerWindow"); });
   Until("the new line", [&] { return Reaches(gold); });
   Seconds(0.5);

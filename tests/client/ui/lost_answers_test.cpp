@@ -98,7 +98,7 @@ TEST_F(LostAnswers, ArriveAfterReconnecting) {
     Shot(opening.window);
     if (!opening.none.empty()) EXPECT_FALSE(ShownTexts(opening).contains(Helper::GetLanguage(opening.none)));
     hasNewLine = false;
-    server.DropConnections();
+    server.CutLines();
     Hush(false);
     Until("what was asked for", [&] { return hasNewLine && ShownTexts(opening) == whole; });
     Leave(opening);
@@ -148,7 +148,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
     Shot("silent_" + name);
     hasNewLine = false;
     Hush(false);
-    server.DropConnections();
+    server.CutLines();
     Until("the new line", [&] { return hasNewLine; });
     EXPECT_FALSE(Sees(late));
     Seconds(2 * ConnectionDelay());  // until new requests are answered
@@ -176,7 +176,7 @@ TEST_F(LostAnswers, AreAlwaysAnnouncedOnceTheConnectionIsGone) {
     Seconds(1);
     const Vector2 point = PointOf(WaitFor(button));
     hasNewLine = false;
-    server.DropConnections();
+    server.CutLines();
     Until("a gone line", [] { return !Client::Instance().tcpClient->IsConnected(); });
     Tap(point);
     Until("a word", [&] { return Sees("ReconnectServerWindow/Board"); }, 0.5);
@@ -208,6 +208,6 @@ TEST_F(LostAnswers, LeaveTheDotsRightAfterReconnecting) {
     Server::Dots::Clear(server, usersn, REDPOINT_QUEST);
   });
   Hush(false);
-  server.DropConnections();
+  server.CutLines();
   Until("a letter", [&] { return Sees(letters) && !Sees(rewards); });
 }

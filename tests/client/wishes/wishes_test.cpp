@@ -195,7 +195,7 @@ TEST_F(Shopping, AWishThatIsPaidOverASilentConnectionSaysSoOnce) {
   EXPECT_TRUE(Sees("WishListWindow/Late"));
   EXPECT_FALSE(Sees("/TopUI/Late/Busy") || Sees("WishListWindow/Busy/Late"));
   server.Do([&] { server.between = nullptr; });
-  server.DropConnections();
+  server.CutLines();
   Until("its end", [&] { return !Sees("WishListWindow"); });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "You made a wish come true!");
   EXPECT_EQ(server.Received<Qm::CS_PacketItemShopSendReq>().size(), 1);
@@ -223,7 +223,7 @@ TEST_F(Shopping, AWishLostWithTheConnectionIsPaidOnce) {
       server.between = nullptr;
       Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 5'000);
     });
-    server.DropConnections();
+    server.CutLines();
   };
   server.Replace<Qm::CS_PacketItemShopSendReq>([](auto&, auto&) {});  // the request is lost
   losesLine();
@@ -247,7 +247,7 @@ TEST_F(Shopping, AWishThatIsDeletedAfterItWasPaidHasComeTrue) {
     server.store.Get<Kept::WishPool>(1).wishes.clear();
     server.between = nullptr;
   });
-  server.DropConnections();
+  server.CutLines();
   Until("its end", [&] { return !Sees("WishListWindow"); });
   EXPECT_EQ(TipsOf(*this), std::set<std::string>{"You made a wish come true!"});
 }

@@ -284,7 +284,7 @@ TEST_F(WorldSquare, OthersChangesWhileOfflineShowAfterReconnecting) {
   Until("her avatar", her);
   Seconds(1);
   const Vector3 goal = her()->GetPosition() + Vector3(0, 0, 2);
-  server.DropConnections();
+  server.CutLines();
   ada.Send<CS_PacketRoomWalkReq>([&](auto& walk) { walk.posx = goal.x, walk.posz = goal.z; });
   ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
   Time::Turn(1);  // sends Ada's news before the reconnect

@@ -116,7 +116,7 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
     EXPECT_TRUE(self->RefuseMountRequire);
   };
   refuse();
-  server.DropConnections();  // her choice is lost
+  server.CutLines();  // her choice is lost
   server.Restore<Qm::CS_PacketHideInviteSettingReq>();
   Until("what holds", [&] { return !self->RefuseMountRequire; }, 20);
   refuse();

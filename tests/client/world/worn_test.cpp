@@ -305,7 +305,7 @@ TEST_F(Worn, ARideWhoseChoiceWasLostCarriesNobodyAfterTheNextSignIn) {
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Until("the ride", [] { return BagDataManager::Instance().GetMountItems().size() == 1; });
   Open("MountWindow");
-  server.DropConnections();
+  server.CutLines();
   Tap("MountWindow/Board/Rides/View/Grid/Item1");
   EXPECT_EQ(RoleManager::Instance().SelfData()->MountID(), kScooter);
   SignInAs(*this, usersn);

@@ -294,7 +294,7 @@ TEST_F(Lovers, APartnerIsToldOfSignInsButNotOfReconnects) {
   auto comeAfter = [&](double seconds) {
     server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });
     Time::Turn(seconds);
-    server.Do([&] { Square::Arrive(server.EnterWithoutClient(ben.usersn)); });
+    server.Do([&] { Square::Arrive(server.Admit(ben.usersn)); });
     return ada.Heard<CS_PacketCoupleOnlineReq>().size();
   };
   EXPECT_EQ(comeAfter(600), 1u);
@@ -573,7 +573,7 @@ TEST_F(Lovers, AnInhabitantInLoveLeavesTheRoomThatHeKeepsOpen) {
   int host = 0;
   server.Do([&] {
     auto rooms = Rooms::All(server);
-    auto& room = **std::ranges::find_if(rooms, [](Server::Room* room) { return room->Waits(); });
+    auto& room = **std::ranges::find_if(rooms, [](Server::Room* room) { return room->IsWaiting(); });
     host = room.info.mastersn;
     number = room.Number();
     Couples::Join(server, ada.usersn, host, "Ours");

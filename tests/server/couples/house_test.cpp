@@ -79,7 +79,7 @@ TEST_F(AtHome, AReconnectingPlayerHasHerOldPlaceForAWhile) {
     EXPECT_FALSE(hasGone());
     EXPECT_EQ(Take(ben, POS_HOUSE_BED)->point, 1) << "her side is hers";
     server.Do([&] {
-      server.EnterWithoutClient(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
+      server.Admit(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
         request.inRoom = true, request.posx = 3;
       });
     });
@@ -91,12 +91,10 @@ TEST_F(AtHome, AReconnectingPlayerHasHerOldPlaceForAWhile) {
   Seconds(Server::Lobby::kPlaceIsKept + 1);
   EXPECT_TRUE(hasGone());
   server.Do([&] {
-    server.EnterWithoutClient(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
-      request.inRoom = true;
-    });
+    server.Admit(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) { request.inRoom = true; });
   });
   loseLine();
-  server.Do([&] { server.EnterWithoutClient(ada.usersn).Ask<CS_PacketUserlistReq>(0); });
+  server.Do([&] { server.Admit(ada.usersn).Ask<CS_PacketUserlistReq>(0); });
   EXPECT_TRUE(hasGone()) << "she stands on the square";
 }
 
@@ -159,7 +157,8 @@ TEST_F(AtHome, APartnerWhoHostsARoomOfTheTownComesToo) {
   int host = 0;
   server.Do([&] {
     auto rooms = Server::Rooms::All(server);
-    host = (*std::ranges::find_if(rooms, [](Server::Room* room) { return room->Waits(); }))->info.mastersn;
+    host =
+        (*std::ranges::find_if(rooms, [](Server::Room* room) { return room->IsWaiting(); }))->info.mastersn;
   });
   Marry(cleo.usersn, host);
   Go(cleo);

@@ -50,7 +50,7 @@ TEST(Draws, ADotTellsOfTheNextFreeDrawAlsoAfterReconnecting) {
     });
     return isLit;
   };
-  server.Do([&] { Square::Arrive(server.EnterWithoutClient(ada.usersn)); });
+  server.Do([&] { Square::Arrive(server.Admit(ada.usersn)); });
   EXPECT_FALSE(isLit());
   Time::Turn(302);
   EXPECT_TRUE(isLit());

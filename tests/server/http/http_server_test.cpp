@@ -68,7 +68,7 @@ TEST(HttpServer, ServesFilesRangesAndFaults) {
   HttpServer server;
   server.Serve("/", (folder / "sub").string());
   server.Serve("/files/", folder.string());
-  server.Handle("/ask", [](const HttpServer::Request& asked) {
+  server.Answers("/ask", [](const HttpServer::Request& asked) {
     return HttpServer::Answer{"you said " + asked.fields.at("word")};
   });
   auto url = server.Url();
@@ -208,7 +208,7 @@ TEST_F(CrowdedServer, ASlowDownloadGetsOnBesideACrowd) {
 }
 
 TEST_F(CrowdedServer, EndlessUploadsLeaveRoomForOthers) {
-  server->Handle(
+  server->Answers(
       "/form", [](auto&) { return HttpServer::Answer{"yes"}; },
       [](const HttpServer::Request& request) { return request.ticket == "known"; });
   for (bool areKnown : {false, true}) {
@@ -247,7 +247,7 @@ TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
   constexpr int kCallers = 1000;
   AllowManyLines();
   HttpServer server;
-  server.Handle("/ask", [](auto&) { return HttpServer::Answer{"yes"}; });
+  server.Answers("/ask", [](auto&) { return HttpServer::Answer{"yes"}; });
   sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<std::uint16_t>(server.Port()))};
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   std::vector<int> callers(kCallers);

@@ -60,13 +60,13 @@ struct Evenings : Hall {
   void Watch(Server::Room& room, int second) {
     bool isWaitedFor = false;
     for (Visitor& visitor : visitors)
-      isWaitedFor |= room.Dances(visitor.guest.usersn) && second > visitor.ready;
+      isWaitedFor |= room.IsDancer(visitor.guest.usersn) && second > visitor.ready;
     for (Visitor& visitor : visitors)
-      isWaitedFor &= !room.Dances(visitor.guest.usersn) || second > visitor.ready;
+      isWaitedFor &= !room.IsDancer(visitor.guest.usersn) || second > visitor.ready;
     int& waited = waits[room.Number()];
-    waited = isWaitedFor && room.Waits() ? waited + 1 : 0;
+    waited = isWaitedFor && room.IsWaiting() ? waited + 1 : 0;
     EXPECT_NE(waited, kLongestWait + 1) << room.info.roomname << " at " << second;
-    if (room.Waits() || ++rounds[room.Number()] % 5) return;
+    if (room.IsWaiting() || ++rounds[room.Number()] % 5) return;
     Server::Rounds::EndNow(room);
     for (Visitor& visitor : visitors)
       if (visitor.room == room.Number()) visitor.ready = second + Draw(1, 12);

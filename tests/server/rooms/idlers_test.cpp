@@ -32,7 +32,7 @@ struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
   }
   bool Dances(Guest& guest) {
     bool dances = false;
-    server.Do([&] { dances = Server::Rooms::Find(server, number)->Dances(guest.usersn); });
+    server.Do([&] { dances = Server::Rooms::Find(server, number)->IsDancer(guest.usersn); });
     return dances;
   }
   bool HasMadeWay(Guest& guest) {

@@ -179,7 +179,7 @@ TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
   GetReady(ben);
   Seconds(15);
   bool dances = false;
-  server.Do([&] { dances = Server::Rooms::Find(server, number)->Dances(ada.usersn); });
+  server.Do([&] { dances = Server::Rooms::Find(server, number)->IsDancer(ada.usersn); });
   EXPECT_TRUE(dances) << "after a round she has all her time again";
 }
 
@@ -209,7 +209,7 @@ TEST_F(Hall, AMasterWhoHandsOverHerRoomDancesOn) {
   Say<CS_PacketChangeMasterReq>(
       ada, [&](auto& request) { request.slot = static_cast<int>(town - slots.begin()); });
   Seconds(3);
-  server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)->Dances(ada.usersn)); });
+  server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)->IsDancer(ada.usersn)); });
 }
 
 TEST_F(ThreeBoys, OneOfThemWatchesACoupleDanceAndNobodySharesASide) {

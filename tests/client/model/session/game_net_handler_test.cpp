@@ -152,7 +152,7 @@ TEST_F(GameNetHandlerTest, ChangedTablesReachWhoeverPlays) {
 TEST_F(GameNetHandlerTest, ReportsADisconnectAndForgetsThePasswordAfterAKick) {
   EnterAsGuest();
   EXPECT_FALSE(handler->passwd.empty());
-  server->DropConnections();
+  server->CutLines();
   ASSERT_TRUE(Soon([&] { return !Client::Instance().tcpClient->IsConnected(); }));
   EXPECT_FALSE(handler->CheckIsConnect());
   EXPECT_TRUE(Opens("ReconnectServerWindow"));

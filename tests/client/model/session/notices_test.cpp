@@ -169,7 +169,7 @@ const std::map<std::string, Moment> kMoments{
       },
       [](auto& test) {
         test.server.Do([&] { test.server.between = nullptr; });
-        test.server.DropConnections();
+        test.server.CutLines();
       }}},
     {"ADialogIsOpen",
      {[](auto& test) { test.Open("ItemTipCenter", {"Hat", "Keeps the sun out."}); }, [](auto&) {}}},
@@ -360,7 +360,7 @@ TEST_F(Notices, ARepeatedProposalShowsAfterReconnecting) {
     Until("her no", [&] { return !ada.Heard<CS_PacketCoupleMarriageReplyRes>().empty(); });
     bool isBack = false;
     const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
-    server.DropConnections();
+    server.CutLines();
     Until("a new line", [&] { return isBack; });
     Seconds(60);  // before he may ask again
   }
@@ -383,7 +383,7 @@ TEST_F(Notices, EachAccountOnADeviceSeesItsOwnQuestions) {
   EXPECT_FALSE(Sees(kBox));
   bool isBack = false;
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
-  server.DropConnections();
+  server.CutLines();
   Until("a new line", [&] { return isBack; });
   ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = ben.usersn; });
   WaitFor(no);

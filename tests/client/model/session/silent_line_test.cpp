@@ -27,7 +27,7 @@ TEST_F(Playing, SigningOutDuringAReconnectIsFinal) {
       });
     };
   });
-  server.DropConnections();
+  server.CutLines();
   Until("the search", [&] { return Reaches(out); });
   Tap(PointOf(WaitFor(out)));
   WaitFor(in, 60);

@@ -356,7 +356,7 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
   WaitFor("SelectChannelWindow/Board/Channels/Channel3");
   Shot("channels");
   const auto asked = server.Received<CS_PacketChannellistReq>().size();
-  server.DropConnections();
+  server.CutLines();
   Until("the new line", [&] { return server.Received<CS_PacketChannellistReq>().size() > asked; }, 40);
   Seconds(1);
   EXPECT_TRUE(Sees("SelectChannelWindow")) << "nobody has chosen yet";
