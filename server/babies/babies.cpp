@@ -24,7 +24,7 @@ constexpr int kGrown = 3, kAtFirst = 60;
 bool IsMarried(const Kept::Couple& couple) { return couple.status == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE; }
 
 // Returns babies of earlier couples, who can be called back, the latest first.
-std::vector<std::shared_ptr<BabyInfo>> Waiting(GameServer& server, int couple) {
+std::vector<std::shared_ptr<BabyInfo>> BabiesToCallBack(GameServer& server, int couple) {
   std::vector<std::shared_ptr<BabyInfo>> waiting;
   for (int partner : Couples::Get(server, couple).partners)
     for (int id : server.store.Get<Kept::Parent>(partner).babies | std::views::reverse)
@@ -40,7 +40,7 @@ bool IsOutWithSomebody(GameServer& server, const BabyInfo& baby) {
 }
 
 void BringHome(GameServer& server, BabyInfo& baby) {
-  if (const int with = std::exchange(baby.usersn, 0)) Babies::Show(server, with);
+  if (const int with = std::exchange(baby.usersn, 0)) Babies::Publish(server, with);
 }
 
 void Describe(Session& player, const CS_PacketBabyInfoReq&, CS_PacketBabyInfoRes& answer) {
@@ -50,7 +50,7 @@ void Describe(Session& player, const CS_PacketBabyInfoReq&, CS_PacketBabyInfoRes
   answer.babyinfo = Babies::Of(server, couple);
   for (auto& baby : answer.babyinfo)
     if (!IsOutWithSomebody(server, *baby)) BringHome(server, *baby);
-  answer.babyinfo_callback = Waiting(server, couple);
+  answer.babyinfo_callback = BabiesToCallBack(server, couple);
   Babies::UnpackClothes(server, couple);
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   answer.itemcode = nursery.things;
@@ -77,7 +77,7 @@ std::string FirstName(GameServer& server, GENDER gender) {
 void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyAdoptRes& answer) {
   answer.gender = request.gender;
   auto& server = player.server;
-  auto& couple = Couples::Own(player, ERROR_BABY_ADOPT_NOLEVEL);
+  auto& couple = Couples::OwnCouple(player, ERROR_BABY_ADOPT_NOLEVEL);
   Require(IsMarried(couple) && couple.level >= server.catalogue.Value("ADOPT_LEVEL"),
           ERROR_BABY_ADOPT_NOLEVEL);
   const bool isAnyGender = request.gender == GENDER_NONE;
@@ -106,18 +106,18 @@ void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyA
   server.store.Get<Kept::Nursery>(number).babies.push_back(info->id);
   answer.babyinfo = info;
   Babies::TellPartner(player, answer);
-  Babies::WriteToPartner(player, MessageType::MessageType_BabyAdopt);
+  Babies::AddPartnerNews(player, MessageType::MessageType_BabyAdopt);
 }
 
 void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_PacketBabyCallbackRes& answer) {
   answer.babyid = request.babyid;
   auto& server = player.server;
-  Require(IsMarried(Couples::Own(player, ERROR_BABY_CALLBACK_NOT_MARRIAGE)),
+  Require(IsMarried(Couples::OwnCouple(player, ERROR_BABY_CALLBACK_NOT_MARRIAGE)),
           ERROR_BABY_CALLBACK_NOT_MARRIAGE);
   const int number = Couples::Of(server, player.usersn);
   auto& nursery = server.store.Get<Kept::Nursery>(number);
   Require(nursery.babies.empty(), ERROR_BABY_CALLBACK_FULL);
-  const auto waiting = Waiting(server, number);
+  const auto waiting = BabiesToCallBack(server, number);
   const auto found = std::ranges::find(waiting, request.babyid, &BabyInfo::id);
   Require(found != waiting.end(), ERROR_BABY_CALLBACK_NOT_AVAILABLE);
   BabyInfo& baby = **found;
@@ -134,7 +134,7 @@ void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_Packe
   nursery.tasks = std::exchange(kept.tasks, {});
   Babies::UnpackWornClothes(player, baby);
   Babies::TellPartner(player, answer);
-  Babies::WriteToPartner(player, MessageType::MessageType_BabyAdopt);
+  Babies::AddPartnerNews(player, MessageType::MessageType_BabyAdopt);
   Babies::TellOfChange(server, number);  // the clothes have changed
 }
 
@@ -143,13 +143,13 @@ void TakeOut(Session& player, const CS_PacketBabyOutReq& request, CS_PacketBabyO
   answer.out = request.out;
   answer.usersn = player.usersn;
   auto& server = player.server;
-  auto& baby = Babies::Own(player, request.babyid);
+  auto& baby = Babies::OwnBaby(player, request.babyid);
   if (request.out) {
     Babies::RequireAtHome(player, baby);
     for (auto& other : Babies::Of(server, baby.coupleid))
       if (other->usersn == player.usersn) other->usersn = 0;  // a player carries one baby at a time
     baby.usersn = player.usersn;
-    Babies::Show(server, player.usersn);
+    Babies::Publish(server, player.usersn);
   } else {
     Require(baby.usersn == player.usersn, ERROR_BABY_OUT_NOTWITHYOU);
     BringHome(server, baby);
@@ -162,7 +162,7 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   answer.babyid = request.babyid;
   answer.name = name;
   answer.usersn = player.usersn;
-  auto& baby = Babies::Own(player, request.babyid);
+  auto& baby = Babies::OwnBaby(player, request.babyid);
   Require(IsAllowedName(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
   if (baby.name == name) return;  // a repeated request is free
   const int cost =
@@ -170,12 +170,12 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   Prices::RequireShown(request.price, cost);
   if (cost) Wallet::Pay(player, MONEYTYPE::MCASH, cost, ERROR_BABY_RENAME_NOMONEY);
   baby.name = name;
-  if (baby.usersn) Babies::Show(player.server, baby.usersn);
+  if (baby.usersn) Babies::Publish(player.server, baby.usersn);
   Babies::TellPartner(player, answer);
 }
 
 // Raises the activity of the baby that a player has along. Returns by how much.
-int Enliven(GameServer& server, int usersn, const char* energy) {
+int RaiseActivity(GameServer& server, int usersn, const char* energy) {
   const int couple = Couples::Of(server, usersn);
   for (auto& baby : Babies::Of(server, couple)) {
     const int before = baby->activity;
@@ -187,17 +187,17 @@ int Enliven(GameServer& server, int usersn, const char* energy) {
   return 0;
 }
 
-void JoinRound(GameServer& server, PacketRecord& record) {
-  record.babyactivity = Enliven(server, record.usersn, "GAME_BB_ENERGY");
+void EarnActivityByDancing(GameServer& server, PacketRecord& record) {
+  record.babyactivity = RaiseActivity(server, record.usersn, "GAME_BB_ENERGY");
 }
 
-void JoinCompany(Session& player, const StayedInCompany& stay) {
-  stay.gain.babyactivity = Enliven(player.server, player.usersn, "LEISURE_ROOM_BB_ENERGY");
+void EarnActivityByCompany(Session& player, const StayedInCompany& stay) {
+  stay.gain.babyactivity = RaiseActivity(player.server, player.usersn, "LEISURE_ROOM_BB_ENERGY");
 }
 
 const Handlers kBabies{Answer(Describe), Answer(Adopt),  Answer(CallBack),
-                       Answer(TakeOut),  Answer(Rename), When(JoinCompany)};
-const RoomListener kDancing{{.earns = JoinRound}};
+                       Answer(TakeOut),  Answer(Rename), When(EarnActivityByCompany)};
+const RoomListener kDancing{{.earns = EarnActivityByDancing}};
 
 }  // namespace
 
@@ -210,7 +210,7 @@ std::vector<std::shared_ptr<BabyInfo>> Babies::Of(GameServer& server, int couple
 }
 
 // Stores tasks with their baby, and charms with the youngest baby, which needs them.
-void Babies::GiveAway(GameServer& server, int couple) {
+void Babies::Release(GameServer& server, int couple) {
   auto& partners = Couples::Get(server, couple).partners;
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   for (auto& baby : Of(server, couple)) {
@@ -237,18 +237,19 @@ void Babies::TellOfChange(GameServer& server, int couple) {
   for (int partner : Couples::Get(server, couple).partners) Tell<CS_PacketBabyUpdateRes>(server, partner);
 }
 
-void Babies::WriteToPartner(Session& player, MessageType news) {
+void Babies::AddPartnerNews(Session& player, MessageType news) {
   News::Write(player.server, Couples::PartnerOf(player.server, player.usersn), news, player.usersn);
 }
 
 Kept::Nursery& Babies::Nursery(Session& player) {
-  Require(IsMarried(Couples::Own(player, ERROR_COUPLE_MODIFY_NOSTATUS)), ERROR_BABY_CALLBACK_NOT_MARRIAGE);
+  Require(IsMarried(Couples::OwnCouple(player, ERROR_COUPLE_MODIFY_NOSTATUS)),
+          ERROR_BABY_CALLBACK_NOT_MARRIAGE);
   const int couple = Couples::Of(player.server, player.usersn);
   UnpackClothes(player.server, couple);
   return player.server.store.Get<Kept::Nursery>(couple);
 }
 
-BabyInfo& Babies::Own(Session& player, int baby) {
+BabyInfo& Babies::OwnBaby(Session& player, int baby) {
   Require(std::ranges::count(Nursery(player).babies, baby), ERROR_OPERATE_FAILED);
   return *player.server.store.Get<Kept::Baby>(baby).info;
 }
@@ -261,7 +262,7 @@ void Babies::RequireAtHome(Session& player, BabyInfo& baby) {
 }
 
 // Copies the baby that the player carries, if any, to the public record.
-void Babies::Show(GameServer& server, int usersn) {
+void Babies::Publish(GameServer& server, int usersn) {
   auto& along = Players::Base(server, usersn).babyinfo = nullptr;
   for (auto& baby : Of(server, Couples::Of(server, usersn)))
     if (baby->usersn == usersn) along = Message::Copy(*baby);

@@ -9,16 +9,16 @@ namespace Server::Babies {
 constexpr int kFull = 100;  // maximum of `feed`, `happy` and `activity`
 
 std::vector<std::shared_ptr<Qm::BabyInfo>> Of(GameServer& server, int couple);
-void GiveAway(GameServer& server, int couple);  // called when a couple parts
+void Release(GameServer& server, int couple);  // called when a couple parts
 
 // For this folder only. Both refuse unmarried players and other couples' babies.
 Kept::Nursery& Nursery(Session& player);
-Qm::BabyInfo& Own(Session& player, int baby);
+Qm::BabyInfo& OwnBaby(Session& player, int baby);
 bool IsOnTask(const Kept::Nursery& nursery, int baby);    // false once the task's time is up
 void RequireAtHome(Session& player, Qm::BabyInfo& baby);  // refuses babies that are out or on a task
-void Show(GameServer& server, int usersn);                // updates the player's public record
+void Publish(GameServer& server, int usersn);             // updates the player's public record
 void TellOfChange(GameServer& server, int couple);        // both partners then refetch the babies
-void Learn(GameServer& server, Qm::BabyInfo& baby, int points);
+void GainExperience(GameServer& server, Qm::BabyInfo& baby, int points);
 // Clothes belong to the buyer and move to the nursery of the buyer's current couple, but worn ones stay with
 // the baby.
 void PackClothes(GameServer& server, int couple);
@@ -35,7 +35,7 @@ void TellPartner(Session& player) {
   TellPartner(player, *Message::New<News>());
 }
 
-void WriteToPartner(Session& player, Qm::MessageType news);  // adds `news` to the partner's news
+void AddPartnerNews(Session& player, Qm::MessageType news);
 
 // Raised for toys that need both partners. The house sets `isHere` if the partner is there.
 struct WantsPartner {

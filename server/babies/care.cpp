@@ -19,16 +19,17 @@ bool HasSubType(const CatalogueItem* thing, SMALLTYPE kind) {
 
 // Returns the request's baby, and copies the request into `answer`.
 template <class Request, class Reply>
-BabyInfo& Tend(Session& player, const Request& request, Reply& answer) {
+BabyInfo& BabyFor(Session& player, const Request& request, Reply& answer) {
   answer.babyid = request.babyid;
   answer.itemcode = request.itemcode;
   answer.itemcnt = request.itemcnt;
   answer.usersn = player.usersn;
-  return Babies::Own(player, request.babyid);
+  return Babies::OwnBaby(player, request.babyid);
 }
 
 // Uses an item. Returns how much it added to `value`.
-int Use(Session& player, const CatalogueItem& thing, int& value, ret_error_code full, ret_error_code tooFew) {
+int UseItem(Session& player, const CatalogueItem& thing, int& value, ret_error_code full,
+            ret_error_code tooFew) {
   Require(value < Babies::kFull, full);
   Bag::Take(player, thing.id, 1, tooFew);
   const int before = std::exchange(value, std::min(value + thing.value, Babies::kFull));
@@ -36,17 +37,17 @@ int Use(Session& player, const CatalogueItem& thing, int& value, ret_error_code 
 }
 
 void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFeedRes& answer) {
-  auto& baby = Tend(player, request, answer);
+  auto& baby = BabyFor(player, request, answer);
   const auto food = player.server.catalogue.Item(request.itemcode);
   Require(HasSubType(food, SMALLTYPE::SMALLTYPE_BABYFOOD) && request.itemcnt == 1,
           ERROR_BABY_FEED_NOMONEYNOITEM);
-  answer.addfeed = Use(player, *food, baby.feed, ERROR_BABY_FEED_FULL, ERROR_BABY_FEED_NOMONEYNOITEM);
+  answer.addfeed = UseItem(player, *food, baby.feed, ERROR_BABY_FEED_FULL, ERROR_BABY_FEED_NOMONEYNOITEM);
   answer.feed = baby.feed;
   Babies::TellPartner(player, answer);
 }
 
 void Play(Session& player, const CS_PacketBabyPlayReq& request, CS_PacketBabyPlayRes& answer) {
-  auto& baby = Tend(player, request, answer);
+  auto& baby = BabyFor(player, request, answer);
   const auto toy = player.server.catalogue.Item(request.itemcode);
   const bool needsBoth = HasSubType(toy, SMALLTYPE::SMALLTYPE_BABYTOY2);
   Require((needsBoth || HasSubType(toy, SMALLTYPE::SMALLTYPE_BABYTOY)) && request.itemcnt == 1,
@@ -54,12 +55,12 @@ void Play(Session& player, const CS_PacketBabyPlayReq& request, CS_PacketBabyPla
   bool isHere = !needsBoth;
   if (needsBoth) Raise(player, Babies::WantsPartner{isHere});
   Require(isHere, ERROR_BABY_PLAY_NOBODY);
-  answer.addhappy = Use(player, *toy, baby.happy, ERROR_BABY_PLAY_FULL, ERROR_BABY_PLAY_NOMONEYNOITEM);
+  answer.addhappy = UseItem(player, *toy, baby.happy, ERROR_BABY_PLAY_FULL, ERROR_BABY_PLAY_NOMONEYNOITEM);
   answer.happy = baby.happy;
   Babies::TellPartner(player, answer);
 }
 
-int OfStage(GameServer& server, int stage, const char* what) {
+int StageValue(GameServer& server, int stage, const char* what) {
   return server.catalogue.Value(Format("BABY_STAGE_{0}_{1}", stage, what));
 }
 
@@ -77,22 +78,22 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   answer.babyid = request.babyid;
   answer.usersn = player.usersn;
   auto& server = player.server;
-  auto& baby = Babies::Own(player, request.babyid);
+  auto& baby = Babies::OwnBaby(player, request.babyid);
   Require(baby.evol < kStages, ERROR_SOCIAL_OPERATE_REPEAT);
-  Require(baby.level >= OfStage(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);
-  Require(Couples::Get(server, baby.coupleid).level >= OfStage(server, baby.evol, "CLOSENESS"),
+  Require(baby.level >= StageValue(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);
+  Require(Couples::Get(server, baby.coupleid).level >= StageValue(server, baby.evol, "CLOSENESS"),
           ERROR_BABY_EVOL_CLOSELEVEL);
   std::vector<std::pair<int, int>> charms;  // item codes with counts
   for (int kind = 1; kind <= server.catalogue.Value("BABY_CHARMS"); ++kind)
     charms.emplace_back(server.catalogue.Value(Format("BABY_CHARM_{0}", kind)),
-                        OfStage(server, baby.evol, Format("CHARM_{0}", kind).c_str()));
+                        StageValue(server, baby.evol, Format("CHARM_{0}", kind).c_str()));
   Require(server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   for (auto [charm, count] : charms)
     if (count) TakeThing(Babies::Nursery(player), charm, count);
   answer.newevol = ++baby.evol;
-  if (baby.usersn) Babies::Show(server, baby.usersn);
+  if (baby.usersn) Babies::Publish(server, baby.usersn);
   Babies::TellPartner(player, answer);
-  Babies::WriteToPartner(player, MessageType::MessageType_BabyEvol);
+  Babies::AddPartnerNews(player, MessageType::MessageType_BabyEvol);
 }
 
 const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};
@@ -100,8 +101,8 @@ const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};
 }  // namespace
 
 // At the stage's highest level, points only fill the bar.
-void Babies::Learn(GameServer& server, BabyInfo& baby, int points) {
-  AddPoints(baby.level, baby.exp, points, OfStage(server, baby.evol, "LEVELS"),
+void Babies::GainExperience(GameServer& server, BabyInfo& baby, int points) {
+  AddPoints(baby.level, baby.exp, points, StageValue(server, baby.evol, "LEVELS"),
             [&](int level) { return level * server.catalogue.Value("BABY_LEVEL_EXP"); });
 }
 

@@ -15,7 +15,7 @@ bool IsGarment(const CatalogueItem* thing) {
   return thing && thing->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_AVATAR);
 }
 
-BabyAvatar* Find(Kept::Nursery& nursery, int code) {
+BabyAvatar* FindGarment(Kept::Nursery& nursery, int code) {
   const auto found = std::ranges::find(nursery.clothes, code, &BabyAvatar::itemcode);
   return found == nursery.clothes.end() ? nullptr : found->get();
 }
@@ -27,10 +27,10 @@ void Buy(Session& player, const CS_PacketBabyAvatarBuyReq& request, CS_PacketBab
   basket.shopid = request.pid;
   basket.buycnt.assign(request.pid.size(), 1);
   auto bill = Till::PriceFor(player, &basket, ERROR_OPERATE_FAILED);
-  Till::Redeem(player, bill, request.itemcode, ERROR_SHOP_BUY_CANNOT_USECARD);
+  Till::RedeemCoupon(player, bill, request.itemcode, ERROR_SHOP_BUY_CANNOT_USECARD);
   for (auto& line : bill.goods) {
     Require(IsGarment(player.server.catalogue.Item(line.code)), ERROR_OPERATE_FAILED);
-    Require(!Find(nursery, line.code), ERROR_BABY_AVATAR_BUY_ALREADY);
+    Require(!FindGarment(nursery, line.code), ERROR_BABY_AVATAR_BUY_ALREADY);
     auto& garment = *nursery.clothes.emplace_back(std::make_shared<BabyAvatar>());
     garment.buyersn = player.usersn;
     garment.itemcode = line.code;
@@ -43,7 +43,7 @@ void Buy(Session& player, const CS_PacketBabyAvatarBuyReq& request, CS_PacketBab
 // The request has a 0 for each empty place.
 void Dress(Session& player, const CS_PacketBabyAvatarReq& request, CS_PacketBabyAvatarRes& answer) {
   answer.babyid = request.babyid;
-  auto& baby = Babies::Own(player, request.babyid);
+  auto& baby = Babies::OwnBaby(player, request.babyid);
   auto& nursery = Babies::Nursery(player);
   for (auto& garment : nursery.clothes)
     if (garment->babyid == baby.id) garment->babyid = 0;
@@ -51,7 +51,7 @@ void Dress(Session& player, const CS_PacketBabyAvatarReq& request, CS_PacketBaby
   std::set<int> places;
   for (int code : request.itemcode) {
     if (!code) continue;
-    auto* garment = Find(nursery, code);
+    auto* garment = FindGarment(nursery, code);
     const auto thing = player.server.catalogue.Item(code);
     Require(garment && IsGarment(thing) && places.insert(thing->subType).second, ERROR_OPERATE_FAILED);
     Require(!garment->babyid, kOtherBabyWearsIt);
@@ -64,7 +64,7 @@ void Dress(Session& player, const CS_PacketBabyAvatarReq& request, CS_PacketBaby
   }
   answer.itemcode = baby.avatarid;
   answer.babyavatar = nursery.clothes;
-  if (baby.usersn) Babies::Show(player.server, baby.usersn);
+  if (baby.usersn) Babies::Publish(player.server, baby.usersn);
   Babies::TellPartner<CS_PacketBabyUpdateRes>(player);
 }
 
@@ -84,7 +84,7 @@ void Babies::UnpackClothes(GameServer& server, int couple) {
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   for (int partner : Couples::Get(server, couple).partners)
     std::erase_if(server.store.Get<Kept::Parent>(partner).clothes, [&](auto& garment) {
-      if (Find(nursery, garment->itemcode)) return false;
+      if (FindGarment(nursery, garment->itemcode)) return false;
       nursery.clothes.push_back(garment);
       return true;
     });
@@ -106,11 +106,11 @@ void Babies::UnpackWornClothes(Session& player, BabyInfo& baby) {
   }
   for (auto& garment : clothes) {
     garment->babyid = 0;
-    if (!Find(nursery, garment->itemcode))
+    if (!FindGarment(nursery, garment->itemcode))
       nursery.clothes.push_back(garment);
     else
       server.store.Get<Kept::Parent>(garment->buyersn).clothes.push_back(garment);
-    Find(nursery, garment->itemcode)->babyid = baby.id;
+    FindGarment(nursery, garment->itemcode)->babyid = baby.id;
   }
 }
 

@@ -28,13 +28,12 @@ void PlayWith(Session& me, int baby) {
   }
 }
 
-void Welcome(Session& me, const CS_PacketBabyAdoptRes& adopted) {
+void PlayWithNewBaby(Session& me, const CS_PacketBabyAdoptRes& adopted) {
   if (!adopted.babyinfo) return;
   me.After(kFetchesAToy, [baby = adopted.babyinfo->id](Session& me) { PlayWith(me, baby); });
 }
 
-// Plays after the partner feeds it.
-void JoinIn(Session& me, const CS_PacketBabyFeedRes& fed) {
+void PlayAfterFeeding(Session& me, const CS_PacketBabyFeedRes& fed) {
   if (fed.res == ret_error_code{} && fed.usersn != me.usersn)
     me.After(kFetchesAToy, [baby = fed.babyid](Session& me) { PlayWith(me, baby); });
 }
@@ -54,7 +53,7 @@ void StartFamily(GameServer& server) {
   });
 }
 
-const Handlers kParents{Starts(StartFamily), Hears(Welcome), Hears(JoinIn)};
+const Handlers kParents{Starts(StartFamily), Hears(PlayWithNewBaby), Hears(PlayAfterFeeding)};
 
 }  // namespace
 

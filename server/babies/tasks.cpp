@@ -31,7 +31,7 @@ int DrawStars(GameServer& server) {
 }
 
 // Replaces the tasks that were not taken. No kind appears twice.
-void Renew(GameServer& server, Kept::Nursery& nursery) {
+void ReplaceFreeTasks(GameServer& server, Kept::Nursery& nursery) {
   auto& tasks = nursery.tasks;
   std::vector<int> kinds;
   for (int kind = 1; kind <= server.catalogue.Value("BABY_TASKS"); ++kind)
@@ -44,7 +44,7 @@ void Renew(GameServer& server, Kept::Nursery& nursery) {
   }
 }
 
-Kept::Nursery& Board(Session& player) {
+Kept::Nursery& UpdatedNursery(Session& player) {
   auto& nursery = Babies::Nursery(player);
   // Drops removed kinds of tasks; their babies come home.
   std::erase_if(nursery.tasks, [kinds = player.server.catalogue.Value("BABY_TASKS")](auto& task) {
@@ -55,14 +55,14 @@ Kept::Nursery& Board(Session& player) {
   for (auto& task : nursery.tasks)
     if (task->babyid) LimitDeadline(task->sec, ValueOf(player.server, task->taskid, "SECONDS"));
   if (Now() >= nursery.tasksUntil) {
-    Renew(player.server, nursery);
+    ReplaceFreeTasks(player.server, nursery);
     nursery.tasksUntil = Now() + seconds;
   }
   return nursery;
 }
 
-BabyTaskObj& Find(Session& player, int id, ret_error_code gone) {
-  auto& tasks = Board(player).tasks;
+BabyTaskObj& FindTask(Session& player, int id, ret_error_code gone) {
+  auto& tasks = UpdatedNursery(player).tasks;
   const auto found = std::ranges::find(tasks, id, &BabyTaskObj::taskid);
   Require(found != tasks.end(), gone);
   return **found;
@@ -74,7 +74,7 @@ void TellPartner(Session& player) {
 }
 
 // Writes finished tasks into both parents' news, once.
-void WriteWhatIsDone(GameServer& server, int couple) {
+void AddNewsOfFinishedTasks(GameServer& server, int couple) {
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   const int told = std::exchange(nursery.tasksTold, Now());
   int done = 0;
@@ -85,9 +85,9 @@ void WriteWhatIsDone(GameServer& server, int couple) {
     News::Write(server, partner, MessageType::MessageType_BabyTask, 0, 0, done);
 }
 
-void WriteIntoNews(Session& player, const NewsRequested&) {
+void UpdateNews(Session& player, const NewsRequested&) {
   const int couple = Couples::Of(player.server, player.usersn);
-  if (!Babies::Of(player.server, couple).empty()) WriteWhatIsDone(player.server, couple);
+  if (!Babies::Of(player.server, couple).empty()) AddNewsOfFinishedTasks(player.server, couple);
 }
 
 void Describe(Session& player, const CS_PacketBabyTaskInfoReq&, CS_PacketBabyTaskInfoRes& answer) {
@@ -96,14 +96,14 @@ void Describe(Session& player, const CS_PacketBabyTaskInfoReq&, CS_PacketBabyTas
     answer.sec = Now() + player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
     return;
   }
-  auto& nursery = Board(player);
+  auto& nursery = UpdatedNursery(player);
   answer.taskinfo = nursery.tasks;
   answer.sec = nursery.tasksUntil;
 }
 
-void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq& request,
+void BuyNewTasks(Session& player, const CS_PacketBabyTaskRefreshReq& request,
                  CS_PacketBabyTaskRefreshRes& answer) {
-  auto& nursery = Board(player);
+  auto& nursery = UpdatedNursery(player);
   Require(!nursery.babies.empty(), ERROR_OPERATE_FAILED);
   Require(nursery.tasks.size() < kOnTheBoard || std::ranges::count(nursery.tasks, 0, &BabyTaskObj::babyid),
           kAllTasksTaken);
@@ -114,7 +114,7 @@ void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq& request,
   if (request.taskid.empty() || std::ranges::all_of(nursery.tasks, isShown)) {
     Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_REFRESH_COST"),
                 ERROR_BABY_TASK_REFRESH_NOMONEY);
-    Renew(player.server, nursery);
+    ReplaceFreeTasks(player.server, nursery);
     TellPartner(player);
   }
   answer.taskinfo = nursery.tasks;
@@ -129,12 +129,12 @@ Reward RewardOf(GameServer& server, const BabyTaskObj& task) {
           ValueOf(server, task.taskid, "GIFTS") * percent / kWhole};
 }
 
-void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBabyTaskTakeRes& answer) {
+void StartTask(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBabyTaskTakeRes& answer) {
   answer.taskid = request.taskid;
   answer.babyid = request.babyid;
   auto& server = player.server;
-  auto& baby = Babies::Own(player, request.babyid);
-  auto& task = Find(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
+  auto& baby = Babies::OwnBaby(player, request.babyid);
+  auto& task = FindTask(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
   Babies::RequireAtHome(player, baby);
   RewardOf(server, task);  // HasSeenPrices must see the reward
@@ -154,7 +154,7 @@ void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBab
 void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
                   CS_PacketBabyTaskCompleteRes& answer) {
   answer.taskid = request.taskid;
-  auto& task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
+  auto& task = FindTask(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec > Now(), ERROR_BABY_TASK_COMPLETE_NONEED);
   RewardOf(player.server, task);  // HasSeenPrices must see the reward
@@ -178,16 +178,16 @@ void GiveThing(Kept::Nursery& nursery, int code, int count) {
 void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_PacketBabyTaskGetRes& answer) {
   answer.taskid = request.taskid;
   auto& server = player.server;
-  const auto task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
+  const auto task = FindTask(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec <= Now(), ERROR_BABY_TASK_GET_NOTTIME);
-  WriteWhatIsDone(server, Couples::Of(server, player.usersn));
+  AddNewsOfFinishedTasks(server, Couples::Of(server, player.usersn));
   const auto [growth, thing, count] = RewardOf(server, task);
   auto& nursery = Babies::Nursery(player);
   std::erase_if(nursery.tasks, [&](auto& other) { return other->taskid == request.taskid; });
   answer.itemcode = {server.catalogue.Value("BABY_GROWTH"), thing};
   answer.itemcnt = {growth, count};
-  Babies::Learn(server, Babies::Own(player, task.babyid), growth);
+  Babies::GainExperience(server, Babies::OwnBaby(player, task.babyid), growth);
   const auto gift = server.catalogue.Item(thing);
   if (gift && gift->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_EVOL_ITEM))
     GiveThing(nursery, thing, count);
@@ -196,8 +196,8 @@ void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_Pack
   TellPartner(player);
 }
 
-const Handlers kTasks{Answer(Describe),     Answer(RenewAtOnce), Answer(Take),
-                      Answer(FinishAtOnce), Answer(TakeReward),  When(WriteIntoNews)};
+const Handlers kTasks{Answer(Describe),     Answer(BuyNewTasks), Answer(StartTask),
+                      Answer(FinishAtOnce), Answer(TakeReward),  When(UpdateNews)};
 
 }  // namespace
 

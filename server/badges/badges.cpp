@@ -35,7 +35,7 @@ bool CanClaim(GameServer& server, int usersn, int badge) {
   return task && !Owns(server, usersn, badge) && Deeds::Total(server, usersn, task->deed) >= task->goal;
 }
 
-void ShowDot(GameServer& server, int usersn) {
+void UpdateRedDot(GameServer& server, int usersn) {
   const bool waits = std::ranges::any_of(
       server.Rows<BadgeInfo>("badge"), [&](auto& badge) { return CanClaim(server, usersn, badge.badgeid); });
   (waits ? Dots::Light : Dots::Clear)(server, usersn, REDPOINT::REDPOINT_ACH);
@@ -68,7 +68,7 @@ void Claim(Session& player, const CS_PacketAchGetReq& request, CS_PacketAchGetRe
   player.My<Kept::Badges>().owned.push_back(request.achid);
   if (task.gold) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, task.gold);
   if (task.diamonds) Wallet::Give(server, player.usersn, MONEYTYPE::MCASH, task.diamonds);
-  ShowDot(server, player.usersn);
+  UpdateRedDot(server, player.usersn);
 }
 
 void ListBadges(Session& player, const CS_PacketBadgeInfoReq& request, CS_PacketBadgeInfoRes& answer) {
@@ -116,13 +116,14 @@ void DecorateInhabitant(Session& me, const PendingRequests&) {
   if (std::exchange(base.badgeid, worn) != worn) Raise(me, LooksChanged{});
 }
 
-void UpdateDot(GameServer& server, int usersn, Deed, int) {
-  if (Session* player = server.FindPlayer(usersn); !player || !player->isInhabitant) ShowDot(server, usersn);
+void HandleDeed(GameServer& server, int usersn, Deed, int) {
+  if (Session* player = server.FindPlayer(usersn); !player || !player->isInhabitant)
+    UpdateRedDot(server, usersn);
 }
 
 const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
                        When(DecorateInhabitant)};
-const DeedListener kProgress{{.counted = UpdateDot}};
+const DeedListener kProgress{{.counted = HandleDeed}};
 
 }  // namespace
 

@@ -90,7 +90,7 @@ void BuyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
           ERROR_OPERATE_FAILED);
   Talk::Check(player, request.content, 0, Talk::kHornLength);
   Require(MayQueueBanner(player), kTooManyBanners);
-  Till::Spend(player, request.itemcode, 1, ERROR_CHAT_HENGFU_NOMONEY, request.price);
+  Till::UseOrBuy(player, request.itemcode, 1, ERROR_CHAT_HENGFU_NOMONEY, request.price);
   const auto& base = Players::Base(player.server, player.usersn);
   const auto banner = Message::Copy(answer);
   banner->res = ERROR_CHAT_NOTICE;

@@ -35,22 +35,22 @@ constexpr int kCatchesOfTheTown = 6;   // inhabitants' catches a day
 
 constexpr int kSecondsToNotice = 60;  // until a lost connection is noticed
 
-struct TownsLuck {
+struct InhabitantCatches {
   int day = 0;
 };
 
-struct GrabOfThisLine {
+struct SessionGrab {
   bool isOpen = false;
 };
 
-const std::vector<ClawInfo>& Kinds(GameServer& server) { return server.Rows<ClawInfo>("claw"); }
+const std::vector<ClawInfo>& ToyKinds(GameServer& server) { return server.Rows<ClawInfo>("claw"); }
 
 int DropChance(GameServer& server, int toy) {
-  auto kind = std::ranges::find(Kinds(server), toy, &ClawInfo::item_id);
-  return kind == Kinds(server).end() ? 100 : kind->downchance;
+  auto kind = std::ranges::find(ToyKinds(server), toy, &ClawInfo::item_id);
+  return kind == ToyKinds(server).end() ? 100 : kind->downchance;
 }
 
-Kept::ClawMachine& OfToday(Session& player) {
+Kept::ClawMachine& MachineOfToday(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
   const int tokens = machine.day ? kDailyTokens : kFirstTokens;
   if (TurnToToday(machine.day)) {
@@ -60,12 +60,12 @@ Kept::ClawMachine& OfToday(Session& player) {
   return machine;
 }
 
-void Refill(GameServer& server, Kept::ClawMachine& machine) {
+void RefillToys(GameServer& server, Kept::ClawMachine& machine) {
   machine.refillAt = Now() + kRefillSeconds;
   machine.toys.clear();
   while (machine.toys.size() < kToys) {
     std::vector<int> allowed;
-    for (auto& kind : Kinds(server))
+    for (auto& kind : ToyKinds(server))
       if (kind.refresh < 0 || std::ranges::count(machine.toys, kind.item_id) < kind.refresh)
         allowed.push_back(kind.item_id);
     if (allowed.empty()) return;
@@ -73,7 +73,7 @@ void Refill(GameServer& server, Kept::ClawMachine& machine) {
   }
 }
 
-void Collect(GameServer& server, int usersn, int toy) {
+void AddToCollection(GameServer& server, int usersn, int toy) {
   auto& caught = server.store.Get<Kept::CaughtToys>(usersn);
   const auto place = static_cast<std::size_t>(std::ranges::find(caught.codes, toy) - caught.codes.begin());
   if (place == caught.codes.size()) caught.codes.push_back(toy), caught.counts.push_back(0);
@@ -82,13 +82,13 @@ void Collect(GameServer& server, int usersn, int toy) {
 }
 
 void CountCatch(GameServer& server, int usersn, int toy) {
-  Collect(server, usersn, toy);
+  AddToCollection(server, usersn, toy);
   Rankings::Add(server, RANK_TYPE::RANK_TYPE_WAWA_WEEK, usersn, server.catalogue.Item(toy)->value);
   Deeds::Count(server, usersn, Deed::WinToy);
 }
 
 // Hands out the toy won, if any. Returns its item code, or 0.
-int HandOut(Session& player) {
+int HandOutToy(Session& player) {
   auto& server = player.server;
   auto& machine = player.My<Kept::ClawMachine>();
   const int toy = std::exchange(machine.held, 0);
@@ -107,7 +107,7 @@ int HandOut(Session& player) {
 }
 
 void HandOutUnclaimed(Session& player) {
-  const int toy = HandOut(player);
+  const int toy = HandOutToy(player);
   if (!toy) return;
   auto& server = player.server;
   PacketNoteInfoLite head;
@@ -117,7 +117,7 @@ void HandOutUnclaimed(Session& player) {
 }
 
 // Keeps a grab open, for a refund, only if the connection may have been lost during it.
-void LoseLine(Session& player) {
+void HandleDisconnect(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
   if (Now() - machine.grabbedAt > kSecondsToNotice) machine.grabbedAt = 0;
   HandOutUnclaimed(player);
@@ -125,9 +125,9 @@ void LoseLine(Session& player) {
 
 // Refunds the token of an undecided grab if a disconnect cut it short. All others are misses, also those
 // aimed at nothing, or it would pay to disconnect.
-void CloseGrab(Session& player) {
+void SettleGrab(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
-  const bool wasCut = !player.notes.Of<GrabOfThisLine>().isOpen;
+  const bool wasCut = !player.notes.Of<SessionGrab>().isOpen;
   if (std::exchange(machine.grabbedAt, 0) && machine.aim && wasCut) {
     ++machine.tokens;
     machine.spent -= kSpentForAToken;
@@ -137,40 +137,41 @@ void CloseGrab(Session& player) {
   machine.isClaimed = false;
 }
 
-void LetTheTownPlay(GameServer& server) {
+void LetInhabitantsPlay(GameServer& server) {
   auto& town = Inhabitants::All(server);
-  if (town.empty() || !TurnToToday(server.notes.Of<TownsLuck>().day)) return;
+  if (town.empty() || !TurnToToday(server.notes.Of<InhabitantCatches>().day)) return;
   for (int i = 0; i < kCatchesOfTheTown; ++i)
-    CountCatch(server, AnyOf(town)->usersn, AnyOf(Kinds(server)).item_id);
+    CountCatch(server, AnyOf(town)->usersn, AnyOf(ToyKinds(server)).item_id);
 }
 
-void Remember(Session& me, const Life& life) {
-  auto& kinds = Kinds(me.server);
+void SimulatePastCatches(Session& me, const Life& life) {
+  auto& kinds = ToyKinds(me.server);
   for (int i = 0; i < life.toys && !kinds.empty(); ++i)
-    Collect(me.server, me.usersn, kinds[static_cast<std::size_t>(me.usersn + i) % kinds.size()].item_id);
+    AddToCollection(me.server, me.usersn,
+                    kinds[static_cast<std::size_t>(me.usersn + i) % kinds.size()].item_id);
   auto& counts = me.My<Kept::CaughtToys>().counts;
   const int won = std::accumulate(counts.begin(), counts.end(), 0);  // Deed::WinToy may have missed some
   Deeds::Count(me.server, me.usersn, Deed::WinToy, won - Deeds::Total(me.server, me.usersn, Deed::WinToy));
 }
 
 void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
-  CloseGrab(player);
-  auto& machine = OfToday(player);
+  SettleGrab(player);
+  auto& machine = MachineOfToday(player);
   LimitDeadline(machine.refillAt, kRefillSeconds);
   std::erase_if(machine.toys, [&](int toy) {  // no longer offered, so it could not be won
-    return !std::ranges::count(Kinds(player.server), toy, &ClawInfo::item_id);
+    return !std::ranges::count(ToyKinds(player.server), toy, &ClawInfo::item_id);
   });
-  if (machine.refillAt <= Now() || machine.toys.empty()) Refill(player.server, machine);
+  if (machine.refillAt <= Now() || machine.toys.empty()) RefillToys(player.server, machine);
   answer.tokens = machine.tokens;
   answer.itemId = machine.toys;
   answer.buys = machine.purchases;
   answer.refreshtime = machine.refillAt;
-  LetTheTownPlay(player.server);
+  LetInhabitantsPlay(player.server);
 }
 
 void BuyTokens(Session& player, const CS_PacketClawToyTokenBuyReq& request,
                CS_PacketClawToyTokenBuyRes& answer) {
-  auto& machine = OfToday(player);
+  auto& machine = MachineOfToday(player);
   auto& offers = player.server.Rows<ClawBuyCoin>("clawcoin");
   auto& offer = offers.at(std::min<std::size_t>(machine.purchases++, offers.size() - 1));
   Prices::RequireShown(request.price, offer.price);
@@ -181,19 +182,19 @@ void BuyTokens(Session& player, const CS_PacketClawToyTokenBuyReq& request,
 void Grab(Session& player, const CS_PacketClawToyGrabReq& request, CS_PacketClawToyGrabRes&) {
   auto& machine = player.My<Kept::ClawMachine>();
   if (Now() - machine.grabbedAt < kSecondsToDecision) return;  // a repeated request
-  CloseGrab(player);
+  SettleGrab(player);
   Require(machine.tokens > 0, ERROR_CLAWTOY_NOTOKEN);
   --machine.tokens;
   machine.spent += kSpentForAToken;
   machine.grabbedAt = Now();
   machine.aim = std::ranges::count(machine.toys, request.aim) ? request.aim : 0;
-  player.notes.Of<GrabOfThisLine>().isOpen = true;
+  player.notes.Of<SessionGrab>().isOpen = true;
   Deeds::Count(player.server, player.usersn, Deed::Grab, 1);
 }
 
 // Repeats the answer if the client asks again because it was lost. After a claim, the question is about a new
 // grab whose request was lost.
-void Decide(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketClawToyIsGetRes& answer) {
+void DecideGrab(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketClawToyIsGetRes& answer) {
   auto& machine = player.My<Kept::ClawMachine>();
   const auto toy = std::ranges::find(machine.toys, request.itemId);
   if (std::exchange(machine.grabbedAt, 0) && toy != machine.toys.end() &&
@@ -205,10 +206,10 @@ void Decide(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketC
   answer.bGet = machine.held || (machine.given && !machine.isClaimed);
 }
 
-// The prize is the toy that Decide chose, whatever the client shows. It is given once, but returned as often
-// as the client asks.
-void Claim(Session& player, const CS_PacketClawToyGetItemReq&, CS_PacketClawToyGetItemRes& answer) {
-  HandOut(player);
+// The prize is the toy that DecideGrab chose, whatever the client shows. It is given once, but returned as
+// often as the client asks.
+void ClaimToy(Session& player, const CS_PacketClawToyGetItemReq&, CS_PacketClawToyGetItemRes& answer) {
+  HandOutToy(player);
   auto& machine = player.My<Kept::ClawMachine>();
   answer.itemId = machine.given;
   machine.isClaimed = machine.given != 0;
@@ -242,9 +243,10 @@ void TakeReward(Session& player, const CS_PacketWawaRewardGetReq& request,
   Bag::Reward(server, player.usersn, code, server.catalogue.Item(code)->isTimed ? Bag::kForEver : 1);
 }
 
-const Handlers kClawMachine{Answer(Describe), Answer(BuyTokens), Answer(Grab),        Answer(Decide),
-                            Answer(Claim),    Answer(ListToys),  Answer(ListRewards), Answer(TakeReward),
-                            Leaves(LoseLine), When(Remember)};
+const Handlers kClawMachine{Answer(Describe),         Answer(BuyTokens),  Answer(Grab),
+                            Answer(DecideGrab),       Answer(ClaimToy),   Answer(ListToys),
+                            Answer(ListRewards),      Answer(TakeReward), Leaves(HandleDisconnect),
+                            When(SimulatePastCatches)};
 
 }  // namespace
 

@@ -19,7 +19,7 @@ void NoteVisit(Session& player) {
   if (auto& love = player.My<Kept::Love>(); love.couple) love.seen = Now();
 }
 
-void StopWaiting(Session& me) {
+void LeaveAbsentPartner(Session& me) {
   auto& server = me.server;
   const int partner = Couples::PartnerOf(server, me.usersn);
   if (!partner || server.FindPlayer(partner)) return;
@@ -31,16 +31,17 @@ void StopWaiting(Session& me) {
              server.catalogue.Text("server_couple_let_go", Players::Base(server, partner).nick));
 }
 
-void LookForTheAbsent(GameServer& server) {
-  for (int couple : Couples::Closest(server) | std::views::reverse)
+void LeaveAbsentPartners(GameServer& server) {
+  for (int couple : Couples::ByCloseness(server) | std::views::reverse)
     for (int usersn : Couples::Get(server, couple).partners)
-      if (Session* one = server.FindPlayer(usersn); one && one->isInhabitant) one->After(0, StopWaiting);
+      if (Session* one = server.FindPlayer(usersn); one && one->isInhabitant)
+        one->After(0, LeaveAbsentPartner);
 }
 
-void Arrive(Session& player, const Square::Arrived&) { NoteVisit(player); }
+void NoteArrival(Session& player, const Square::Arrived&) { NoteVisit(player); }
 
-const Handlers kAbsences{When(Arrive), Leaves(NoteVisit),
-                         Starts([](GameServer& server) { Every(server, kHour, LookForTheAbsent); })};
+const Handlers kAbsences{When(NoteArrival), Leaves(NoteVisit),
+                         Starts([](GameServer& server) { Every(server, kHour, LeaveAbsentPartners); })};
 
 }  // namespace
 

@@ -64,7 +64,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
   if (couple.blessings.size() > kMostKept) DropABlessing(server, couple);
   for (int partner : couple.partners)
     News::WriteAbout(server, partner, MessageType::MessageType_Bless, player.usersn, blessing.id);
-  Couples::Show(server, request.coupleid);
+  Couples::SendInfo(server, request.coupleid);
 }
 
 void ListOwn(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRes& answer) {
@@ -75,14 +75,15 @@ void ListOwn(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRe
 
 void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBlessDelRes& answer) {
   answer.id = request.id;
-  auto& couple = Couples::Own(player, ERROR_COUPLE_NO_EXISTS);
+  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_NO_EXISTS);
   std::erase_if(couple.blessings,
                 [&](auto& blessing) { return std::ranges::count(request.id, blessing->id); });
   for (int partner : couple.partners)
     News::Withdraw(player.server, partner, [&](auto& news) {
       return news.type == MessageType::MessageType_Bless && std::ranges::count(request.id, news.about);
     });
-  Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may see the list
+  Couples::SendInfo(player.server,
+                    Couples::Of(player.server, player.usersn));  // the partner may see the list
 }
 
 // Lists the most blessed first. The friends' board lists each couple once, even if both partners are friends.
@@ -90,7 +91,7 @@ void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessL
   auto& server = player.server;
   answer.page = request.page;
   answer.type = request.type;
-  auto couples = Couples::Closest(server);
+  auto couples = Couples::ByCloseness(server);
   if (request.type != kAllCouples) {
     std::set<int> ofFriends;
     for (int usersn : Relations::Followed(server, player.usersn))

@@ -14,11 +14,11 @@ namespace {
 constexpr std::size_t kMostShown = 50;
 
 // The couples by closeness, sorted on demand after a change.
-struct Standing {
+struct SortedCouples {
   std::optional<std::vector<int>> couples;
 };
 
-std::shared_ptr<PacketRankInfo> Line(GameServer& server, int number, int place) {
+std::shared_ptr<PacketRankInfo> RankingRow(GameServer& server, int number, int place) {
   auto couple = Couples::Info(server, number);
   auto line = std::make_shared<PacketRankInfo>();
   line->rank = place;
@@ -49,22 +49,22 @@ std::shared_ptr<PacketRankInfo> Line(GameServer& server, int number, int place) 
 void List(Session& player, const Rankings::ListRequested& asked) {
   if (asked.type != RANK_TYPE::RANK_TYPE_COUPLE) return;
   auto& server = player.server;
-  const auto& couples = Couples::Closest(server);
+  const auto& couples = Couples::ByCloseness(server);
   const int own = Couples::Of(server, player.usersn);
   asked.answer.myrank = own ? Couples::RankOf(server, own) : 0;
   for (std::size_t i = 0; i < couples.size(); ++i)
     if (i < kMostShown || couples[i] == own)
-      asked.answer.rankinfo.push_back(Line(server, couples[i], static_cast<int>(i) + 1));
+      asked.answer.rankinfo.push_back(RankingRow(server, couples[i], static_cast<int>(i) + 1));
 }
 
 const Handlers kClosest{When(List)};
 
 }  // namespace
 
-void Couples::RankAnew(GameServer& server) { server.notes.Of<Standing>().couples = std::nullopt; }
+void Couples::ForgetRanking(GameServer& server) { server.notes.Of<SortedCouples>().couples = std::nullopt; }
 
-const std::vector<int>& Couples::Closest(GameServer& server) {
-  auto& known = server.notes.Of<Standing>().couples;
+const std::vector<int>& Couples::ByCloseness(GameServer& server) {
+  auto& known = server.notes.Of<SortedCouples>().couples;
   if (known) return *known;
   auto& couples = known.emplace(server.store.Numbers<Kept::Couple>());
   std::erase_if(couples, [&](int couple) {
@@ -80,7 +80,7 @@ const std::vector<int>& Couples::Closest(GameServer& server) {
 }
 
 int Couples::RankOf(GameServer& server, int couple) {
-  auto& couples = Closest(server);
+  auto& couples = ByCloseness(server);
   const auto place = std::ranges::find(couples, couple) - couples.begin();
   return place == std::ssize(couples) ? 0 : static_cast<int>(place) + 1;
 }

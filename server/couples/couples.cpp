@@ -44,7 +44,7 @@ const Side kSides[] = {
     {&C::femalesn, &C::femalenick, &C::femalelevel, &C::femaleicon, &C::femaleurl, &C::femalemd5,
      &C::femalegender, &C::femaledefaultavatar, &C::femaleitemcode, &C::femalepetid, &C::femaledefaultskin}};
 
-std::shared_ptr<CoupleInfo> Outline(GameServer& server, int number) {
+std::shared_ptr<CoupleInfo> ShortInfo(GameServer& server, int number) {
   auto& couple = Couples::Get(server, number);
   if (couple.partners.empty()) return nullptr;
   auto info = std::make_shared<CoupleInfo>();
@@ -69,7 +69,7 @@ void Describe(Session& player, const CS_PacketCoupleInfoReq& request, CS_PacketC
 
 // Leaves unchanged members alone: the partner may just have set them.
 void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketCoupleModifyRes& answer) {
-  auto& couple = Couples::Own(player, ERROR_COUPLE_MODIFY_NOSTATUS);
+  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_MODIFY_NOSTATUS);
   answer.name = couple.name;
   answer.notice = couple.notice;
   answer.ring = couple.ring;
@@ -88,7 +88,7 @@ void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketC
 
 void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_PacketCoupleBuyRingRes& answer) {
   answer.itemcode = request.itemcode;
-  auto& couple = Couples::Own(player, ERROR_COUPLE_BUYRING_FAILED);
+  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_BUYRING_FAILED);
   const auto ring = player.server.catalogue.Item(request.itemcode);
   const auto offer = player.server.catalogue.OfferOf(request.itemcode);
   Require(ring && ring->subType == kRing && offer, ERROR_COUPLE_BUYRING_FAILED);
@@ -99,7 +99,7 @@ void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_Packe
   Till::Pay(player, Till::PriceFor(player, &one, ERROR_COUPLE_BUYRING_FAILED), ERROR_COUPLE_BUYRING_NOMONEY);
   couple.rings.push_back(request.itemcode);
   couple.blessed += ring->value;
-  Couples::Show(player.server, Couples::Of(player.server, player.usersn));
+  Couples::SendInfo(player.server, Couples::Of(player.server, player.usersn));
 }
 
 void GrowByPresents(Session& giver, const PresentGiven& present) {
@@ -125,12 +125,12 @@ void GrowByCompany(Session& player, const StayedInCompany& stay) {
   Couples::Grow(player.server, Couples::Of(player.server, player.usersn), stay.gain.coupleexp);
 }
 
-void KeepLooksCurrent(Session& player, const LooksChanged&) {
+void PublishNewLooks(Session& player, const LooksChanged&) {
   SkipIfDamaged(player.server, [&] {  // a damaged couple must not stop players from dressing
     const int couple = Couples::Of(player.server, player.usersn);
     if (!couple) return;
     Couples::Publish(player.server, couple);
-    Couples::Show(player.server, couple);
+    Couples::SendInfo(player.server, couple);
   });
 }
 
@@ -146,8 +146,8 @@ void TellPartner(Session& player, const Square::Arrived&) {
     Tell<CS_PacketCoupleOnlineReq>(player.server, partner);
 }
 
-const Handlers kCouples{When(TellPartner),    Answer(Describe),    Answer(Modify),        Answer(BuyRing),
-                        When(GrowByPresents), When(GrowByCompany), When(KeepLooksCurrent)};
+const Handlers kCouples{When(TellPartner),    Answer(Describe),    Answer(Modify),       Answer(BuyRing),
+                        When(GrowByPresents), When(GrowByCompany), When(PublishNewLooks)};
 const RoomListener kRoundsTogether{{.roundEnds = GrowByDancing}};
 
 }  // namespace
@@ -163,14 +163,14 @@ int Couples::PartnerOf(GameServer& server, int usersn) {
 
 Kept::Couple& Couples::Get(GameServer& server, int couple) { return server.store.Get<Kept::Couple>(couple); }
 
-Kept::Couple& Couples::Own(Session& player, ret_error_code single) {
+Kept::Couple& Couples::OwnCouple(Session& player, ret_error_code single) {
   const int couple = Of(player.server, player.usersn);
   Require(couple, single);
   return Get(player.server, couple);
 }
 
 std::shared_ptr<CoupleInfo> Couples::Info(GameServer& server, int number) {
-  auto info = Outline(server, number);
+  auto info = ShortInfo(server, number);
   if (!info) return nullptr;
   auto& couple = Get(server, number);
   for (std::size_t i = 0; i < std::size(kSides); ++i) {
@@ -219,7 +219,7 @@ int Couples::Join(GameServer& server, int one, int other, const std::string& nam
 void Couples::Part(GameServer& server, int number) {
   Weddings::Close(server, number);
   House::Close(server, number);
-  Babies::GiveAway(server, number);
+  Babies::Release(server, number);
   auto& couple = Get(server, number);
   for (int partner : std::exchange(couple, {}).partners) {
     server.store.Get<Kept::Love>(partner).couple = 0;
@@ -227,23 +227,23 @@ void Couples::Part(GameServer& server, int number) {
     Players::Base(server, partner).coupleinfo = nullptr;
     Players::TellValues(server, partner);
   }
-  RankAnew(server);
+  ForgetRanking(server);
 }
 
 void Couples::Grow(GameServer& server, int number, int closeness) {
   auto& couple = Get(server, number);
   AddPoints(couple.level, couple.closeness, closeness, server.Rows<int>("couplelevellist"));
   Publish(server, number);
-  Show(server, number);
+  SendInfo(server, number);
 }
 
-void Couples::Write(GameServer& server, int usersn, int from, const std::string& text) {
+void Couples::SendLetter(GameServer& server, int usersn, int from, const std::string& text) {
   PacketNoteInfoLite head;
   head.titile = server.catalogue.Text("server_couple_news");
   Mail::Send(server, usersn, head, server.catalogue.Text(text, Players::Base(server, from).nick));
 }
 
-void Couples::Show(GameServer& server, int number) {
+void Couples::SendInfo(GameServer& server, int number) {
   constexpr double kMostOften = 1;  // seconds between updates
   for (int partner : Get(server, number).partners)
     if (Session* player = server.FindPlayer(partner); player && !player->isInhabitant)
@@ -254,10 +254,10 @@ void Couples::Show(GameServer& server, int number) {
 }
 
 void Couples::Publish(GameServer& server, int number) {
-  RankAnew(server);
+  ForgetRanking(server);
   auto& couple = Get(server, number);
   for (int partner : couple.partners) {
-    Players::Base(server, partner).coupleinfo = Outline(server, number);
+    Players::Base(server, partner).coupleinfo = ShortInfo(server, number);
     if (std::exchange(server.store.Get<Kept::Character>(partner).closeLevel, couple.level) != couple.level)
       Players::TellValues(server, partner);
   }

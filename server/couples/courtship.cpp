@@ -30,7 +30,7 @@ constexpr std::size_t kMostLetters = 60;  // all fit into one message
 constexpr int kAsksToPart = 3, kPartingStays = kHour;
 
 // Reports an unanswered letter, unless its writer has a partner.
-void TellOfSilence(GameServer& server, int writer, int reader) {
+void ReportNoAnswer(GameServer& server, int writer, int reader) {
   if (!Players::Exists(server, writer) || !Players::Exists(server, reader) || Couples::Of(server, writer))
     return;
   Mail::Send(server, writer, {},
@@ -41,7 +41,7 @@ auto& LettersTo(GameServer& server, int usersn) {
   auto& letters = server.store.Get<Kept::Love>(usersn).letters;
   std::erase_if(letters, [&](auto& letter) {
     const bool isOld = Now() - letter->date > kLetterStays;
-    if (isOld) TellOfSilence(server, letter->from, usersn);
+    if (isOld) ReportNoAnswer(server, letter->from, usersn);
     return isOld;
   });
   return letters;
@@ -53,12 +53,12 @@ void EndOldLetters(GameServer& server) {
 }
 
 // False if one has blocked the other; letters then wait unread.
-bool AreOnSpeakingTerms(GameServer& server, int reader, int writer) {
+bool HaveNotBlocked(GameServer& server, int reader, int writer) {
   return !Relations::HasBlocked(server, reader, writer) && !Relations::HasBlocked(server, writer, reader);
 }
 
 bool TakeLetter(GameServer& server, int reader, int from) {
-  return AreOnSpeakingTerms(server, reader, from) &&
+  return HaveNotBlocked(server, reader, from) &&
          std::erase_if(LettersTo(server, reader), [&](auto& letter) { return letter->from == from; });
 }
 
@@ -66,7 +66,7 @@ void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
                  CS_PacketCoupleConfessListRes& answer) {
   auto& letters = LettersTo(player.server, player.usersn);  // older records may exceed the limit
   for (auto& letter : letters | std::views::drop(letters.size() - std::min(letters.size(), kMostLetters))) {
-    if (!AreOnSpeakingTerms(player.server, player.usersn, letter->from)) continue;
+    if (!HaveNotBlocked(player.server, player.usersn, letter->from)) continue;
     auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
     Portray(info, Players::Base(player.server, letter->from));
     info.content = letter->text;
@@ -75,8 +75,8 @@ void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
   }
 }
 
-void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
-             CS_PacketCoupleConfessionRes& answer) {
+void SendLoveLetter(Session& player, const CS_PacketCoupleConfessionReq& request,
+                    CS_PacketCoupleConfessionRes& answer) {
   const int type = answer.type = request.type ? 1 : 0, target = request.targetsn;
   auto& server = player.server;
   Require(target != player.usersn && Players::Exists(server, target), ERROR_SOCIAL_USER_NOEXIST);
@@ -102,7 +102,7 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   while (letters.size() > kMostLetters) {
     const auto first = Relations::PickToDrop(server, target, letters, &Kept::LoveLetter::from);
     Require(first != letters.end() - 1, kNoRoomThere);
-    TellOfSilence(server, (*first)->from, target);
+    ReportNoAnswer(server, (*first)->from, target);
     letters.erase(first);
   }
   News::Write(server, target, MessageType::MessageType_CoupleApp, player.usersn);
@@ -116,7 +116,7 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   });
 }
 
-std::string Plain(const std::string& text) { return IsPlainText(text, kLongestLetter) ? text : ""; }
+std::string PlainOrEmpty(const std::string& text) { return IsPlainText(text, kLongestLetter) ? text : ""; }
 
 void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_PacketCoupleReplynRes& answer) {
   auto& server = player.server;
@@ -135,14 +135,14 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
   };
   if (!accept) {
     Mail::Send(server, sender, Mail::HeadFrom(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE),
-               Plain(request.content));
+               PlainOrEmpty(request.content));
     return Tell<CS_PacketCoupleReplynRes>(server, sender, tell);
   }
   Require(!Couples::Of(server, player.usersn), ERROR_COUPLE_CONFESSION_REPLY_I_COUPLED);
   Require(!Couples::Of(server, sender), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
   TakeLetter(server, sender, player.usersn);  // a letter in the other direction is settled too
   Couples::Join(server, sender, player.usersn, request.couplename);
-  Couples::TellOrWrite<CS_PacketCoupleReplynRes>(server, sender, player.usersn, "server_couple_yes", tell);
+  Couples::SendOrWrite<CS_PacketCoupleReplynRes>(server, sender, player.usersn, "server_couple_yes", tell);
 }
 
 // A repeated tap, or a plain proposal after a deluxe one, changes nothing and costs nothing. Unanswered or
@@ -151,7 +151,7 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
   auto& server = player.server;
   answer.itemcode = request.itemcode;
   const int type = answer.type = request.type ? 1 : 0;
-  auto& couple = Couples::Own(player, ERROR_COUPLE_MARRIAGE_NOSTATUS);
+  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_MARRIAGE_NOSTATUS);
   Require(couple.status == COUPLE_STATUS_LOVER, ERROR_COUPLE_MARRIAGE_NOSTATUS);
   Require(!couple.proposer || couple.proposer == player.usersn, ERROR_COUPLE_MARRIAGE_COUPLE_NOTSTATUS);
   Require(couple.level >= server.catalogue.Value("MARRIAGE_LVL"), ERROR_COUPLE_MARRIAGE_NO_LEV);
@@ -177,7 +177,7 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
     push.res = ERROR_COUPLE_MARRIAGE_NOTICE;
     push.itemcode = request.itemcode;
     push.type = couple.isSenior;
-    push.content = Plain(request.content);
+    push.content = PlainOrEmpty(request.content);
   });
 }
 
@@ -194,7 +194,7 @@ void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& requ
                     CS_PacketCoupleMarriageReplyRes& answer) {
   auto& server = player.server;
   const bool accept = answer.accept = request.accept;
-  auto& couple = Couples::Own(player, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   const bool isDoubledTap =
       !couple.proposer && couple.status == (accept ? COUPLE_STATUS_WEDDING : COUPLE_STATUS_LOVER);
   if (isDoubledTap) return;
@@ -202,7 +202,7 @@ void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& requ
   Require(couple.proposer == partner, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   EndProposal(couple, accept);
   Couples::Publish(server, Couples::Of(server, player.usersn));
-  Couples::TellOrWrite<CS_PacketCoupleMarriageReplyRes>(
+  Couples::SendOrWrite<CS_PacketCoupleMarriageReplyRes>(
       server, partner, player.usersn, accept ? "server_couple_engaged" : "server_couple_not_yet",
       [&](auto& push) {
         push.res = ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
@@ -210,8 +210,8 @@ void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& requ
       });
 }
 
-void TellWhoAsked(GameServer& server, int asker, int partner, bool accept) {
-  Couples::TellOrWrite<CS_PacketCoupleSeprateReplyRes>(
+void ReportPartingAnswer(GameServer& server, int asker, int partner, bool accept) {
+  Couples::SendOrWrite<CS_PacketCoupleSeprateReplyRes>(
       server, asker, partner, accept ? "server_couple_parted" : "server_couple_stays", [&](auto& push) {
         push.res = ERROR_COUPLE_SEPRATE_REPLY_NOTICE;
         push.accept = accept;
@@ -225,7 +225,7 @@ void EndOldPartings(GameServer& server, int couple) {
     LimitDeadline(wish->date, 0);
     if (Now() < wish->date + kPartingStays) continue;
     std::erase(wishes, wish);
-    TellWhoAsked(server, wish->usersn, Couples::PartnerOf(server, wish->usersn), false);
+    ReportPartingAnswer(server, wish->usersn, Couples::PartnerOf(server, wish->usersn), false);
   }
 }
 
@@ -238,12 +238,12 @@ void EndOldProposal(GameServer& server, int number) {
   const int proposer = couple.proposer;
   EndProposal(couple, false);
   Couples::Publish(server, number);
-  Couples::Show(server, number);
-  Couples::Write(server, proposer, Couples::PartnerOf(server, proposer), "server_couple_no_word");
+  Couples::SendInfo(server, number);
+  Couples::SendLetter(server, proposer, Couples::PartnerOf(server, proposer), "server_couple_no_word");
 }
 
 // Delayed at server start: a partner who is online by then may answer first.
-void LookForOldQuestions(GameServer& server) {
+void EndOldQuestions(GameServer& server) {
   server.After(kMinute, [&server] {
     Every(server, kMinute, [](GameServer& server) {
       ForEachRecord<Kept::Couple>(server, EndOldPartings);
@@ -252,69 +252,69 @@ void LookForOldQuestions(GameServer& server) {
   });
 }
 
-bool TakePartingOf(Kept::Couple& couple, int usersn) {
+bool RemovePartingWish(Kept::Couple& couple, int usersn) {
   return std::erase_if(couple.partings, [&](auto& wish) { return wish->usersn == usersn; });
 }
 
-void TellWish(GameServer& server, int usersn) {
+void SendPartingWish(GameServer& server, int usersn) {
   Tell<CS_PacketCoupleSeprateRes>(server, usersn, [](auto& push) { push.res = ERROR_COUPLE_SEPRATE_NOTICE; });
 }
 
 // The first message may have been lost with the connection.
-void TellWishAgain(Session& player, const FetchesMissed&) {
+void ResendPartingWish(Session& player, const FetchesMissed&) {
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   if (!partner) return;
   auto& wishes = Couples::Get(player.server, Couples::Of(player.server, player.usersn)).partings;
   if (std::ranges::count(wishes, partner, [](auto& wish) { return wish->usersn; }))
-    TellWish(player.server, player.usersn);
+    SendPartingWish(player.server, player.usersn);
 }
 
 void AskToPart(Session& player, const CS_PacketCoupleSeprateReq&, CS_PacketCoupleSeprateRes&) {
-  auto& couple = Couples::Own(player, ERROR_COUPLE_SEPRATE_SINGLE);
+  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_SEPRATE_SINGLE);
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   Require(player.server.FindPlayer(partner), ERROR_COUPLE_SEPRATE_OFFLINE);
   Require(player.Allows("parting", kAsksToPart, kMinute), ERROR_SOCIAL_OPERATE_REPEAT);
-  TakePartingOf(couple, player.usersn);
+  RemovePartingWish(couple, player.usersn);
   auto& wish = *couple.partings.emplace_back(std::make_shared<Kept::PartingWish>());
   wish.usersn = player.usersn;
   wish.date = Now();
-  TellWish(player.server, partner);
+  SendPartingWish(player.server, partner);
 }
 
 void AnswerParting(Session& player, const CS_PacketCoupleSeprateReplyReq& request,
                    CS_PacketCoupleSeprateReplyRes& answer) {
   auto& server = player.server;
   const bool accept = answer.accept = request.accept;
-  auto& couple = Couples::Own(player, ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
+  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
   const int partner = Couples::PartnerOf(server, player.usersn);
-  Require(TakePartingOf(couple, partner), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
+  Require(RemovePartingWish(couple, partner), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
   if (accept) Couples::Part(server, Couples::Of(server, player.usersn));
-  TellWhoAsked(server, partner, player.usersn, accept);
+  ReportPartingAnswer(server, partner, player.usersn, accept);
 }
 
-void Break(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCoupleBreakRes&) {
+void BreakUp(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCoupleBreakRes&) {
   auto& server = player.server;
-  Couples::Own(player, ERROR_COUPLE_BREAK_SINGLE);
+  Couples::OwnCouple(player, ERROR_COUPLE_BREAK_SINGLE);
   const int partner = Couples::PartnerOf(server, player.usersn);
-  Till::Spend(player, kSeparationCard, 1, ERROR_COUPLE_BREAK_NO_MONEY);
+  Till::UseOrBuy(player, kSeparationCard, 1, ERROR_COUPLE_BREAK_NO_MONEY);
   Couples::Part(server, Couples::Of(server, player.usersn));
   const auto head = Mail::HeadFrom(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK);
-  const std::string words = Plain(request.content);
+  const std::string words = PlainOrEmpty(request.content);
   Mail::Send(server, partner, head,
              words.empty() ? server.catalogue.Text("server_couple_parted", head.sendernick) : words);
   Tell<CS_PacketCoupleBreakRes>(server, partner, [](auto& push) { push.res = ERROR_COUPLE_BREAK_NOTICE; });
 }
 
 const Handlers kCourtship{Answer(ListLetters),
-                          Answer(Confess),
+                          Answer(SendLoveLetter),
                           Answer(AnswerLetter),
                           Answer(Propose),
                           Answer(AnswerProposal),
                           Answer(AskToPart),
                           Answer(AnswerParting),
-                          Answer(Break),
-                          When(TellWishAgain),
-                          Starts(LookForOldQuestions),
+                          Answer(BreakUp),
+                          When(ResendPartingWish),
+                          Starts(EndOldQuestions),
                           Starts([](GameServer& server) { Every(server, kHour, EndOldLetters); })};
 
 }  // namespace

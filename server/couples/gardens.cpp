@@ -12,17 +12,17 @@ namespace {
 constexpr std::pair<int, ROOMKIND> kStages[] = {{101, ROOMKIND::ROOMKIND_WEDDING},
                                                 {102, ROOMKIND::ROOMKIND_VIP_WEDDING}};
 
-void List(Session& player, const CS_PacketRoomKindInfoReq&, CS_PacketRoomKindInfoRes& answer) {
+void ListOwnGardens(Session& player, const CS_PacketRoomKindInfoReq&, CS_PacketRoomKindInfoRes& answer) {
   for (int kind : player.My<Kept::Gardens>().kinds) answer.roomkind.push_back(static_cast<ROOMKIND>(kind));
 }
 
-void LetIn(Session& player, const Choices::WantsStage& wish) {
+void AllowOwnGardens(Session& player, const Choices::WantsStage& wish) {
   auto& kinds = player.My<Kept::Gardens>().kinds;
   for (auto [stage, kind] : kStages)
     if (stage == wish.stage && std::ranges::count(kinds, static_cast<int>(kind))) wish.may = true;
 }
 
-const Handlers kGardens{Answer(List), When(LetIn)};
+const Handlers kGardens{Answer(ListOwnGardens), When(AllowOwnGardens)};
 
 }  // namespace
 

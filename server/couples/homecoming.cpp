@@ -21,18 +21,18 @@ constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the t
     kBeforeBed = {1.2f, -0.9f}, kBehindTheRug = {-0.5f, -0.3f};      // clear of the babies
 
 // Retries until the inhabitant is free.
-void Fetch(Session& player) {
+void FetchPartner(Session& player) {
   Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
-  if (!partner || !partner->isInhabitant || !House::Has(player) || House::Has(*partner)) return;
+  if (!partner || !partner->isInhabitant || !House::IsInside(player) || House::IsInside(*partner)) return;
   Regulars::LeaveRoom(*partner);
-  if (!Inhabitants::Take(*partner)) return player.After(kAsksAgain, Fetch);
+  if (!Inhabitants::Take(*partner)) return player.After(kAsksAgain, FetchPartner);
   partner->Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
     request.inRoom = true;
     request.posx = kBehindTheRug.x, request.posz = kBehindTheRug.z;
   });
 }
 
-void CallPartner(Session& player, const House::CameHome&) { player.After(kOnTheWay, Fetch); }
+void CallPartner(Session& player, const House::CameHome&) { player.After(kOnTheWay, FetchPartner); }
 
 void WalkTo(Session& me, double seconds, Spot spot) {
   me.Ask<CS_PacketBabyWalkReq>(seconds, [&](auto& request) {
@@ -47,14 +47,14 @@ void FollowOut(Session& me, const CS_PacketBabyInRoomRes& news) {
   me.Ask<CS_PacketBabyInRoomReq>(0);
 }
 
-struct Noticed {  // per inhabitant
+struct PartnerMoves {  // per inhabitant
   int times = 0;
 };
 
 // Sits down only if the partner has not moved again by then.
 void CopyPartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   if (news.res != ret_error_code::ERROR_NONE || news.usersn == me.usersn) return;
-  const int latest = ++me.notes.Of<Noticed>().times;
+  const int latest = ++me.notes.Of<PartnerMoves>().times;
   if (news.pos == POS_NONE) {
     me.Ask<CS_PacketHouseEnterPosReq>(kNotices);
     return WalkTo(me, kNotices + kGetsUp, kBehindTheRug);
@@ -63,7 +63,7 @@ void CopyPartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   const bool sits = news.pos == POS_HOUSE_CHAIR;
   WalkTo(me, kNotices, sits ? kBeforeChairs[chair] : kBeforeBed);
   me.After(kNotices + kWalks, [latest, pos = news.pos, point = sits ? chair : 0](Session& me) {
-    if (me.notes.Of<Noticed>().times == latest)
+    if (me.notes.Of<PartnerMoves>().times == latest)
       me.Ask<CS_PacketHouseEnterPosReq>(0, [&](auto& request) { request.pos = pos, request.point = point; });
   });
 }

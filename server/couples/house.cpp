@@ -34,26 +34,26 @@ People& PeopleOf(Session& player) {
   return player.server.notes.Of<Houses>().people[player.notes.Of<Stay>().couple];
 }
 
-std::shared_ptr<PacketSlotUserInfo> PlaceIn(const People& people, int usersn) {
+std::shared_ptr<PacketSlotUserInfo> FindPerson(const People& people, int usersn) {
   auto found = std::ranges::find(people, usersn, [](auto& person) { return person->baseinfo->usersn; });
   return found == people.end() ? nullptr : *found;
 }
 
 PacketSlotUserInfo* SlotOf(Session& player) {
-  return House::Has(player) ? PlaceIn(PeopleOf(player), player.usersn).get() : nullptr;
+  return House::IsInside(player) ? FindPerson(PeopleOf(player), player.usersn).get() : nullptr;
 }
 
 void TellPartner(Session& player, const Message& news) {
-  if (Session* partner = player.server.FindPlayer(House::CompanyOf(player))) partner->Send(news);
+  if (Session* partner = player.server.FindPlayer(House::PartnerInside(player))) partner->Send(news);
 }
 
 // Coming and going
 
-void GiveUpPlace(GameServer& server, int couple, int usersn) {
+void LeaveHouse(GameServer& server, int couple, int usersn) {
   auto& houses = server.notes.Of<Houses>().people;
-  if (!houses.contains(couple) || !PlaceIn(houses[couple], usersn)) return;
+  if (!houses.contains(couple) || !FindPerson(houses[couple], usersn)) return;
   auto& people = houses[couple];
-  std::erase(people, PlaceIn(people, usersn));
+  std::erase(people, FindPerson(people, usersn));
   auto news = Message::New<CS_PacketBabyInRoomRes>();
   news->usersn = usersn;
   news->userinfo = people;
@@ -65,19 +65,19 @@ void GiveUpPlace(GameServer& server, int couple, int usersn) {
 // Also works after a disconnect at home, when the player reconnects elsewhere.
 void GoOut(Session& player) {
   const int couple = std::exchange(player.notes.Of<Stay>().couple, 0);
-  GiveUpPlace(player.server, couple ? couple : Couples::Of(player.server, player.usersn), player.usersn);
+  LeaveHouse(player.server, couple ? couple : Couples::Of(player.server, player.usersn), player.usersn);
 }
 
-void BeginElsewhere(Session& player, const Square::Arrived&) { GoOut(player); }
+void LeaveForSquare(Session& player, const Square::Arrived&) { GoOut(player); }
 
-void LoseLine(Session& player) {
+void HandleDisconnect(Session& player) {
   const int couple = std::exchange(player.notes.Of<Stay>().couple, 0), usersn = player.usersn;
   if (!couple) return;
   auto& server = player.server;
   server.After(Lobby::kPlaceIsKept,
                [&server, couple, usersn, absence = ++server.notes.Of<Houses>().absences[usersn]] {
                  if (server.notes.Of<Houses>().absences[usersn] == absence)
-                   GiveUpPlace(server, couple, usersn);
+                   LeaveHouse(server, couple, usersn);
                });
 }
 
@@ -93,7 +93,7 @@ void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
     GoOut(player);
     return player.Send(*answer);
   }
-  auto person = PlaceIn(server.notes.Of<Houses>().people[couple], player.usersn);
+  auto person = FindPerson(server.notes.Of<Houses>().people[couple], player.usersn);
   const bool isBack = person != nullptr;
   if (!isBack) person = std::make_shared<PacketSlotUserInfo>();
   Rooms::Describe(server, player.usersn, *person);  // may fail: change state only after it
@@ -110,7 +110,7 @@ void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
   Raise(player, House::CameHome{});
 }
 
-void GoToRoom(Room&, Session& player) { GoOut(player); }
+void LeaveForRoom(Room&, Session& player) { GoOut(player); }
 
 // Moving and sitting
 
@@ -147,7 +147,7 @@ bool IsFree(Session& player, SOCIAL_ROOM_POS pos, int point) {
 }
 
 // In bed, returns the other side if `point` is taken.
-int PointFor(Session& player, SOCIAL_ROOM_POS pos, int point) {
+int FreePointFor(Session& player, SOCIAL_ROOM_POS pos, int point) {
   if (pos != POS_HOUSE_BED) return point;
   const int side = point ? 1 : 0;
   return IsFree(player, pos, side) ? side : kSidesOfBed - 1 - side;
@@ -160,7 +160,7 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
   const bool isChair = request.pos == POS_HOUSE_CHAIR && request.point >= 0 && request.point < kChairs;
   Require(request.pos == POS_NONE || request.pos == POS_HOUSE_BED || isChair, ERROR_OPERATE_FAILED);
   Require(player.Allows("house seat", 10, 5), ERROR_ROOM_ACTION_CD);
-  const int point = request.pos == POS_NONE ? 0 : PointFor(player, request.pos, request.point);
+  const int point = request.pos == POS_NONE ? 0 : FreePointFor(player, request.pos, request.point);
   Require(request.pos == POS_NONE || IsFree(player, request.pos, point), ERROR_HOUSE_POS_FULL);
   const bool isNews = me->pos != request.pos || me->point != point;  // false if repeated while walking
   answer.pos = me->pos = request.pos;
@@ -183,37 +183,41 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
   TellPartner(player, *news);
 }
 
-void Listen(Session& player, const HouseListeners& talk) {
-  if (!House::Has(player)) return;
+void AddListeners(Session& player, const HouseListeners& talk) {
+  if (!House::IsInside(player)) return;
   talk.players.push_back(player.usersn);
-  if (const int partner = House::CompanyOf(player)) talk.players.push_back(partner);
+  if (const int partner = House::PartnerInside(player)) talk.players.push_back(partner);
 }
 
-void SeeWhoPlays(Session& player, const Babies::WantsPartner& toy) { toy.isHere = House::CompanyOf(player); }
+void FindPartnerForToy(Session& player, const Babies::WantsPartner& toy) {
+  toy.isHere = House::PartnerInside(player);
+}
 
-void SayWhoIsIn(Session& player, const Lobby::IsSought& visit) { visit.isAtHome = House::Has(player); }
+void ReportWhetherInside(Session& player, const Lobby::IsSought& visit) {
+  visit.isAtHome = House::IsInside(player);
+}
 
 const Handlers kHouse{On<CS_PacketBabyInRoomReq>(EnterOrLeave),
                       On<CS_PacketBabyWalkReq>(Walk),
                       Answer(Sit),
                       When(ShowNewLooks),
-                      When(Listen),
-                      When(SeeWhoPlays),
-                      When(SayWhoIsIn),
-                      When(BeginElsewhere),
-                      Leaves(LoseLine)};
-const RoomListener kRooms{{.entered = GoToRoom}};
+                      When(AddListeners),
+                      When(FindPartnerForToy),
+                      When(ReportWhetherInside),
+                      When(LeaveForSquare),
+                      Leaves(HandleDisconnect)};
+const RoomListener kRooms{{.entered = LeaveForRoom}};
 
 }  // namespace
 
-bool House::Has(Session& player) { return player.notes.Of<Stay>().couple != 0; }
+bool House::IsInside(Session& player) { return player.notes.Of<Stay>().couple != 0; }
 
-int House::CompanyOf(Session& player) {
-  if (!Has(player)) return 0;
+int House::PartnerInside(Session& player) {
+  if (!IsInside(player)) return 0;
   for (auto& person : PeopleOf(player)) {
     const int usersn = person->baseinfo->usersn;
     Session* partner = usersn == player.usersn ? nullptr : player.server.FindPlayer(usersn);
-    if (partner && Has(*partner)) return usersn;  // false if disconnected
+    if (partner && IsInside(*partner)) return usersn;  // false if disconnected
   }
   return 0;
 }

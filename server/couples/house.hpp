@@ -4,8 +4,8 @@
 
 namespace Server::House {
 
-bool Has(Session& player);
-int CompanyOf(Session& player);              // the partner at home with the player; 0: none
+bool IsInside(Session& player);
+int PartnerInside(Session& player);          // the partner at home with the player; 0: none
 void Close(GameServer& server, int couple);  // called when the couple parts
 
 struct CameHome {};  // raised when a player comes home

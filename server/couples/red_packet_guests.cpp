@@ -31,7 +31,7 @@ void GiveRedPacket(Session& me) {
   Room* room = Rooms::Of(me);
   auto& last = me.server.notes.Of<LastGift>();
   const auto& choices = me.server.Rows<RedBag>("RedBag");
-  if (!room || !Weddings::Is(*room) || choices.empty() || Time::Real() < last.at + kPause) return;
+  if (!room || !Weddings::IsWeddingRoom(*room) || choices.empty() || Time::Real() < last.at + kPause) return;
   last.at = Time::Real();
   const auto& smallest = choices.front();
   Wallet::Give(me.server, me.usersn, MONEYTYPE::MCASH, smallest.value);  // the server pays
@@ -41,13 +41,13 @@ void GiveRedPacket(Session& me) {
   });
 }
 
-void Arrive(Room& room, Session& player) {
-  if (player.isInhabitant && Weddings::Is(room))
+void GiveRedPacketLater(Room& room, Session& player) {
+  if (player.isInhabitant && Weddings::IsWeddingRoom(room))
     player.After(kArrivedFor + Random(0, kWavers), GiveRedPacket);
 }
 
 const Handlers kGuests{Hears(GrabRedPacket)};
-const RoomListener kArrivals{{.entered = Arrive}};
+const RoomListener kArrivals{{.entered = GiveRedPacketLater}};
 
 }  // namespace
 

@@ -29,11 +29,11 @@ using Packets = std::vector<std::shared_ptr<HongbaoInfo>>;
 
 Packets& PacketsHere(Session& player) {
   Room* room = Rooms::Of(player);
-  Require(room && Weddings::Is(*room), ERROR_HONGBAO_SEND_NOTROOM);
+  Require(room && Weddings::IsWeddingRoom(*room), ERROR_HONGBAO_SEND_NOTROOM);
   return player.server.store.Get<Kept::RedPackets>(Weddings::CoupleOf(*room)).packets;
 }
 
-int Left(const HongbaoInfo& packet) {
+int DiamondsLeft(const HongbaoInfo& packet) {
   int left = packet.mcash;
   for (auto& share : packet.recv) left -= share->mcash;
   return left;
@@ -41,26 +41,25 @@ int Left(const HongbaoInfo& packet) {
 
 // Returns a packet or share with the player's name and the time.
 template <class Record>
-Record Signed(Session& player) {
+Record MakeSigned(Session& player) {
   Record record;
   Portray(record, Players::Base(player.server, player.usersn));
   record.sec = Now();
   return record;
 }
 
-// Refuses a double tap, so that it pays once.
-void RequireNew(Session& player, int receiver = 0) {
+void RefuseDoubleTap(Session& player, int receiver = 0) {
   Require(player.Allows(Format("red packet to {0}", receiver), 1, kBetweenTwo), ERROR_SOCIAL_OPERATE_REPEAT);
 }
 
-void MakePlace(Packets& packets) {
+void MakeRoom(Packets& packets) {
   if (packets.size() < kMostListed) return;
-  const auto empty = std::ranges::find_if(packets, [](auto& packet) { return Left(*packet) == 0; });
+  const auto empty = std::ranges::find_if(packets, [](auto& packet) { return DiamondsLeft(*packet) == 0; });
   Require(empty != packets.end(), kManyRedPackets);
   packets.erase(empty);
 }
 
-void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketHongbaoSendRes& answer) {
+void OfferShares(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketHongbaoSendRes& answer) {
   auto& server = player.server;
   answer.mcash = request.mcash;
   answer.cnt = request.cnt;
@@ -73,10 +72,10 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
   answer.charmlevel = server.catalogue.Value("HONGBAO_LEVEL_" + std::to_string(choice->id));
   Require(Players::Base(server, player.usersn).charmlevel >= answer.charmlevel, ERROR_HONGBAO_SEND_NO_CHARM);
   Spending::Hold(player, MONEYTYPE::MCASH, request.mcash, ERROR_HONGBAO_SEND_NOMONEY);
-  MakePlace(packets);
-  RequireNew(player);
+  MakeRoom(packets);
+  RefuseDoubleTap(player);
 
-  auto packet = Signed<HongbaoInfo>(player);
+  auto packet = MakeSigned<HongbaoInfo>(player);
   packet.id = answer.hongbaoid = ++server.store.Get<Kept::RedPackets>().last;
   packet.mcash = request.mcash;
   packet.cnt = request.cnt;
@@ -91,13 +90,13 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
 
 // Draws up to twice the average, but leaves a diamond for each later share. The last share is the rest.
 int DrawShare(const HongbaoInfo& packet) {
-  const int left = Left(packet), shares = packet.cnt - static_cast<int>(packet.recv.size());
+  const int left = DiamondsLeft(packet), shares = packet.cnt - static_cast<int>(packet.recv.size());
   if (shares == 1) return left;
   return 1 + Random(0, std::min(2 * left / shares, left - shares + 1));
 }
 
 // Diamonds from red packets do not count as spent: friends may pass them back and forth.
-void PassOn(GameServer& server, int giver, int receiver, int diamonds) {
+void TransferDiamonds(GameServer& server, int giver, int receiver, int diamonds) {
   Wallet::Give(server, receiver, MONEYTYPE::MCASH, diamonds);
   if (giver == receiver) return;
   SkipIfDamaged(server, [&] {
@@ -110,7 +109,7 @@ void PassOn(GameServer& server, int giver, int receiver, int diamonds) {
   });
 }
 
-void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHongbaoGetRes& answer) {
+void TakeShare(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHongbaoGetRes& answer) {
   answer.id = request.id;
   auto& packets = PacketsHere(player);
   const auto found = std::ranges::find(packets, request.id, &HongbaoInfo::id);
@@ -118,29 +117,29 @@ void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHong
   auto& packet = **found;
   Require(!std::ranges::count(packet.clickedsn, player.usersn), ERROR_HONGBAO_GET_ALREADY);
   Require(std::ssize(packet.recv) < packet.cnt, ERROR_HONGBAO_GET_NOCNT);
-  auto share = Signed<HongbaoRecv>(player);
+  auto share = MakeSigned<HongbaoRecv>(player);
   share.mcash = answer.mcash = DrawShare(packet);
   packet.recv.push_back(std::make_shared<HongbaoRecv>(share));
   packet.clickedsn.push_back(player.usersn);
-  PassOn(player.server, packet.usersn, player.usersn, share.mcash);
+  TransferDiamonds(player.server, packet.usersn, player.usersn, share.mcash);
   auto notice = answer;
   notice.res = ERROR_HONGBAO_GET_NOTICE;
   Rooms::Of(player)->Tell(notice, &player);
 }
 
-Packets Shown(GameServer& server, const Packets& packets) {
+Packets WithCurrentNames(GameServer& server, const Packets& packets) {
   auto shown = Renewed(server, packets);
   for (auto& packet : shown) packet->recv = Renewed(server, packet->recv);
   return shown;
 }
 
 void List(Session& player, const CS_PacketHongbaoInfoReq&, CS_PacketHongbaoInfoRes& answer) {
-  if (Room* room = Rooms::Of(player); room && Weddings::Is(*room))
-    answer.hongbao = Shown(player.server, PacketsHere(player));
+  if (Room* room = Rooms::Of(player); room && Weddings::IsWeddingRoom(*room))
+    answer.hongbao = WithCurrentNames(player.server, PacketsHere(player));
 }
 
-void GiveBack(GameServer& server, const HongbaoInfo& packet) {
-  const int left = Left(packet);
+void Refund(GameServer& server, const HongbaoInfo& packet) {
+  const int left = DiamondsLeft(packet);
   if (!left) return;
   Wallet::Give(server, packet.usersn, MONEYTYPE::MCASH, left);
   PacketNoteInfoLite head;
@@ -150,7 +149,7 @@ void GiveBack(GameServer& server, const HongbaoInfo& packet) {
 }
 
 // Separate jobs: one failed refund does not stop the others.
-void GiveBackOldOnes(GameServer& server, int couple) {
+void RefundOldPackets(GameServer& server, int couple) {
   for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets) {
     LimitDeadline(old->sec, 0);
     if (old->sec + kStays <= Now())
@@ -158,20 +157,21 @@ void GiveBackOldOnes(GameServer& server, int couple) {
         auto& packets = server.store.Get<Kept::RedPackets>(couple).packets;
         const auto packet = std::ranges::find(packets, id, &HongbaoInfo::id);
         if (packet == packets.end()) return;
-        GiveBack(server, **packet);
+        Refund(server, **packet);
         packets.erase(packet);
         if (Room* room = Weddings::RoomOf(server, couple))  // updates the count on the button
-          room->Tell<CS_PacketHongbaoInfoRes>([&](auto& news) { news.hongbao = Shown(server, packets); });
+          room->Tell<CS_PacketHongbaoInfoRes>(
+              [&](auto& news) { news.hongbao = WithCurrentNames(server, packets); });
       });
   }
 }
 
-void LookForOldOnes(GameServer& server) { ForEachRecord<Kept::RedPackets>(server, GiveBackOldOnes); }
+void RefundAllOldPackets(GameServer& server) { ForEachRecord<Kept::RedPackets>(server, RefundOldPackets); }
 
 // Gives diamonds to chosen guests who are still there.
-void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& request) {
+void GiveToGuests(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& request) {
   auto& catalogue = room.server.catalogue;
-  Require(Weddings::Is(room), ERROR_HONGBAO_NOT_INROOM);
+  Require(Weddings::IsWeddingRoom(room), ERROR_HONGBAO_NOT_INROOM);
   std::vector<int> receivers;
   for (int usersn : request.usersn)
     if (usersn != player.usersn && room.SlotOf(usersn) >= 0 && !std::ranges::count(receivers, usersn))
@@ -186,8 +186,8 @@ void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& reque
   Spending::Hold(player, MONEYTYPE::MCASH, std::int64_t{amount} * std::ssize(receivers),
                  ERROR_HONGBAO_NO_MONEY);
   constexpr int kAll = -1;
-  RequireNew(player, request.allpeople ? kAll : receivers[0]);
-  for (int usersn : receivers) PassOn(room.server, player.usersn, usersn, static_cast<int>(amount));
+  RefuseDoubleTap(player, request.allpeople ? kAll : receivers[0]);
+  for (int usersn : receivers) TransferDiamonds(room.server, player.usersn, usersn, static_cast<int>(amount));
   room.Tell<CS_PacketCoupleHongBaoRes>([&](auto& push) {
     push.sourcesn = player.usersn;
     push.usersn = receivers;
@@ -196,9 +196,9 @@ void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& reque
   });
 }
 
-const Handlers kRedPackets{Answer(HandOut), Answer(Catch), Answer(List),
-                           InRoom<CS_PacketCoupleHongBaoRes>(Present),
-                           Starts([](GameServer& server) { Every(server, kLooksEvery, LookForOldOnes); })};
+const Handlers kRedPackets{
+    Answer(OfferShares), Answer(TakeShare), Answer(List), InRoom<CS_PacketCoupleHongBaoRes>(GiveToGuests),
+    Starts([](GameServer& server) { Every(server, kLooksEvery, RefundAllOldPackets); })};
 
 }  // namespace
 

@@ -7,14 +7,14 @@ namespace Server {
 
 namespace {
 
-struct Choice {  // a player just accepted, until they are a couple
+struct AcceptedPlayer {  // a player just accepted, until they are a couple
   int player = 0;
   double until = 0;
 };
 
 int PartnerOf(Session& inhabitant) {  // also a player just accepted; 0: single
   const int partner = Couples::PartnerOf(inhabitant.server, inhabitant.usersn);
-  const auto& choice = inhabitant.notes.Of<Choice>();
+  const auto& choice = inhabitant.notes.Of<AcceptedPlayer>();
   return partner || choice.until < Time::Real() ? partner : choice.player;
 }
 
@@ -40,7 +40,7 @@ bool Singles::SaysYes(Session& inhabitant, int player) {
   if (PartnerOf(inhabitant) ||
       (!AreEnough(inhabitant) && std::ranges::any_of(Inhabitants::All(server), isNeighbours)))
     return false;
-  inhabitant.notes.Of<Choice>() = {player, Time::Real() + kSoon};
+  inhabitant.notes.Of<AcceptedPlayer>() = {player, Time::Real() + kSoon};
   return true;
 }
 

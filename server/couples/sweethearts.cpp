@@ -32,7 +32,7 @@ const Pair kPairs[] = {
     {"Junjolo", "Inolli", kLovers, 200, 0, 6, 4},
 };
 
-void PairOff(GameServer& server) {
+void MakeFirstCouples(GameServer& server) {
   for (int place = 0; auto& pair : kPairs) {
     const auto words = [&, place = place++](const char* of) {
       return server.catalogue.Text(Format("server_pair_{0}_{1}", place, of));
@@ -72,12 +72,12 @@ void HearProposal(Session& me, const CS_PacketCoupleMarriageRes& proposal) {
   if (proposal.res == ERROR_COUPLE_MARRIAGE_NOTICE) AnswerProposal(me);
 }
 
-void LetGo(Session& me) {
+void AcceptParting(Session& me) {
   me.Ask<CS_PacketCoupleSeprateReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
 }
 
 void HearWishToPart(Session& me, const CS_PacketCoupleSeprateRes& wish) {
-  if (wish.res == ERROR_COUPLE_SEPRATE_NOTICE) LetGo(me);
+  if (wish.res == ERROR_COUPLE_SEPRATE_NOTICE) AcceptParting(me);
 }
 
 void AnswerPending(Session& me, const PendingRequests&) {
@@ -87,7 +87,8 @@ void AnswerPending(Session& me, const PendingRequests&) {
   const int partner = Couples::PartnerOf(me.server, me.usersn);
   const auto& couple = Couples::Get(me.server, love.couple);
   if (couple.proposer == partner) AnswerProposal(me);
-  if (std::ranges::count(couple.partings, partner, [](auto& wish) { return wish->usersn; })) LetGo(me);
+  if (std::ranges::count(couple.partings, partner, [](auto& wish) { return wish->usersn; }))
+    AcceptParting(me);
 }
 
 struct Awaited {  // per room: awaited partners
@@ -95,7 +96,7 @@ struct Awaited {  // per room: awaited partners
 };
 
 // A partner who is dancing comes after the round, if still welcome.
-void Fetch(Room& room, int usersn, int partner) {
+void FetchPartner(Room& room, int usersn, int partner) {
   Session* me = room.server.FindPlayer(partner);
   if (!me || Couples::PartnerOf(room.server, usersn) != partner || room.SlotOf(usersn) < 0 ||
       room.SlotOf(partner) >= 0 || !room.invited.contains(partner)) {
@@ -109,23 +110,23 @@ void Fetch(Room& room, int usersn, int partner) {
       if (player && Inhabitants::IsFree(me))
         player->Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {me.usersn}; });
     });
-  room.After(kAsksAgain, [usersn, partner](Room& room) { Fetch(room, usersn, partner); });
+  room.After(kAsksAgain, [usersn, partner](Room& room) { FetchPartner(room, usersn, partner); });
 }
 
-void Await(Room& room, int usersn, int partner) {
-  if (room.notes.Of<Awaited>().people.insert(partner).second) Fetch(room, usersn, partner);
+void AwaitPartner(Room& room, int usersn, int partner) {
+  if (room.notes.Of<Awaited>().people.insert(partner).second) FetchPartner(room, usersn, partner);
 }
 
 // Dancing together adds closeness, so inhabitants follow their partners into open rooms. Once kicked, they
 // wait for an invitation.
-void ComeAlong(Room& room, Session& player) {
+void FollowPartner(Room& room, Session& player) {
   const int partner = Couples::PartnerOf(room.server, player.usersn);
   Session* me = room.server.FindPlayer(partner);
   if (player.isInhabitant || !me || !me->isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_NORMAL ||
       !room.password.empty() || me->notes.Of<Lobby::KickedBy>().hosts.contains(player.usersn))
     return;
   room.invited.insert(partner);
-  Await(room, player.usersn, partner);
+  AwaitPartner(room, player.usersn, partner);
 }
 
 void HearInvitation(Session& me, const Invited& invitation) {
@@ -133,20 +134,20 @@ void HearInvitation(Session& me, const Invited& invitation) {
   me.notes.Of<Lobby::KickedBy>().hosts.erase(invitation.by);
   Regulars::LeaveRoom(me);
   Room* room = Rooms::Find(me.server, invitation.room);
-  if (room && !Inhabitants::IsFree(me)) Await(*room, invitation.by, me.usersn);
+  if (room && !Inhabitants::IsFree(me)) AwaitPartner(*room, invitation.by, me.usersn);
 }
 
 // If the room is full, stays away until invited again.
-void GiveUp(Session& me, const CS_PacketRoomEnterRes& answer) {
+void StayAwayIfFull(Session& me, const CS_PacketRoomEnterRes& answer) {
   Session* partner = me.server.FindPlayer(Couples::PartnerOf(me.server, me.usersn));
   if (!partner || answer.res != ERROR_ROOMENTER_OVERFLOW) return;
   if (Room* room = Rooms::Of(*partner)) room->invited.erase(me.usersn);
 }
 
-const Handlers kSweethearts{Starts(PairOff),     When(AnswerPending),   Hears(ReadLetter),
-                            Hears(HearProposal), Hears(HearWishToPart), Hears(GiveUp),
+const Handlers kSweethearts{Starts(MakeFirstCouples), When(AnswerPending),   Hears(ReadLetter),
+                            Hears(HearProposal),      Hears(HearWishToPart), Hears(StayAwayIfFull),
                             When(HearInvitation)};
-const RoomListener kCompany{{.entered = ComeAlong}};
+const RoomListener kCompany{{.entered = FollowPartner}};
 
 }  // namespace
 

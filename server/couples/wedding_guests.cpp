@@ -35,7 +35,7 @@ void Invite(Room& room, Session& me) {
 }
 
 // Fetches even a busy partner.
-void Fetch(Room& room, Session& partner) {
+void FetchPartner(Room& room, Session& partner) {
   if (Inhabitants::IsFree(partner)) return Invite(room, partner);
   room.invited.insert(partner.usersn);  // keeps the partner here
   partner.gameServer = room.place.gameServer;
@@ -45,7 +45,7 @@ void Fetch(Room& room, Session& partner) {
 
 void CallMissingPartner(Room& room, Session& host) {
   Session* partner = room.server.FindPlayer(Couples::PartnerOf(room.server, host.usersn));
-  if (partner && partner->isInhabitant && room.SlotOf(partner->usersn) < 0) Fetch(room, *partner);
+  if (partner && partner->isInhabitant && room.SlotOf(partner->usersn) < 0) FetchPartner(room, *partner);
 }
 
 void CallGuest(Room& room, int& called) {
@@ -60,15 +60,15 @@ void CallGuest(Room& room, int& called) {
   }
 }
 
-std::vector<WEDDING_STAFF> PartsLike(WEDDING_STAFF part) {
+std::vector<WEDDING_STAFF> SimilarRoles(WEDDING_STAFF part) {
   if (part == STAFF_MC) return {part};
   if (part == STAFF_BESTMAN || part == STAFF_BESTMAN2) return {STAFF_BESTMAN, STAFF_BESTMAN2};
   return {STAFF_BRIDESMAID, STAFF_BRIDESMAID2};
 }
 
 // True if a player watches and no other role of this kind is free.
-bool IsWanted(Room& room, WEDDING_STAFF part) {
-  auto parts = PartsLike(part);
+bool IsRoleWanted(Room& room, WEDDING_STAFF part) {
+  auto parts = SimilarRoles(part);
   std::erase(parts, part);
   bool hasWatcher = false;
   for (int slot = 0; slot < std::ssize(room.slots); ++slot) {
@@ -81,7 +81,7 @@ bool IsWanted(Room& room, WEDDING_STAFF part) {
   return hasWatcher && parts.empty();
 }
 
-void Take(Session& me, WEDDING_STAFF part) {
+void TakeRole(Session& me, WEDDING_STAFF part) {
   me.Ask<CS_PacketRoomWeddingStaffReq>(0, [&](auto& request) {
     request.usersn = me.usersn;
     request.staff = part;
@@ -89,33 +89,33 @@ void Take(Session& me, WEDDING_STAFF part) {
 }
 
 // Inhabitants who help leave their roles to players, unless the couple chose them.
-void LeavePartsToPeople(Room& room) {
+void LeaveRolesToPlayers(Room& room) {
   if (Couples::Get(room.server, Weddings::CoupleOf(room)).status != COUPLE_STATUS::COUPLE_STATUS_WEDDING)
     return;
   std::erase_if(room.notes.Of<Calls>().helpers, [&](auto& each) {
     auto [usersn, part] = each;
     const int slot = room.SlotOf(usersn);
     if (slot < 0 || room.slots[slot]->staff != part) return true;
-    if (!IsWanted(room, part)) return false;
-    Take(*room.sessions[slot], STAFF_NONE);
+    if (!IsRoleWanted(room, part)) return false;
+    TakeRole(*room.sessions[slot], STAFF_NONE);
     return true;
   });
 }
 
 // Calls nobody while no host is present, and only the partner into a locked garden.
-void CallPeople(Room& room) {
+void CallGuests(Room& room) {
   Session* host = room.sessions[0] ? room.sessions[0] : room.sessions[1];
   auto& calls = room.notes.Of<Calls>();
   if (host) {
     CallMissingPartner(room, *host);
     if (room.password.empty() && calls.guests < kMostCalled) CallGuest(room, calls.guests);
   }
-  LeavePartsToPeople(room);
+  LeaveRolesToPlayers(room);
 }
 
 void OfferHelp(Session& me) {
   Room* room = Rooms::Of(me);
-  if (!room || !Weddings::Is(*room)) return;
+  if (!room || !Weddings::IsWeddingRoom(*room)) return;
   std::set<WEDDING_STAFF> taken;
   for (auto& slot : room->slots)
     if (slot->baseinfo && slot->staff != STAFF_NONE) taken.insert(slot->staff);
@@ -123,22 +123,22 @@ void OfferHelp(Session& me) {
   const bool isGirl = Players::Base(me.server, me.usersn).gender == GENDER::GENDER_FEMALE;
   for (auto part :
        {isGirl ? STAFF_BRIDESMAID : STAFF_BESTMAN, STAFF_MC, isGirl ? STAFF_BRIDESMAID2 : STAFF_BESTMAN2})
-    if (!taken.contains(part) && !IsWanted(*room, part)) {
+    if (!taken.contains(part) && !IsRoleWanted(*room, part)) {
       room->notes.Of<Calls>().helpers[me.usersn] = part;
-      return Take(me, part);
+      return TakeRole(me, part);
     }
 }
 
-void Arrive(Room& room, Session& player) {
-  if (!Weddings::Is(room)) return;
+void HandleArrival(Room& room, Session& player) {
+  if (!Weddings::IsWeddingRoom(room)) return;
   if (!std::exchange(room.notes.Of<Calls>().hasBegun, true)) {
-    room.After(kOnTheWay, CallPeople);
-    room.Every([](Room&) { return kCallsEvery; }, CallPeople);
+    room.After(kOnTheWay, CallGuests);
+    room.Every([](Room&) { return kCallsEvery; }, CallGuests);
   }
   if (player.isInhabitant && !Weddings::IsHost(room, player.usersn)) player.After(kLooksAround, OfferHelp);
 }
 
-const RoomListener kArrivals{{.entered = Arrive}};
+const RoomListener kArrivals{{.entered = HandleArrival}};
 
 // The inhabitants' own wedding, held repeatedly.
 

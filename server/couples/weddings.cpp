@@ -36,28 +36,28 @@ struct Garden {  // per room
   int married = 0;  // time of the ceremony; 0: not yet
 };
 
-Kept::Couple& Hosts(Room& room) { return Couples::Get(room.server, Weddings::CoupleOf(room)); }
+Kept::Couple& HostCouple(Room& room) { return Couples::Get(room.server, Weddings::CoupleOf(room)); }
 
 // Lets clients with the lovers' tree open, or at a wedding, reload the list.
-void TellAll(GameServer& server) {
+void SendListUpdate(GameServer& server) {
   for (Session* player : server.Players())
     if (!player->isInhabitant) player->Send<CS_PacketWeddingRoomUpdateRes>();
 }
 
-const char* SeatsOf(bool isVip) { return isVip ? "MARRIAGE_ROOM_NUM_VIP" : "MARRIAGE_ROOM_NUM_N"; }
+const char* SeatsKey(bool isVip) { return isVip ? "MARRIAGE_ROOM_NUM_VIP" : "MARRIAGE_ROOM_NUM_N"; }
 
-int RentedFor(GameServer& server, bool isVip) {
+int RentSeconds(GameServer& server, bool isVip) {
   return kHour * server.catalogue.Value(isVip ? "MARRIAGE_ROOM_TIME_VIP" : "MARRIAGE_ROOM_TIME_N");
 }
 
-void Rent(Session& player, Kept::Couple& couple, const CS_PacketRoomCreateReq& request) {
+void RentGarden(Session& player, Kept::Couple& couple, const CS_PacketRoomCreateReq& request) {
   auto& server = player.server;
   const bool isVip = request.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
   const int cost = server.catalogue.Value(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
   Require(request.price != 0 || !cost, kGardenHasClosed);  // the client showed the garden as paid
   Prices::RequireShown(request.price, cost);
-  couple.gardenUntil = Now() + RentedFor(server, isVip);
-  server.catalogue.readings.NoteRead(SeatsOf(isVip));
+  couple.gardenUntil = Now() + RentSeconds(server, isVip);
+  server.catalogue.readings.NoteRead(SeatsKey(isVip));
   Wallet::Pay(player, isVip ? MONEYTYPE::MCASH : MONEYTYPE::GCASH, cost,
               ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
   couple.gardenKind = static_cast<int>(request.roomkind);
@@ -68,7 +68,7 @@ void Rent(Session& player, Kept::Couple& couple, const CS_PacketRoomCreateReq& r
 
 int GardenUntil(GameServer& server, Kept::Couple& couple) {
   LimitDeadline(couple.gardenUntil,
-                RentedFor(server, couple.gardenKind == static_cast<int>(ROOMKIND::ROOMKIND_VIP_WEDDING)));
+                RentSeconds(server, couple.gardenKind == static_cast<int>(ROOMKIND::ROOMKIND_VIP_WEDDING)));
   return couple.gardenUntil;
 }
 
@@ -83,13 +83,13 @@ int StageFor(GameServer& server, ROOMKIND kind) {
 // Closes the seats beside the couple, and those that were not paid.
 void CloseSpareSlots(Room& room) {
   const bool isVip = room.info.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
-  const int guests = room.server.catalogue.Value(SeatsOf(isVip));
+  const int guests = room.server.catalogue.Value(SeatsKey(isVip));
   for (int slot = kHosts; slot < std::ssize(room.slots); ++slot)
     if (slot < kDancerSlots || slot >= kDancerSlots + guests)
       room.slots[slot]->slotstate = SLOT_STATE::STATE_CLOSE;
 }
 
-std::function<void(CS_PacketCoupleCreateRoomRes&)> Call(Room& room) {
+std::function<void(CS_PacketCoupleCreateRoomRes&)> CallTo(Room& room) {
   return [&room](auto& push) {
     push.isopen = true;
     push.channelno = room.place.channel;
@@ -98,35 +98,35 @@ std::function<void(CS_PacketCoupleCreateRoomRes&)> Call(Room& room) {
 }
 
 // Rate-limited: the call interrupts the partner, and the garden can be reopened at once.
-void TellPartner(Room& room, Session& opener) {
+void CallPartner(Room& room, Session& opener) {
   const int number = Couples::PartnerOf(room.server, opener.usersn);
   if (Session* partner = room.server.FindPlayer(number))
     partner->Pace("garden", kMinute, [couple = Weddings::CoupleOf(room)](Session& partner) {
       Room* room = Weddings::RoomOf(partner.server, couple);
-      if (room && Rooms::Of(partner) != room) partner.Send<CS_PacketCoupleCreateRoomRes>(Call(*room));
+      if (room && Rooms::Of(partner) != room) partner.Send<CS_PacketCoupleCreateRoomRes>(CallTo(*room));
     });
   else if (opener.Allows("letter from the garden", 1, kHour))
-    Couples::Write(room.server, number, opener.usersn, "server_couple_garden");
+    Couples::SendLetter(room.server, number, opener.usersn, "server_couple_garden");
 }
 
 // Calls a partner again after a lost connection, or if the client closed during the ceremony.
-void TellAgain(Session& player, const FetchesMissed&) {
+void CallAgain(Session& player, const FetchesMissed&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;
   const auto& garden = room->notes.Of<Garden>();
   const bool hasLostLine = room->invited.contains(player.usersn);  // false if left on purpose
   const bool isMissed = garden.married ? hasLostLine && Now() < garden.married + kLongestCeremony
                                        : garden.opener != player.usersn;
-  if (isMissed) player.Send<CS_PacketCoupleCreateRoomRes>(Call(*room));
+  if (isMissed) player.Send<CS_PacketCoupleCreateRoomRes>(CallTo(*room));
 }
 
 std::optional<int> SlotFor(Room& room, int usersn) {
-  auto& partners = Hosts(room).partners;
+  auto& partners = HostCouple(room).partners;
   const auto place = std::ranges::find(partners, usersn) - partners.begin();
   return place < kHosts ? static_cast<int>(place) : room.FreeWatcherSlot();
 }
 
-Room& Join(Room& room, Session& player) {
+Room& JoinRoom(Room& room, Session& player) {
   if (room.place.channel != player.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
   if (room.SlotOf(player.usersn) < 0) Rooms::Seat(room, player, *SlotFor(room, player.usersn));
@@ -162,21 +162,21 @@ std::shared_ptr<PacketWeddingRoomInfo> Describe(Room& room) {
   return info;
 }
 
-void List(Session& player, const CS_PacketWeddingRoomlistReq&, CS_PacketWeddingRoomlistRes& answer) {
+void ListWeddings(Session& player, const CS_PacketWeddingRoomlistReq&, CS_PacketWeddingRoomlistRes& answer) {
   constexpr std::size_t kMost = 100;
   for (Room* room : Rooms::All(player.server))
-    if (Weddings::Is(*room) && room->place.gameServer == player.gameServer &&
+    if (Weddings::IsWeddingRoom(*room) && room->place.gameServer == player.gameServer &&
         answer.roominfo.size() < kMost && Lobby::IsVisible(*room, player.usersn))
       answer.roominfo.push_back(Describe(*room));
 }
 
 // Hosts assign roles to guests; guests may take or drop one themselves.
-void Appoint(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq& request) {
+void AssignRole(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq& request) {
   constexpr int kTimes = 10, kSeconds = 10;
   const int slot = room.SlotOf(request.usersn);
   const bool may = request.usersn == player.usersn || Weddings::IsHost(room, player.usersn);
   Require(slot >= 0, ERROR_HONGBAO_NOT_INROOM);
-  Require(Weddings::Is(room) && may && slot >= kDancerSlots, ERROR_OPERATE_FAILED);
+  Require(Weddings::IsWeddingRoom(room) && may && slot >= kDancerSlots, ERROR_OPERATE_FAILED);
   Require(request.staff >= STAFF_NONE && request.staff <= STAFF_BRIDESMAID2, ERROR_OPERATE_FAILED);
   const bool isTaken = request.staff != STAFF_NONE && std::ranges::any_of(room.slots, [&](auto& each) {
                          return each->baseinfo && each != room.slots[slot] && each->staff == request.staff;
@@ -191,7 +191,7 @@ void Appoint(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq& re
 }
 
 // Gives each wedding reward once.
-void Thank(GameServer& server, int couple, int usersn) {
+void GiveRewards(GameServer& server, int couple, int usersn) {
   auto& waiting = Couples::Get(server, couple).unthanked;
   const auto parts = waiting;
   for (auto& part : parts) {
@@ -206,32 +206,32 @@ void Thank(GameServer& server, int couple, int usersn) {
   }
 }
 
-void ThankLater(GameServer& server, int couple, double seconds) {
+void GiveRewardsLater(GameServer& server, int couple, double seconds) {
   server.After(seconds, [&server, couple] {
     for (auto& part : Couples::Get(server, couple).unthanked)
-      server.After(0, [&server, couple, usersn = part->usersn] { Thank(server, couple, usersn); });
+      server.After(0, [&server, couple, usersn = part->usersn] { GiveRewards(server, couple, usersn); });
   });
 }
 
 // Gives rewards that a shutdown prevented, a minute after the start, so that returned players see them.
-void ThankForEarlier(GameServer& server) {
+void GiveMissedRewards(GameServer& server) {
   ForEachRecord<Kept::Couple>(server, [](GameServer& server, int couple) {
-    if (!Couples::Get(server, couple).unthanked.empty()) ThankLater(server, couple, kMinute);
+    if (!Couples::Get(server, couple).unthanked.empty()) GiveRewardsLater(server, couple, kMinute);
   });
 }
 
 // Rewards the host who has seen the end, and the others soon after.
-void AskForThanks(Session& player, const CS_PacketRoomWeddingStaffRewardReq&) {
+void RequestRewards(Session& player, const CS_PacketRoomWeddingStaffRewardReq&) {
   const int couple = Couples::Of(player.server, player.usersn);
   if (!couple) return;
-  Thank(player.server, couple, player.usersn);
-  ThankLater(player.server, couple, kOthersFinish);
+  GiveRewards(player.server, couple, player.usersn);
+  GiveRewardsLater(player.server, couple, kOthersFinish);
 }
 
 void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
   auto& server = room.server;
   Require(Weddings::IsHost(room, player.usersn), ERROR_START_WEDDING_NOT_STATUS);
-  auto& couple = Hosts(room);
+  auto& couple = HostCouple(room);
   Require(couple.status == COUPLE_STATUS_WEDDING, ERROR_START_WEDDING_NOT_STATUS);
   Require(room.sessions[0] && room.sessions[1], ERROR_START_WEDDING_NOT_INROOM);
   couple.status = COUPLE_STATUS_MARRIAGE;
@@ -251,17 +251,17 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
   Couples::Publish(server, garden.couple);
   garden.married = Now();
   room.Tell<CS_PacketCoupleStartWeddingRes>();
-  ThankLater(server, garden.couple, kLongestCeremony);  // in case neither host sees the end
-  TellAll(server);
+  GiveRewardsLater(server, garden.couple, kLongestCeremony);  // in case neither host sees the end
+  SendListUpdate(server);
 }
 
 // Closes the room after the paid time, but not during the ceremony.
-void CloseInTime(Room& room) {
+void CloseWhenOver(Room& room) {
   const auto& garden = room.notes.Of<Garden>();
-  const int until =
-      std::max(GardenUntil(room.server, Hosts(room)), garden.married + static_cast<int>(kLongestCeremony));
+  const int until = std::max(GardenUntil(room.server, HostCouple(room)),
+                             garden.married + static_cast<int>(kLongestCeremony));
   if (Now() < until)
-    room.After(until - Now(), CloseInTime);
+    room.After(until - Now(), CloseWhenOver);
   else
     Weddings::Close(room.server, garden.couple);
 }
@@ -269,9 +269,9 @@ void CloseInTime(Room& room) {
 // Opens the room for an engaged player. The partner then joins it.
 Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   auto& server = player.server;
-  auto& couple = Couples::Own(player, ERROR_START_WEDDING_NOT_STATUS);
+  auto& couple = Couples::OwnCouple(player, ERROR_START_WEDDING_NOT_STATUS);
   const int number = Couples::Of(server, player.usersn);
-  if (Room* open = Weddings::RoomOf(server, number)) return Join(*open, player);
+  if (Room* open = Weddings::RoomOf(server, number)) return JoinRoom(*open, player);
   Require(couple.status == COUPLE_STATUS_WEDDING, ERROR_START_WEDDING_NOT_STATUS);
   PacketRoomInfo settings;
   settings.roomname = request.roomname;
@@ -282,7 +282,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   else
     Require(Choices::IsName(request.roomname), kTextNotAllowed);
   Require(Choices::IsPassword(request.passwd), kTextNotAllowed);
-  if (GardenUntil(server, couple) <= Now()) Rent(player, couple, request);
+  if (GardenUntil(server, couple) <= Now()) RentGarden(player, couple, request);
   settings.roomkind = static_cast<ROOMKIND>(couple.gardenKind);
   settings.stageid = StageFor(server, settings.roomkind);
 
@@ -291,33 +291,33 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   CloseSpareSlots(room);
   Rooms::Lock(room, request.passwd);
   Rooms::Seat(room, player, *SlotFor(room, player.usersn));
-  room.After(0, CloseInTime);  // after seating: the time may already be over
-  TellPartner(room, player);
-  TellAll(server);
+  room.After(0, CloseWhenOver);  // after seating: the time may already be over
+  CallPartner(room, player);
+  SendListUpdate(server);
   return room;
 }
 
 // While true, inhabitants stay for players who reconnect.
-bool IsCeremonyOn(Room& room) { return !Hosts(room).unthanked.empty(); }
+bool IsCeremonyOn(Room& room) { return !HostCouple(room).unthanked.empty(); }
 
-int SecondsLeft(Room& room) { return std::max(GardenUntil(room.server, Hosts(room)) - Now(), 0); }
+int SecondsLeft(Room& room) { return std::max(GardenUntil(room.server, HostCouple(room)) - Now(), 0); }
 
-void KeepPlaces(Room& room, int) {
-  if (Weddings::Is(room)) throw Refusal(ERROR_OPERATE_FAILED);
+void ForbidMoving(Room& room, int) {
+  if (Weddings::IsWeddingRoom(room)) throw Refusal(ERROR_OPERATE_FAILED);
 }
 
-void HearOfEnd(Room& room) {
-  if (!Weddings::Is(room)) return;
-  for (int partner : Hosts(room).partners) Tell<CS_PacketCoupleCreateRoomRes>(room.server, partner);
-  TellAll(room.server);
+void ReportClosing(Room& room) {
+  if (!Weddings::IsWeddingRoom(room)) return;
+  for (int partner : HostCouple(room).partners) Tell<CS_PacketCoupleCreateRoomRes>(room.server, partner);
+  SendListUpdate(room.server);
 }
 
-const Handlers kWeddings{Answer(List),
-                         When(TellAgain),
-                         InRoom<CS_PacketRoomWeddingStaffRes>(Appoint),
+const Handlers kWeddings{Answer(ListWeddings),
+                         When(CallAgain),
+                         InRoom<CS_PacketRoomWeddingStaffRes>(AssignRole),
                          InRoom<CS_PacketCoupleStartWeddingRes>(Marry),
-                         On<CS_PacketRoomWeddingStaffRewardReq>(AskForThanks),
-                         Starts(ThankForEarlier)};
+                         On<CS_PacketRoomWeddingStaffRewardReq>(RequestRewards),
+                         Starts(GiveMissedRewards)};
 const RoomKind kGardenRules{{ROOMKIND::ROOMKIND_WEDDING, ROOMKIND::ROOMKIND_VIP_WEDDING},
                             {.open = OpenRoom,
                              .slots = kBigRoom,
@@ -327,11 +327,11 @@ const RoomKind kGardenRules{{ROOMKIND::ROOMKIND_WEDDING, ROOMKIND::ROOMKIND_VIP_
                              .keepsCompany = IsCeremonyOn,
                              .isHost = Weddings::IsHost,
                              .secondsLeft = SecondsLeft}};
-const RoomListener kGardens{{.moves = KeepPlaces, .closes = HearOfEnd}};
+const RoomListener kGardens{{.moves = ForbidMoving, .closes = ReportClosing}};
 
 }  // namespace
 
-bool Weddings::Is(const Room& room) {
+bool Weddings::IsWeddingRoom(const Room& room) {
   return room.info.roomkind == ROOMKIND::ROOMKIND_WEDDING ||
          room.info.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
 }
@@ -340,16 +340,17 @@ int Weddings::CoupleOf(Room& room) { return room.notes.Of<Garden>().couple; }
 
 Room* Weddings::RoomOf(GameServer& server, int couple) {
   for (Room* room : Rooms::All(server))
-    if (Is(*room) && CoupleOf(*room) == couple) return room;
+    if (IsWeddingRoom(*room) && CoupleOf(*room) == couple) return room;
   return nullptr;
 }
 
 bool Weddings::IsHost(Room& room, int usersn) {
-  return Is(room) && std::ranges::count(Hosts(room).partners, usersn);
+  return IsWeddingRoom(room) && std::ranges::count(HostCouple(room).partners, usersn);
 }
 
 void Weddings::Close(GameServer& server, int couple) {
-  for (auto& part : std::vector(Couples::Get(server, couple).unthanked)) Thank(server, couple, part->usersn);
+  for (auto& part : std::vector(Couples::Get(server, couple).unthanked))
+    GiveRewards(server, couple, part->usersn);
   Room* open = Weddings::RoomOf(server, couple);
   if (!open) return;
   const int number = open->Number();

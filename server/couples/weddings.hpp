@@ -5,7 +5,7 @@
 
 namespace Server::Weddings {
 
-bool Is(const Room& room);
+bool IsWeddingRoom(const Room& room);
 int CoupleOf(Room& room);                      // the couple that marries there
 Room* RoomOf(GameServer& server, int couple);  // null while closed
 bool IsHost(Room& room, int usersn);           // true for the two who marry

@@ -25,7 +25,7 @@ enum Game { kLottery, kGoldReels, kDiamondReels, kGames };
 constexpr int kBatch = 5, kFreeLotteries = 3;
 constexpr std::size_t kWinnersKept = 10;
 
-Kept::FreeDraws& Today(Session& player) {
+Kept::FreeDraws& FreeDrawsToday(Session& player) {
   auto& free = player.My<Kept::FreeDraws>();
   if (TurnToToday(free.day)) free.used.clear(), free.nextAt = 0;
   LimitDeadline(free.nextAt, player.server.catalogue.Value("LOTTERY_FREE_WAIT"));
@@ -33,29 +33,31 @@ Kept::FreeDraws& Today(Session& player) {
   return free;
 }
 
-int FreeLeft(Session& player, int game) {
+int FreeDrawsLeft(Session& player, int game) {
   const int granted = game == kLottery ? kFreeLotteries : player.server.catalogue.Value("REELS_FREE");
-  return std::max(granted - Today(player).used[game], 0);
+  return std::max(granted - FreeDrawsToday(player).used[game], 0);
 }
 
-bool MayDrawFree(Session& player) { return FreeLeft(player, kLottery) && Now() >= Today(player).nextAt; }
+bool MayDrawFree(Session& player) {
+  return FreeDrawsLeft(player, kLottery) && Now() >= FreeDrawsToday(player).nextAt;
+}
 
-struct Wait {
+struct DotTimer {
   int until = 0;  // time of the next free draw, for which a timer runs
 };
 
 // Updates the red dot now and at the next free draw.
-void ShowDot(Session& player) {
+void UpdateRedDot(Session& player) {
   if (player.isInhabitant) return;
   (MayDrawFree(player) ? Dots::Light : Dots::Clear)(player.server, player.usersn, REDPOINT::REDPOINT_LOTTERY);
-  const int next = Today(player).nextAt;
-  if (next > Now() && std::exchange(player.notes.Of<Wait>().until, next) != next)
-    player.After(next - Now() + 1, ShowDot);
+  const int next = FreeDrawsToday(player).nextAt;
+  if (next > Now() && std::exchange(player.notes.Of<DotTimer>().until, next) != next)
+    player.After(next - Now() + 1, UpdateRedDot);
 }
 
 template <class Occasion>
-void Remind(Session& player, const Occasion&) {
-  ShowDot(player);
+void UpdateDotOn(Session& player, const Occasion&) {
+  UpdateRedDot(player);
 }
 
 std::vector<DrawPrize> Prizes(GameServer& server, int game) {
@@ -66,11 +68,11 @@ std::vector<DrawPrize> Prizes(GameServer& server, int game) {
 
 void PayLottery(Session& player, bool isBatch, int shownPrice) {
   auto& values = player.server.catalogue;
-  auto& free = Today(player);
+  auto& free = FreeDrawsToday(player);
   if (!isBatch && MayDrawFree(player)) {  // even if the client showed a price
     ++free.used[kLottery];
     free.nextAt = Now() + values.Value("LOTTERY_FREE_WAIT");
-    return ShowDot(player);
+    return UpdateRedDot(player);
   }
   const int cost = values.Value(isBatch ? "LOTTERY_COST5" : "LOTTERY_COST1");
   const int points = values.Value(isBatch ? "LOTTERY_POINT5" : "LOTTERY_POINT");
@@ -81,8 +83,8 @@ void PayLottery(Session& player, bool isBatch, int shownPrice) {
 }
 
 void PaySpins(Session& player, int game, int spins, int shownPrice) {
-  const int free = std::min(FreeLeft(player, game), spins);
-  Today(player).used[game] += free;
+  const int free = std::min(FreeDrawsLeft(player, game), spins);
+  FreeDrawsToday(player).used[game] += free;
   if (free == spins) return;
   const int cost =
       (spins - free) * player.server.catalogue.Value(game == kGoldReels ? "REELS_GOLD" : "REELS_DIAMONDS");
@@ -106,7 +108,7 @@ void NoteWinner(Session& player, const DrawPrize& prize) {
 }
 
 // Announces a rare prize to all players, once the winner's wheel has stopped.
-void TellGreatPrize(Session& player, const std::vector<DrawPrize>& prizes, const DrawPrize& prize) {
+void AnnounceRarePrize(Session& player, const std::vector<DrawPrize>& prizes, const DrawPrize& prize) {
   constexpr int kOneOf = 60;
   constexpr double kWheelTurns = 8;
   int odds = 0;
@@ -135,10 +137,10 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
     answer.lotteryid.push_back(prize.itemcode);
     answer.lotterycnt.push_back(prize.itemcnt);
     NoteWinner(player, prize);
-    TellGreatPrize(player, prizes, prize);
+    AnnounceRarePrize(player, prizes, prize);
   }
   Deeds::Count(server, player.usersn, Deed::Draw, draws);
-  answer.freelottery = FreeLeft(player, request.reels);
+  answer.freelottery = FreeDrawsLeft(player, request.reels);
 }
 
 // A few inhabitants use their free draws when a player opens the lottery, so that it lists winners.
@@ -155,7 +157,7 @@ void LetInhabitantsDraw(GameServer& server) {
 
 void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_PacketLotteryInfoRes& answer) {
   answer.reels = std::clamp<int>(request.reels, kLottery, kDiamondReels);
-  answer.freelottery = FreeLeft(player, answer.reels);
+  answer.freelottery = FreeDrawsLeft(player, answer.reels);
   for (auto& prize : Prizes(player.server, answer.reels)) {
     if (!prize.itemcode) continue;
     answer.lotteryid.push_back(prize.itemcode);
@@ -167,19 +169,19 @@ void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_Packet
   }
   constexpr int kSecondsBetweenCrowds = 300;
   if (player.Allows("onlookers", 1, kSecondsBetweenCrowds)) LetInhabitantsDraw(player.server);
-  answer.nextfreesec = std::max(Today(player).nextAt - Now(), 0);
+  answer.nextfreesec = std::max(FreeDrawsToday(player).nextAt - Now(), 0);
   answer.lotterylog = Renewed(player.server, Winners(player.server, kLottery));
 }
 
-void TellMoney(Session& player, const CS_PacketUpdateMoneyReq&) {
+void SendMoney(Session& player, const CS_PacketUpdateMoneyReq&) {
   Players::TellValues(player.server, player.usersn);
 }
 
-const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(TellMoney),
-                      When<Square::Arrived>(Remind), When<NewDay>(Remind)};
+const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(SendMoney),
+                      When<Square::Arrived>(UpdateDotOn), When<NewDay>(UpdateDotOn)};
 
 }  // namespace
 
-int Draws::FreeLotteries(Session& player) { return FreeLeft(player, kLottery); }
+int Draws::FreeLotteriesLeft(Session& player) { return FreeDrawsLeft(player, kLottery); }
 
 }  // namespace Server

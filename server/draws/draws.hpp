@@ -3,6 +3,6 @@
 
 namespace Server::Draws {
 
-int FreeLotteries(Session& player);  // left today
+int FreeLotteriesLeft(Session& player);  // today
 
 }  // namespace Server::Draws

@@ -19,13 +19,13 @@ bool IsInhabitant(GameServer& server, const Kept::GuildMember& member) {
   return one && one->isInhabitant;
 }
 
-bool IsOfTheTown(GameServer& server, const Kept::Guild& guild) {
+bool IsInhabitantsGuild(GameServer& server, const Kept::Guild& guild) {
   return std::ranges::any_of(guild.members, [&](auto& member) {
     return member->duty == Guilds::kHead && IsInhabitant(server, *member);
   });
 }
 
-bool AreEnoughFree(GameServer& server) {
+bool AreEnoughWithoutGuild(GameServer& server) {
   return std::ranges::count_if(Inhabitants::All(server), [](Session* one) {
            const auto& mine = one->My<Kept::Membership>();
            return !mine.guild && mine.applied.empty();
@@ -42,38 +42,38 @@ bool StaysAway(GameServer& server, const Kept::GuildMember& member, int shortest
 }
 
 bool IsDeserted(GameServer& server, const Kept::Guild& guild) {
-  return !IsOfTheTown(server, guild) && std::ranges::all_of(guild.members, [&](auto& member) {
+  return !IsInhabitantsGuild(server, guild) && std::ranges::all_of(guild.members, [&](auto& member) {
     return IsInhabitant(server, *member) || StaysAway(server, *member, kAnEvening);
   });
 }
 
-void MoveOn(Session& me) {
+void LeaveDesertedGuild(Session& me) {
   auto& server = me.server;
-  if (AreEnoughFree(server)) return;
+  if (AreEnoughWithoutGuild(server)) return;
   const auto& mine = me.My<Kept::Membership>();
   for (int number : mine.applied)  // applications never answered
     if (const auto* asked = Guilds::Find(server, number);
         !asked || Now() - asked->founded >= Inhabitants::kWait || IsDeserted(server, *asked))
       me.Ask<CS_PacketGuildCancelMyAppListReq>(0, [&](auto& request) { request.guildid = number; });
   const auto* guild = Guilds::Find(server, mine.guild);
-  if (guild && IsDeserted(server, *guild) && !Battles::Needs(server, me.usersn)) Guilds::Quit(me);
+  if (guild && IsDeserted(server, *guild) && !Battles::MustStay(server, me.usersn)) Guilds::Quit(me);
 }
 
-void LookForTheAbsent(Session& head, const GuildFounded&) {
-  for (Session* one : Inhabitants::All(head.server)) one->After(0, MoveOn);
+void LeaveDesertedGuilds(Session& head, const GuildFounded&) {
+  for (Session* one : Inhabitants::All(head.server)) one->After(0, LeaveDesertedGuild);
 }
 
-void MakeRoom(Session& player, const GuildIsFull& full) {
+void ExpelLongestAbsent(Session& player, const GuildIsFull& full) {
   auto& server = player.server;
   const auto& guild = *Guilds::Find(server, full.guild);
-  if (!IsOfTheTown(server, guild)) return;
+  if (!IsInhabitantsGuild(server, guild)) return;
   auto absent = guild.members;
   std::erase_if(absent, [&](auto& member) { return !StaysAway(server, *member, kAWeek); });
   const auto first = std::ranges::min_element(absent, {}, &Kept::GuildMember::seen);
   if (first != absent.end()) Guilds::Expel(server, (*first)->usersn);
 }
 
-const Handlers kAbsences{When(LookForTheAbsent), When(MakeRoom)};
+const Handlers kAbsences{When(LeaveDesertedGuilds), When(ExpelLongestAbsent)};
 
 }  // namespace
 

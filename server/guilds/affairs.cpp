@@ -31,8 +31,8 @@ const Row& RowOf(GameServer& server, const char* table, int Row::* key, int id, 
 }
 
 // Only the deputy can become head; the old head becomes deputy.
-void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
-             CS_PacketGuildAppointMentRes& answer) {
+void ChangeDuty(Session& player, const CS_PacketGuildAppointMentReq& request,
+                CS_PacketGuildAppointMentRes& answer) {
   auto& server = player.server;
   auto place = Guilds::RequireMember(player, ERROR_GUILD_APPOINTMENT_NO_DUTY);
   auto* member = Guilds::Member(place.guild, request.targetsn);
@@ -49,15 +49,15 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
           ERROR_GUILD_APPOINTMENT_NO_DUTY);
   auto* row = Guilds::Rights(server, request.duty);
   Require(row, ERROR_GUILD_APPOINTMENT_FAILED);
-  Require(handsOver || Guilds::MembersWith(place.guild, request.duty) < row->maxuser,
+  Require(handsOver || Guilds::CountWithDuty(place.guild, request.duty) < row->maxuser,
           ERROR_GUILD_APPOINTMENT_FULL);
   answer.targetduty = member->duty = request.duty;
   if (handsOver) place.me.duty = Guilds::kDeputy;
   answer.myduty = place.me.duty;
   GuildOperLog more;
   more.duty = request.duty;
-  Guilds::Write(place.guild, server, request.targetsn,
-                isUp ? GUILD_OPER_APPOINTMENT_UP : GUILD_OPER_APPOINTMENT_DOWN, more);
+  Guilds::AddToLog(place.guild, server, request.targetsn,
+                   isUp ? GUILD_OPER_APPOINTMENT_UP : GUILD_OPER_APPOINTMENT_DOWN, more);
   Guilds::Tell(server, request.targetsn, GUILD_UPDATE_APPOINTMENT);
   Guilds::TellOfficers(server, place.guild);  // rights may have changed
   Guilds::TellMembers(server, place.guild, player.usersn);
@@ -77,7 +77,7 @@ void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
   auto place = Guilds::RequireMember(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
   place.guild.needacp = request.needacp;
-  Guilds::AcceptWhoWaits(player.server, Guilds::Of(player.server, player.usersn));
+  Guilds::AcceptWaiting(player.server, Guilds::Of(player.server, player.usersn));
   Guilds::TellMembers(player.server, place.guild);
 }
 
@@ -93,7 +93,7 @@ void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
           ERROR_GUILD_MODIFY_INVALID_PARA);
   const int owner = Names::FindOwner<Kept::Guild>(store, name);
   Require(!owner || owner == number, ERROR_GUILD_MODIFY_NAME_EXISTS);
-  Till::Spend(player, kCharter, 1, ERROR_GUILD_MODIFY_NO_MONEY, request.price);
+  Till::UseOrBuy(player, kCharter, 1, ERROR_GUILD_MODIFY_NO_MONEY, request.price);
   Names::Change<Kept::Guild>(store, place.guild.name, name, number);
   answer.name = name;
   Raise(player, LooksChanged{});
@@ -102,7 +102,7 @@ void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
 
 // Badges: the thousands are the kind, the rest is the level. A guild has at most one of each kind.
 
-void ShowBadge(Session& player, const Kept::Guild& guild) {
+void AnnounceBadge(Session& player, const Kept::Guild& guild) {
   Raise(player, LooksChanged{});
   Guilds::TellAll(player.server, guild, GUILD_UPDATE_ICON, player.usersn);
 }
@@ -116,8 +116,8 @@ void WearBadge(Session& player, const CS_PacketGuildModifyIconReq& request,
   place.guild.icon = request.icon;
   GuildOperLog more;
   more.icon = request.icon;
-  Guilds::Write(place.guild, player.server, player.usersn, GUILD_OPER_CHANGE_ICON, more);
-  ShowBadge(player, place.guild);
+  Guilds::AddToLog(place.guild, player.server, player.usersn, GUILD_OPER_CHANGE_ICON, more);
+  AnnounceBadge(player, place.guild);
 }
 
 int ProgressOf(const Kept::Guild& guild, int badge) {
@@ -151,8 +151,8 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   if (isWorn) guild.icon = badge;
   GuildOperLog more;
   more.icon = badge;
-  Guilds::Write(guild, player.server, player.usersn, GUILD_OPER_UPDATE_ICON, more);
-  if (isWorn) ShowBadge(player, guild);
+  Guilds::AddToLog(guild, player.server, player.usersn, GUILD_OPER_UPDATE_ICON, more);
+  if (isWorn) AnnounceBadge(player, guild);
   Guilds::TellMembers(player.server, guild, player.usersn);
 }
 
@@ -172,7 +172,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   Require(guild.points >= cost, ERROR_GUILD_ENLARGE_NO_MONEY);
   guild.points -= cost;
   guild.room += step;
-  Guilds::AcceptWhoWaits(player.server, Guilds::Of(player.server, player.usersn));
+  Guilds::AcceptWaiting(player.server, Guilds::Of(player.server, player.usersn));
   Guilds::TellMembers(player.server, guild, player.usersn);
 }
 
@@ -188,11 +188,11 @@ void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_
           ERROR_GUILD_CONTRIBUTE_NO_TIMES);
   const bool isGold = row.moneytype == MONEYTYPE::GCASH;
   Wallet::Pay(player, row.moneytype, row.cash, ERROR_GUILD_CONRIBUTE_NO_MONEY);
-  Guilds::Earn(player.server, player.usersn, row.guildexp, row.playercontribute);
+  Guilds::AddContribution(player.server, player.usersn, row.guildexp, row.playercontribute);
   GuildOperLog more;
   more.cash = row.cash;
-  Guilds::Write(place.guild, player.server, player.usersn,
-                isGold ? GUILD_OPER_CONTRIBUTE_GCASH : GUILD_OPER_CONTRIBUTE_MCASH, more);
+  Guilds::AddToLog(place.guild, player.server, player.usersn,
+                   isGold ? GUILD_OPER_CONTRIBUTE_GCASH : GUILD_OPER_CONTRIBUTE_MCASH, more);
 }
 
 // Returns the best gift for the guild's and the player's contribution level.
@@ -206,20 +206,20 @@ const GuildGift& GiftFor(Session& player, const Kept::Guild& guild) {
 }
 
 // Returns the indexes of the guaranteed items, and of random others up to `choseNum`.
-std::vector<std::size_t> ThingsOf(const GuildGift& gift) {
+std::vector<std::size_t> DrawItems(const GuildGift& gift) {
   std::vector<std::size_t> certain, others;
   for (std::size_t i = 0; i < gift.dataid.size(); ++i) (gift.always.at(i) ? certain : others).push_back(i);
   while (std::ssize(certain) < gift.choseNum && !others.empty()) certain.push_back(TakeAny(others));
   return certain;
 }
 
-void Sign(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& answer) {
+void SignIn(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& answer) {
   auto place = Guilds::RequireMember(player, ERROR_GUILD_SIGN_FAILED);
   Require(TurnToToday(player.My<Kept::Membership>().signedDay), ERROR_GUILD_SIGN_ALREADY);
   const int points = player.server.catalogue.Value("GUILD_SIGN_POINTS");
-  Guilds::Earn(player.server, player.usersn, points, points);
+  Guilds::AddContribution(player.server, player.usersn, points, points);
   const auto& gift = GiftFor(player, place.guild);
-  for (std::size_t thing : ThingsOf(gift)) {
+  for (std::size_t thing : DrawItems(gift)) {
     const int count = Random(gift.min_.at(thing), gift.max_.at(thing) + 1);
     Bag::Reward(player.server, player.usersn, gift.dataid[thing], count);
     answer.itemcode.push_back(gift.dataid[thing]);
@@ -227,13 +227,14 @@ void Sign(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& 
   }
 }
 
-void Exchange(Session& player, const CS_PacketGuildExchangeReq& request, CS_PacketGuildExchangeRes& answer) {
+void BuyForPoints(Session& player, const CS_PacketGuildExchangeReq& request,
+                  CS_PacketGuildExchangeRes& answer) {
   answer.id = request.id;
   Guilds::RequireMember(player, ERROR_GUILD_EXCHANGE_NOLEVEL);
   const auto& row = RowOf(player.server, "exchangeshop", &ExchangeShopInfo::shopid, request.id,
                           ERROR_GUILD_EXCHANGE_NOLEVEL);
   Require(row.type == kGuildGoods && row.sale, ERROR_GUILD_EXCHANGE_NOLEVEL);
-  Require(!Till::HasForGood(player.server, player.usersn, row.cid), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!Till::OwnsOrExpects(player.server, player.usersn, row.cid), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   auto& mine = player.My<Kept::Membership>();
   Require(player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(mine.points >= row.fragcnt, ERROR_GUILD_EXCHANGE_NOPOINT);
@@ -241,9 +242,9 @@ void Exchange(Session& player, const CS_PacketGuildExchangeReq& request, CS_Pack
   Bag::Give(player.server, player.usersn, row.cid, row.cnt, ERROR_GUILD_EXCHANGE_NOBAG);
 }
 
-const Handlers kAffairs{Answer(Appoint),    Answer(SetNotice), Answer(SetApproval), Answer(Rename),
+const Handlers kAffairs{Answer(ChangeDuty), Answer(SetNotice), Answer(SetApproval), Answer(Rename),
                         Answer(WearBadge),  Answer(Enlarge),   Answer(UnlockBadge), Answer(TellProgress),
-                        Answer(Contribute), Answer(Sign),      Answer(Exchange)};
+                        Answer(Contribute), Answer(SignIn),    Answer(BuyForPoints)};
 
 }  // namespace
 

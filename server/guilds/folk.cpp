@@ -66,7 +66,7 @@ int ExperienceOf(GameServer& server, const Kept::Guild& guild) {
 
 // Simulates the guild's past: its members' contributions add up to its experience, and they have danced and
 // sung together since it was founded.
-void Remember(GameServer& server, const Club& club) {
+void SimulatePast(GameServer& server, const Club& club) {
   const int founder = Inhabitants::Named(server, club.people[0]).usersn;
   auto& guild = *Guilds::Find(server, Guilds::Of(server, founder));
   const bool isOurs = guild.members.front()->usersn == founder;  // false for a player's guild
@@ -98,9 +98,9 @@ void Remember(GameServer& server, const Club& club) {
   }
 }
 
-void Gather(GameServer& server, const Club& club) {
+void CreateClub(GameServer& server, const Club& club) {
   auto numberOf = [&](const char* nick) { return Inhabitants::Named(server, nick).usersn; };
-  if (Guilds::Of(server, numberOf(club.people[0]))) return Remember(server, club);
+  if (Guilds::Of(server, numberOf(club.people[0]))) return SimulatePast(server, club);
   const std::string text = server.catalogue.Text(club.text);
   const auto words = Split(text, '|');
   const std::string name(words[0]);
@@ -109,7 +109,7 @@ void Gather(GameServer& server, const Club& club) {
     if (Guilds::Of(server, numberOf(nick))) return;  // one has joined a player's guild
   const int number = Guilds::Found(server, numberOf(club.people[0]), name, std::string(words[1]));
   for (auto* nick : club.people)
-    if (nick != club.people[0]) Guilds::Enroll(server, number, numberOf(nick));
+    if (nick != club.people[0]) Guilds::AddMember(server, number, numberOf(nick));
   auto& guild = *Guilds::Find(server, number);
   guild.members[1]->duty = Guilds::kDeputy;
   guild.needacp = !club.isOpen;
@@ -119,11 +119,11 @@ void Gather(GameServer& server, const Club& club) {
   guild.badges = club.badges;
   guild.icon = club.badges.back();
   guild.exp = levels.at(static_cast<std::size_t>(guild.level - 1)).exp / 2;
-  Remember(server, club);
+  SimulatePast(server, club);
 }
 
-void Begin(GameServer& server) {
-  for (auto& club : kClubs) SkipIfDamaged(server, [&] { Gather(server, club); });
+void CreateClubs(GameServer& server) {
+  for (auto& club : kClubs) SkipIfDamaged(server, [&] { CreateClub(server, club); });
 }
 
 void ReadApplications(Session& me) { me.Ask<CS_PacketGuildMyInfoReq>(kReads); }
@@ -133,7 +133,7 @@ void ReadNews(Session& me, const CS_PacketGuildNotcieRes& news) {
   if (news.type == GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP) me.Ask<CS_PacketGuildSignReq>(kSignsAfter);
 }
 
-void TakeIn(Session& me, const CS_PacketGuildMyInfoRes& info) {
+void AcceptApplicants(Session& me, const CS_PacketGuildMyInfoRes& info) {
   if (info.duty != Guilds::kHead) return;
   for (auto& applicant : info.appuser)
     me.Ask<CS_PacketGuildAcpReq>(0, [&](auto& request) {
@@ -154,7 +154,7 @@ void HearInvitation(Session& me, const CS_PacketGuildInviteRes& invitation) {
 }
 
 // Lets three inhabitants join, or one if few are free, so that the next guild finds some, too.
-void JoinNew(GameServer& server, int number) {
+void ApplyToNewGuild(GameServer& server, int number) {
   auto* guild = Guilds::Find(server, number);
   if (!guild || !guild->awaited) return;
   std::vector<Session*> free;
@@ -163,17 +163,17 @@ void JoinNew(GameServer& server, int number) {
   if (free.empty()) return;  // retried hourly
   if (guild->awaited == kJoinANewOne && free.size() < 2 * kJoinANewOne) guild->awaited = 1;
   TakeAny(free)->Ask<CS_PacketGuildAppReq>(0, [&](auto& request) { request.guildid = number; });
-  if (--guild->awaited) server.After(kApart, [&server, number] { JoinNew(server, number); });
+  if (--guild->awaited) server.After(kApart, [&server, number] { ApplyToNewGuild(server, number); });
 }
 
 void NoticeNewGuild(Session& head, const GuildFounded& news) {
   auto& server = head.server;
   Guilds::Find(server, news.guild)->awaited = kJoinANewOne;
-  server.After(kHearsOfIt, [&server, guild = news.guild] { JoinNew(server, guild); });
+  server.After(kHearsOfIt, [&server, guild = news.guild] { ApplyToNewGuild(server, guild); });
 }
 
 void AnswerPending(GameServer& server, int number) {
-  JoinNew(server, number);
+  ApplyToNewGuild(server, number);
   const auto* guild = Guilds::Find(server, number);
   if (!guild) return;
   auto inhabitant = [&](int usersn) {
@@ -188,11 +188,11 @@ void AnswerPending(GameServer& server, int number) {
       ReadApplications(*one);
 }
 
-void LookAtAll(GameServer& server) { ForEachRecord<Kept::Guild>(server, AnswerPending); }
+void AnswerAllPending(GameServer& server) { ForEachRecord<Kept::Guild>(server, AnswerPending); }
 
 const Handlers kGuildFolk{
-    Starts(Begin),         Starts([](GameServer& server) { Every(server, kHour, LookAtAll); }),
-    Hears(ReadNews),       Hears(TakeIn),
+    Starts(CreateClubs),   Starts([](GameServer& server) { Every(server, kHour, AnswerAllPending); }),
+    Hears(ReadNews),       Hears(AcceptApplicants),
     Hears(HearInvitation), When(NoticeNewGuild)};
 
 }  // namespace

@@ -20,7 +20,9 @@ namespace {
 constexpr int kFirstNumber = 1001, kFirstBadge = 1001;
 constexpr std::size_t kLongestLog = 60;
 
-Kept::Membership& Mine(GameServer& server, int usersn) { return server.store.Get<Kept::Membership>(usersn); }
+Kept::Membership& MembershipOf(GameServer& server, int usersn) {
+  return server.store.Get<Kept::Membership>(usersn);
+}
 
 void SendLetter(GameServer& server, int usersn, const std::string& guild, const char* text,
                 const std::string& about = {}) {
@@ -51,8 +53,8 @@ void TellOtherOfficers(GameServer& server, int number, int usersn) {
   std::erase_if(sent, [&](auto& one) { return one.usersn == usersn; });
 }
 
-void ShowDot(GameServer& server, const Kept::Guild& guild, const Kept::GuildMember& member) {
-  const bool isOn = Guilds::TakesPeopleIn(server, member) && !guild.applicants.empty();
+void UpdateRedDot(GameServer& server, const Kept::Guild& guild, const Kept::GuildMember& member) {
+  const bool isOn = Guilds::MayAccept(server, member) && !guild.applicants.empty();
   (isOn ? Dots::Light : Dots::Clear)(server, member.usersn, REDPOINT::REDPOINT_GUILD);
 }
 
@@ -60,13 +62,13 @@ struct Visit {
   bool isTold = false;
 };
 
-void Remind(Session& player, const Square::Arrived&) {
+void NoteArrival(Session& player, const Square::Arrived&) {
   auto& server = player.server;
   auto* guild = Guilds::Find(server, Guilds::Of(server, player.usersn));
   if (!guild) return Dots::Clear(server, player.usersn, REDPOINT::REDPOINT_GUILD);
   auto& me = *Guilds::Member(*guild, player.usersn);
   me.seen = Now();
-  ShowDot(server, *guild, me);
+  UpdateRedDot(server, *guild, me);
   if (!std::exchange(player.notes.Of<Visit>().isTold, true))
     Guilds::TellMembers(server, *guild, player.usersn);
 }
@@ -77,16 +79,16 @@ void Dissolve(GameServer& server, int number) {
   Names::Release<Kept::Guild>(server.store, guild.name, number);
   guild = {};
   guild.founded = Now();  // keeps the number in use, as battles may still name it
-  Guilds::TellReaders(server);
+  Guilds::UpdateOpenLists(server);
 }
 
-void Listen(Session& player, const GuildListeners& event) {
+void AddListeners(Session& player, const GuildListeners& event) {
   auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn));
   if (!guild) return;
   for (auto& member : guild->members) event.players.push_back(member->usersn);
 }
 
-void Leave(Session& player) {
+void NoteDeparture(Session& player) {
   auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn));
   if (!guild) return;
   Guilds::Member(*guild, player.usersn)->seen = Now();
@@ -99,18 +101,19 @@ void CountDeed(GameServer& server, int usersn, Deed deed, int times) {
     (deed == Deed::Dance ? guild->dances : guild->songs) += times;
 }
 
-void Show(GameServer& server, int usersn, PacketUserInfo& info) {
+void AddGuildInfo(GameServer& server, int usersn, PacketUserInfo& info) {
   info.guildinfo = std::make_shared<PacketGuildInfo>();
-  SkipIfDamaged(server, [&] { info.guildinfo = Guilds::Summary(server, usersn); });
+  SkipIfDamaged(server, [&] { info.guildinfo = Guilds::InfoOf(server, usersn); });
 }
 
 const DeedListener kTogether{{.counted = CountDeed}};
-const PlayerListener kMembers{{.isShown = Show}};
-const Handlers kGuilds{When(Listen), When(Remind), Leaves(Leave), Starts(Names::ReserveLooks<Kept::Guild>)};
+const PlayerListener kMembers{{.isShown = AddGuildInfo}};
+const Handlers kGuilds{When(AddListeners), When(NoteArrival), Leaves(NoteDeparture),
+                       Starts(Names::ReserveLooks<Kept::Guild>)};
 
 }  // namespace
 
-int Guilds::Of(GameServer& server, int usersn) { return Mine(server, usersn).guild; }
+int Guilds::Of(GameServer& server, int usersn) { return MembershipOf(server, usersn).guild; }
 
 Kept::Guild* Guilds::Find(GameServer& server, int number) {
   if (number < kFirstNumber) return nullptr;
@@ -131,9 +134,9 @@ std::string Guilds::HeadOf(GameServer& server, const Kept::Guild& guild) {
   return nick;
 }
 
-std::shared_ptr<PacketGuildInfo> Guilds::Summary(GameServer& server, int usersn) {
+std::shared_ptr<PacketGuildInfo> Guilds::InfoOf(GameServer& server, int usersn) {
   auto info = std::make_shared<PacketGuildInfo>();
-  auto& mine = Mine(server, usersn);
+  auto& mine = MembershipOf(server, usersn);
   auto* guild = Find(server, mine.guild);
   if (!guild) return info;
   info->guildid = mine.guild;
@@ -166,8 +169,8 @@ int Guilds::Found(GameServer& server, int head, const std::string& name, const s
   guild.room = server.Rows<GuildLevellist>("guildlevellist").at(0).maxuser;
   guild.founded = Now();
   Names::Reserve<Kept::Guild>(server.store, name, number);
-  Write(guild, server, head, GUILD_OPER::GUILD_OPER_CREATE);
-  Enroll(server, number, head);
+  AddToLog(guild, server, head, GUILD_OPER::GUILD_OPER_CREATE);
+  AddMember(server, number, head);
   Member(guild, head)->duty = kHead;
   return number;
 }
@@ -181,8 +184,8 @@ void Guilds::NoteInvitation(GameServer& server, int usersn, int officer) {
   sent.push_back({usersn, officer, Time::Real()});
 }
 
-void Guilds::Enroll(GameServer& server, int number, int usersn) {
-  auto& mine = Mine(server, usersn);
+void Guilds::AddMember(GameServer& server, int number, int usersn) {
+  auto& mine = MembershipOf(server, usersn);
   for (int other : std::exchange(mine.applied, {}))
     if (auto* guild = Find(server, other)) {
       std::erase(guild->applicants, usersn);
@@ -203,12 +206,12 @@ void Guilds::Enroll(GameServer& server, int number, int usersn) {
 
 void Guilds::Accept(GameServer& server, int number, int usersn) {
   auto& guild = *Find(server, number);
-  Enroll(server, number, usersn);
-  Write(guild, server, usersn, GUILD_OPER::GUILD_OPER_ENTER);
-  TellOrWrite(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  AddMember(server, number, usersn);
+  AddToLog(guild, server, usersn, GUILD_OPER::GUILD_OPER_ENTER);
+  SendOrWrite(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
 }
 
-void Guilds::AcceptWhoWaits(GameServer& server, int number) {
+void Guilds::AcceptWaiting(GameServer& server, int number) {
   auto& guild = *Find(server, number);
   if (guild.needacp) return;
   for (int usersn : std::vector(guild.applicants))
@@ -219,38 +222,38 @@ void Guilds::AcceptWhoWaits(GameServer& server, int number) {
 void Guilds::Refuse(GameServer& server, int number, int usersn, const char* why) {
   auto& guild = *Find(server, number);
   std::erase(guild.applicants, usersn);
-  std::erase(Mine(server, usersn).applied, number);
+  std::erase(MembershipOf(server, usersn).applied, number);
   TellOfficers(server, guild);
   SendLetter(server, usersn, guild.name, why);
 }
 
 void Guilds::Remove(GameServer& server, int usersn) {
-  const int number = std::exchange(Mine(server, usersn).guild, 0);
+  const int number = std::exchange(MembershipOf(server, usersn).guild, 0);
   auto& guild = *Find(server, number);
   std::erase_if(guild.members, [&](auto& member) { return member->usersn == usersn; });
   Dots::Clear(server, usersn, REDPOINT::REDPOINT_GUILD);
   if (guild.members.empty()) return Dissolve(server, number);
   TellMembers(server, guild, usersn);
-  AcceptWhoWaits(server, number);
+  AcceptWaiting(server, number);
   if (!guild.applicants.empty()) TellOfficers(server, guild);  // applicants may get the place
 }
 
 void Guilds::Quit(Session& player) {
   auto& server = player.server;
-  Write(*Find(server, Of(server, player.usersn)), server, player.usersn, GUILD_OPER::GUILD_OPER_LEAVE);
+  AddToLog(*Find(server, Of(server, player.usersn)), server, player.usersn, GUILD_OPER::GUILD_OPER_LEAVE);
   Remove(server, player.usersn);
   Raise(player, LooksChanged{});
 }
 
 void Guilds::Expel(GameServer& server, int usersn) {
   auto& guild = *Find(server, Of(server, usersn));
-  Write(guild, server, usersn, GUILD_OPER::GUILD_OPER_KICK);
+  AddToLog(guild, server, usersn, GUILD_OPER::GUILD_OPER_KICK);
   Remove(server, usersn);
-  TellOrWrite(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
+  SendOrWrite(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
 }
 
-void Guilds::Earn(GameServer& server, int usersn, int forGuild, int contribution) {
-  auto& mine = Mine(server, usersn);
+void Guilds::AddContribution(GameServer& server, int usersn, int forGuild, int contribution) {
+  auto& mine = MembershipOf(server, usersn);
   auto& guild = *Find(server, mine.guild);
   guild.points += forGuild;
   auto& levels = server.Rows<GuildLevellist>("guildlevellist");
@@ -282,17 +285,17 @@ const GuildRight* Guilds::Rights(GameServer& server, GUILDDUTY duty) {
   return row == rows.end() ? nullptr : &*row;
 }
 
-bool Guilds::TakesPeopleIn(GameServer& server, const Kept::GuildMember& member) {
+bool Guilds::MayAccept(GameServer& server, const Kept::GuildMember& member) {
   const auto* rights = Rights(server, member.duty);
   return rights && rights->JoinPermission;
 }
 
-int Guilds::MembersWith(const Kept::Guild& guild, GUILDDUTY duty) {
+int Guilds::CountWithDuty(const Kept::Guild& guild, GUILDDUTY duty) {
   return static_cast<int>(std::ranges::count(guild.members, duty, [](auto& member) { return member->duty; }));
 }
 
-void Guilds::Write(Kept::Guild& guild, GameServer& server, int usersn, GUILD_OPER what,
-                   const GuildOperLog& more) {
+void Guilds::AddToLog(Kept::Guild& guild, GameServer& server, int usersn, GUILD_OPER what,
+                      const GuildOperLog& more) {
   auto line = std::make_shared<GuildOperLog>(more);
   line->usersn = usersn;
   line->nick = Players::Base(server, usersn).nick;
@@ -316,7 +319,7 @@ void Guilds::TellAll(GameServer& server, const Kept::Guild& guild, GUILD_UPDATE_
 
 void Guilds::TellMembers(GameServer& server, const Kept::Guild& guild, int but) {
   constexpr double kBetweenNews = 2;
-  TellReaders(server);
+  UpdateOpenLists(server);
   for (auto& member : guild.members) {
     Session* player = server.FindPlayer(member->usersn);
     if (!player || player->isInhabitant || member->usersn == but) continue;
@@ -328,12 +331,12 @@ void Guilds::TellMembers(GameServer& server, const Kept::Guild& guild, int but) 
 
 void Guilds::TellOfficers(GameServer& server, const Kept::Guild& guild) {
   for (auto& member : guild.members) {
-    ShowDot(server, guild, *member);
-    if (TakesPeopleIn(server, *member)) Tell(server, member->usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);
+    UpdateRedDot(server, guild, *member);
+    if (MayAccept(server, *member)) Tell(server, member->usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);
   }
 }
 
-void Guilds::TellOrWrite(GameServer& server, int usersn, const std::string& guild, GUILD_UPDATE_TYPE news) {
+void Guilds::SendOrWrite(GameServer& server, int usersn, const std::string& guild, GUILD_UPDATE_TYPE news) {
   const bool isOut = news == GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK;
   const auto write = [=, &server] {
     SendLetter(server, usersn, guild, isOut ? "server_guild_out" : "server_guild_yes");

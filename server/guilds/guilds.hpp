@@ -20,26 +20,27 @@ constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY
                kPlain = Qm::GUILDDUTY::GUILD_DUTY_NORMAL;
 constexpr std::size_t kLongestName = 12, kLongestNotice = 100;
 
-int Of(GameServer& server, int usersn);                                        // the player's guild; 0: none
-std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  // for clients; never null
-Kept::Guild* Find(GameServer& server, int number);                             // null: not found
-Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     // null: not a member
-std::string HeadOf(GameServer& server, const Kept::Guild& guild);              // returns the nick
+int Of(GameServer& server, int usersn);                                       // the player's guild; 0: none
+std::shared_ptr<Qm::PacketGuildInfo> InfoOf(GameServer& server, int usersn);  // for clients; never null
+Kept::Guild* Find(GameServer& server, int number);                            // null: not found
+Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                    // null: not a member
+std::string HeadOf(GameServer& server, const Kept::Guild& guild);             // returns the nick
 // Returns the guild's number. `badge` must be a first-level one; any other is replaced by the default.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
-void Enroll(GameServer& server, int number, int usersn);  // adds a member, and drops their other applications
+void AddMember(GameServer& server, int number,
+               int usersn);  // drops the player's other applications
 // Remembers the invitation, to notify `officer` if the player joins another guild.
 void NoteInvitation(GameServer& server, int usersn, int officer);
 void Accept(GameServer& server, int number, int usersn);  // accepts and notifies an applicant
 // Refuses an applicant by a letter with the catalogue's text `why`.
 void Refuse(GameServer& server, int number, int usersn, const char* why = "server_guild_no");
 // If the guild needs no approval, accepts waiting applicants while there is room.
-void AcceptWhoWaits(GameServer& server, int number);
+void AcceptWaiting(GameServer& server, int number);
 void Remove(GameServer& server, int usersn);  // dissolves the guild with its last member
 void Quit(Session& player);                   // at the player's own wish
 void Expel(GameServer& server, int usersn);
 // Adds guild experience and points, and player contribution.
-void Earn(GameServer& server, int usersn, int forGuild, int contribution);
+void AddContribution(GameServer& server, int usersn, int forGuild, int contribution);
 
 // A member's guild, own record and rights. RequireMember refuses other players with the code `outside`.
 struct Place {
@@ -49,19 +50,19 @@ struct Place {
 };
 Place RequireMember(Session& player, Qm::ret_error_code outside);
 const Qm::GuildRight* Rights(GameServer& server, Qm::GUILDDUTY duty);  // null for a duty missing in the table
-bool TakesPeopleIn(GameServer& server, const Kept::GuildMember& member);
-int MembersWith(const Kept::Guild& guild, Qm::GUILDDUTY duty);
-void Write(Kept::Guild& guild, GameServer& server, int usersn, Qm::GUILD_OPER what,
-           const Qm::GuildOperLog& more = {});
+bool MayAccept(GameServer& server, const Kept::GuildMember& member);
+int CountWithDuty(const Kept::Guild& guild, Qm::GUILDDUTY duty);
+void AddToLog(Kept::Guild& guild, GameServer& server, int usersn, Qm::GUILD_OPER what,
+              const Qm::GuildOperLog& more = {});
 void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // may also raise LooksChanged
 void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE news, int but = 0);
 // Makes clients reload the guild's page, which may be open.
 void TellMembers(GameServer& server, const Kept::Guild& guild, int but = 0);
-void TellReaders(GameServer& server);  // updates open lists of all guilds
+void UpdateOpenLists(GameServer& server);  // updates open lists of all guilds
 // Notifies officers who may accept applicants, and lights their red dot while there are any.
 void TellOfficers(GameServer& server, const Kept::Guild& guild);
 // Tells an accepted or expelled player: by letter if offline, or in a room, where clients show nothing.
-void TellOrWrite(GameServer& server, int usersn, const std::string& guild, Qm::GUILD_UPDATE_TYPE news);
+void SendOrWrite(GameServer& server, int usersn, const std::string& guild, Qm::GUILD_UPDATE_TYPE news);
 
 }  // namespace Guilds
 

@@ -40,7 +40,7 @@ void RequireRoom(Session& player, int number, ret_error_code full) {
   Require(!IsFull(guild), full);
 }
 
-std::shared_ptr<GuildLiteInfo> Line(GameServer& server, int number, const Kept::Guild& guild) {
+std::shared_ptr<GuildLiteInfo> ListEntry(GameServer& server, int number, const Kept::Guild& guild) {
   auto line = std::make_shared<GuildLiteInfo>();
   line->guildid = number;
   line->name = guild.name;
@@ -53,7 +53,7 @@ std::shared_ptr<GuildLiteInfo> Line(GameServer& server, int number, const Kept::
   return line;
 }
 
-std::shared_ptr<GuildInfoDetail> Detail(GameServer& server, int number, const Kept::Guild& guild) {
+std::shared_ptr<GuildInfoDetail> DetailOf(GameServer& server, int number, const Kept::Guild& guild) {
   auto detail = std::make_shared<GuildInfoDetail>();
   detail->guildid = number;
   detail->name = guild.name;
@@ -70,7 +70,7 @@ std::shared_ptr<GuildInfoDetail> Detail(GameServer& server, int number, const Ke
   return detail;
 }
 
-std::shared_ptr<GuildMemberInfo> Person(Session& reader, int usersn) {
+std::shared_ptr<GuildMemberInfo> PersonInfo(Session& reader, int usersn) {
   auto& server = reader.server;
   auto& membership = server.store.Get<Kept::Membership>(usersn);
   auto person = std::make_shared<GuildMemberInfo>();
@@ -83,14 +83,14 @@ std::shared_ptr<GuildMemberInfo> Person(Session& reader, int usersn) {
 
 // Searching
 
-std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const std::string& partOfName) {
+std::vector<std::shared_ptr<GuildLiteInfo>> FindByName(GameServer& server, const std::string& partOfName) {
   std::vector<std::shared_ptr<GuildLiteInfo>> found;
   for (int number : server.store.Numbers<Kept::Guild>()) {
     if (found.size() == kMostListed) break;
     SkipIfDamaged(server, [&] {
       auto* guild = Guilds::Find(server, number);
       if (guild && (partOfName.empty() || SmallLetters(guild->name).find(partOfName) != std::string::npos))
-        found.push_back(Line(server, number, *guild));
+        found.push_back(ListEntry(server, number, *guild));
     });
   }
   return found;
@@ -101,7 +101,7 @@ bool MaySearch(Session& player) { return player.Allows("guild search", kSearches
 
 void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
   player.notes.Of<OpenList<Kept::Guild>>().NoteRequest();
-  if (MaySearch(player)) answer.guildinfo = ThoseWith(player.server, "");
+  if (MaySearch(player)) answer.guildinfo = FindByName(player.server, "");
 }
 
 // A number or a whole name finds one guild; a part of a name, all guilds with it.
@@ -110,20 +110,20 @@ void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGu
   const auto name = Trim(request.name);
   const int number = request.guildid ? request.guildid : Names::FindOwner<Kept::Guild>(server.store, name);
   if (auto* guild = Guilds::Find(server, number))
-    answer.guildinfo.push_back(Line(server, number, *guild));
+    answer.guildinfo.push_back(ListEntry(server, number, *guild));
   else if (!request.guildid && !name.empty() && MaySearch(player))
-    answer.guildinfo = ThoseWith(server, SmallLetters(name));
+    answer.guildinfo = FindByName(server, SmallLetters(name));
 }
 
 void Describe(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGuildInfoRes& answer) {
   if (auto* guild = Guilds::Find(player.server, request.guildid))
-    answer.guildinfo = Detail(player.server, request.guildid, *guild);
+    answer.guildinfo = DetailOf(player.server, request.guildid, *guild);
 }
 
 void ListApplied(Session& player, const CS_PacketGuildMyAppListReq&, CS_PacketGuildMyAppListRes& answer) {
   for (int number : player.My<Kept::Membership>().applied)
     if (auto* guild = Guilds::Find(player.server, number))
-      answer.guildinfo.push_back(Line(player.server, number, *guild));
+      answer.guildinfo.push_back(ListEntry(player.server, number, *guild));
 }
 
 void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuildMyInfoRes& answer) {
@@ -133,7 +133,7 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
   if (!guild) return;
   const int today = DayOf(Now());
   auto& me = *Guilds::Member(*guild, player.usersn);
-  answer.guildinfo = Detail(server, mine.guild, *guild);
+  answer.guildinfo = DetailOf(server, mine.guild, *guild);
   answer.duty = me.duty;
   answer.contribute_level = mine.level;
   answer.contribute_point = mine.exp;
@@ -142,12 +142,12 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
   answer.join_date = std::to_string(me.joined);
   answer.point_canuse = mine.points;
   answer.icon = guild->badges;
-  if (Guilds::TakesPeopleIn(server, me))
+  if (Guilds::MayAccept(server, me))
     for (int usersn : guild->applicants)
-      SkipIfDamaged(server, [&] { answer.appuser.push_back(Person(player, usersn)); });
+      SkipIfDamaged(server, [&] { answer.appuser.push_back(PersonInfo(player, usersn)); });
   for (auto& member : guild->members)
     SkipIfDamaged(server, [&] {
-      auto& person = *answer.memberlist.emplace_back(Person(player, member->usersn));
+      auto& person = *answer.memberlist.emplace_back(PersonInfo(player, member->usersn));
       person.duty = member->duty;
       person.contribute_here = member->given;
       person.offlinesec = person.isonline ? 0 : Now() - member->seen;
@@ -176,16 +176,16 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Require(!Names::FindOwner<Kept::Guild>(server.store, name), ERROR_GUILD_CREATE_SAMENAME);
   Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("CREATE_GUILD"), ERROR_GUILD_CREATE_NO_MONEY);
   const int number = Guilds::Found(server, player.usersn, name, request.notice, request.icon);
-  answer.guildinfo = Guilds::Summary(server, player.usersn);
+  answer.guildinfo = Guilds::InfoOf(server, player.usersn);
   Raise(player, GuildFounded{number});
   Raise(player, LooksChanged{});
 }
 
 // Refuses an applicant to make room for a new one, but never a player whom an officer follows.
-void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
+void RefuseOneApplicant(GameServer& server, int number, Kept::Guild& guild) {
   auto isKnown = [&](int usersn) {
     return std::ranges::any_of(guild.members, [&](auto& member) {
-      return Guilds::TakesPeopleIn(server, *member) && Relations::Follows(server, member->usersn, usersn);
+      return Guilds::MayAccept(server, *member) && Relations::Follows(server, member->usersn, usersn);
     });
   };
   const int first = guild.applicants[Relations::PickToDrop(server, guild.applicants, isKnown)];
@@ -226,9 +226,9 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   RequireRoom(player, request.guildid, ERROR_GUILD_APP_MAX_MEMBER);
   const bool isInvited = request.invited && Has(guild->invited, player.usersn);
   if (isInvited || !guild->needacp) {
-    Guilds::Enroll(server, request.guildid, player.usersn);
-    Guilds::Write(*guild, server, player.usersn, GUILD_OPER_ENTER);
-    answer.guildinfo = Guilds::Summary(server, player.usersn);
+    Guilds::AddMember(server, request.guildid, player.usersn);
+    Guilds::AddToLog(*guild, server, player.usersn, GUILD_OPER_ENTER);
+    answer.guildinfo = Guilds::InfoOf(server, player.usersn);
     return Raise(player, LooksChanged{});
   }
   Require(!Has(mine.applied, request.guildid), ERROR_GUILD_APP_APPING);
@@ -238,7 +238,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   mine.applied.push_back(request.guildid);
   guild->applicants.push_back(player.usersn);
   RequestOf(*guild, player.usersn).date = Now();
-  if (guild->applicants.size() > kMostApplicants) DropAnApplicant(server, request.guildid, *guild);
+  if (guild->applicants.size() > kMostApplicants) RefuseOneApplicant(server, request.guildid, *guild);
   Guilds::TellOfficers(server, *guild);
 }
 
@@ -253,7 +253,7 @@ void Withdraw(Session& player, const CS_PacketGuildCancelMyAppListReq& request,
   if (guild && std::erase(guild->applicants, player.usersn)) Guilds::TellOfficers(player.server, *guild);
 }
 
-void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuildAcpRes& answer) {
+void AnswerApplicant(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuildAcpRes& answer) {
   auto& server = player.server;
   answer.targetsn = request.targetsn;
   answer.acp = request.acp;
@@ -313,7 +313,7 @@ void InviteAgain(Session& player, const FetchesMissed&) {
 void Quit(Session& player, const CS_PacketGuildQuitReq&, CS_PacketGuildQuitRes&) {
   auto place = Guilds::RequireMember(player, ERROR_GUILD_QUIT_NO_GUILD);
   Require(place.me.duty != Guilds::kHead || place.guild.members.size() == 1, ERROR_GUILD_QUIT_ADMIN);
-  Require(!Battles::Needs(player.server, player.usersn), ERROR_GUILD_QUIT_BATTLE);
+  Require(!Battles::MustStay(player.server, player.usersn), ERROR_GUILD_QUIT_BATTLE);
   Guilds::Quit(player);
 }
 
@@ -334,7 +334,7 @@ const Handlers kJoining{
     Answer(Apply),
     Answer(Withdraw),
     Answer(DescribeOwn),
-    Answer(Decide),
+    Answer(AnswerApplicant),
     Answer(Invite),
     When(InviteAgain),
     Answer(Quit),
@@ -345,13 +345,13 @@ const Handlers kJoining{
 
 }  // namespace
 
-void Guilds::TellReaders(GameServer& server) {
+void Guilds::UpdateOpenLists(GameServer& server) {
   constexpr double kBetweenNews = 5;
   for (Session* player : server.Players())
     if (player->notes.Of<OpenList<Kept::Guild>>().MayBeOpen())
       player->Pace("all guilds", kBetweenNews, [](Session& reader) {
         reader.Send<CS_PacketGuildListRes>(
-            [&](auto& list) { list.guildinfo = ThoseWith(reader.server, ""); });
+            [&](auto& list) { list.guildinfo = FindByName(reader.server, ""); });
       });
 }
 

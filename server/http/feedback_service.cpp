@@ -192,7 +192,7 @@ void AcceptQuestion(const Form& form, Json& reply) {
     question.content = form.Text("content");
     question.date = Now();
     form.game.store.Get<Kept::Questions>(question.owner).ids.push_back(id);
-    HelpDesk::WriteLater(form.game, id);
+    HelpDesk::ScheduleLetter(form.game, id);
   }
   question.name = form.Text("name");
   question.tel = form.Text("tel");

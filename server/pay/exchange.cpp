@@ -16,7 +16,7 @@ namespace {
 
 constexpr auto kTooFewDiamonds = static_cast<ret_error_code>(8303);
 
-Kept::DailyPurchases& OfToday(Session& player) {
+Kept::DailyPurchases& PurchasesToday(Session& player) {
   auto& bought = player.My<Kept::DailyPurchases>();
   if (TurnToToday(bought.day)) bought.gold = bought.hearts = 0;
   return bought;
@@ -32,19 +32,19 @@ const Row& PayForNext(Session& player, const char* table, int& purchases, int sh
 }
 
 void Describe(Session& player, const CS_PacketDailyInfoReq&, CS_PacketDailyInfoRes& answer) {
-  answer.buymoney = OfToday(player).gold;
-  answer.buyheart = OfToday(player).hearts;
-  answer.freelottery = Draws::FreeLotteries(player);
+  answer.buymoney = PurchasesToday(player).gold;
+  answer.buyheart = PurchasesToday(player).hearts;
+  answer.freelottery = Draws::FreeLotteriesLeft(player);
 }
 
 void BuyGold(Session& player, const CS_PacketBuyMoneyReq& request, CS_PacketBuyMoneyRes&) {
-  auto& row = PayForNext<BuyMoneyInfo>(player, "buymoney", OfToday(player).gold, request.price);
+  auto& row = PayForNext<BuyMoneyInfo>(player, "buymoney", PurchasesToday(player).gold, request.price);
   Wallet::Give(player.server, player.usersn, MONEYTYPE::GCASH, row.gcash);
 }
 
 void BuyHearts(Session& player, const CS_PacketBuyHeartReq& request, CS_PacketBuyHeartRes&) {
   Hearts::Give(player.server, player.usersn,
-               PayForNext<BuyTiliInfo>(player, "buytili", OfToday(player).hearts, request.price).tili);
+               PayForNext<BuyTiliInfo>(player, "buytili", PurchasesToday(player).hearts, request.price).tili);
 }
 
 const Handlers kExchange{Answer(Describe), Answer(BuyGold), Answer(BuyHearts)};

@@ -13,18 +13,18 @@ using namespace Qm;
 
 namespace {
 
-const RechargeInfo* Product(GameServer& server, const std::string& pid) {
+const RechargeInfo* FindProduct(GameServer& server, const std::string& pid) {
   constexpr int kNowhere = 1;
   for (auto& row : server.Rows<RechargeInfo>("recharge"))
     if (row.pid == pid && row.plantform != kNowhere) return &row;
   return nullptr;
 }
 
-void Place(Session& player, const CS_PacketCPOrderIDReq& request, CS_PacketCPOrderIDRes& answer) {
+void PlaceOrder(Session& player, const CS_PacketCPOrderIDReq& request, CS_PacketCPOrderIDRes& answer) {
   constexpr int kMostInAMinute = 20;
   auto& server = player.server;
   answer.pid = request.pid;
-  auto* product = Product(server, request.pid);
+  auto* product = FindProduct(server, request.pid);
   const char* refusal = !product || product->rmb != request.amount ? "server_no_product"
                         : !server.HasSeenPrices(player) || !Players::Exists(server, player.usersn) ||
                                 !player.Allows("orders", kMostInAMinute, 60)
@@ -63,18 +63,18 @@ void Credit(Session& player, const RechargeInfo& product) {
       product.ratio && !std::ranges::count(player.My<Kept::Payments>().products, product.pid);
   Wallet::Give(player.server, player.usersn, MONEYTYPE::MCASH,
                product.mcash * (isDoubled ? 2 : 1) + product.bonus);
-  Vip::Count(player, product.pid, product.rmb);
+  Vip::CountPayment(player, product.pid, product.rmb);
 }
 
 // Also answers "transferred" for orders credited before: then the client forgets them.
-void Check(Session& player, const CS_PacketSdkBalanceReq& request, CS_PacketSdkBalanceRes& answer) {
+void CheckReceipt(Session& player, const CS_PacketSdkBalanceReq& request, CS_PacketSdkBalanceRes& answer) {
   const int number = OrderOf(player.server, request.json.value_or(Bytes()));
   auto& order = player.server.store.Get<Kept::Order>(number);
   if (!number || order.usersn != player.usersn) return;
   answer.cpid = std::to_string(number);
   if (!order.isCredited) {
     const auto shown = order.offer ? Message::Read<RechargeInfo>(*order.offer) : nullptr;
-    if (auto* product = shown ? shown.get() : Product(player.server, order.product)) {
+    if (auto* product = shown ? shown.get() : FindProduct(player.server, order.product)) {
       order.isCredited = true;
       Credit(player, *product);
     }
@@ -82,7 +82,7 @@ void Check(Session& player, const CS_PacketSdkBalanceReq& request, CS_PacketSdkB
   answer.btransferred = order.isCredited;
 }
 
-const Handlers kOrders{Answer(Place), Answer(Check)};
+const Handlers kOrders{Answer(PlaceOrder), Answer(CheckReceipt)};
 
 }  // namespace
 

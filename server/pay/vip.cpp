@@ -82,16 +82,16 @@ void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
 }
 
 template <class Occasion>
-void PayTheCard(Session& player, const Occasion&) {
+void SendDiamondsOn(Session& player, const Occasion&) {
   SendCardDiamonds(player);
 }
 
-const Handlers kVip{Answer(Describe), Answer(TakeGift), When<NewDay>(PayTheCard),
-                    When<Square::Arrived>(PayTheCard)};
+const Handlers kVip{Answer(Describe), Answer(TakeGift), When<NewDay>(SendDiamondsOn),
+                    When<Square::Arrived>(SendDiamondsOn)};
 
 }  // namespace
 
-void Vip::Count(Session& player, const std::string& product, int price) {
+void Vip::CountPayment(Session& player, const std::string& product, int price) {
   auto& paid = player.My<Kept::Payments>();
   paid.total += std::min(price * kTenths, INT32_MAX - paid.total);
   if (!std::ranges::count(paid.products, product)) paid.products.push_back(product);

@@ -5,6 +5,6 @@
 namespace Server::Vip {
 
 // Call after a payment: adds `price` to the VIP total, and prolongs a month card.
-void Count(Session& player, const std::string& product, int price);
+void CountPayment(Session& player, const std::string& product, int price);
 
 }  // namespace Server::Vip

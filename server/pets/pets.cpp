@@ -25,7 +25,7 @@ constexpr double kAfterTheAnswer = 0.2;  // seconds
 
 auto& PetsOf(GameServer& server, int usersn) { return server.store.Get<Kept::Pets>(usersn).pets; }
 
-const PetDetail& Row(GameServer& server, int code) {
+const PetDetail& DetailOf(GameServer& server, int code) {
   auto& rows = server.Rows<PetDetail>("petinfo");
   auto row = std::ranges::find(rows, code, &PetDetail::itemcode);
   Require(row != rows.end(), ERROR_OPERATE_FAILED);
@@ -34,16 +34,16 @@ const PetDetail& Row(GameServer& server, int code) {
 
 int CodeOfStage(const PetInfo& pet, int stage) { return pet.itemcode / 10 * 10 + stage; }
 int HighestLevel(GameServer& server, const PetInfo& pet) {
-  return Row(server, CodeOfStage(pet, pet.maxevol)).maxlevel;
+  return DetailOf(server, CodeOfStage(pet, pet.maxevol)).maxlevel;
 }
 
-PetInfo& Own(Session& player, std::uint32_t id) {
+PetInfo& OwnPet(Session& player, std::uint32_t id) {
   auto& pets = PetsOf(player.server, player.usersn);
   Require(id >= 1 && id <= pets.size(), ERROR_OPERATE_FAILED);
   return *pets[id - 1];
 }
 
-PetInfo* Along(GameServer& server, int usersn) {
+PetInfo* ActivePet(GameServer& server, int usersn) {
   for (auto& pet : PetsOf(server, usersn))
     if (pet->equiped) return pet.get();
   return nullptr;
@@ -51,7 +51,7 @@ PetInfo* Along(GameServer& server, int usersn) {
 
 // Copies the pet to its owner's public record.
 void Publish(GameServer& server, int usersn) {
-  const PetInfo* pet = Along(server, usersn);
+  const PetInfo* pet = ActivePet(server, usersn);
   Players::Base(server, usersn).petinfo = pet ? Message::Copy(*pet) : nullptr;
 }
 
@@ -60,23 +60,23 @@ void ShowToOthers(Session& player) {
   Raise(player, LooksChanged{});
 }
 
-void TellPets(Session& player) {
+void SendPets(Session& player) {
   player.Send<CS_PacketPetInfoRes>([&](auto& list) { list.petinfo = PetsOf(player.server, player.usersn); });
 }
 
 // At the stage's highest level, points only fill the bar.
-void Learn(GameServer& server, PetInfo& pet, int points) {
+void GainExperience(GameServer& server, PetInfo& pet, int points) {
   auto& sizes = server.Rows<int>("petlevellist");
   AddPoints(pet.level, pet.exp, points, HighestLevel(server, pet),
             [&](int level) { return sizes.at(static_cast<std::size_t>(level - 1)); });
 }
 
-void List(Session& player, const CS_PacketPetInfoReq&) { TellPets(player); }
+void List(Session& player, const CS_PacketPetInfoReq&) { SendPets(player); }
 
 void Feed(Session& player, const CS_PacketPetFeedReq& request, CS_PacketPetFeedRes& answer) {
   answer.petuid = request.petuid;
   answer.itemcode = request.itemcode;
-  auto& pet = Own(player, request.petuid);
+  auto& pet = OwnPet(player, request.petuid);
   const auto food = player.server.catalogue.Item(request.itemcode);
   Require(food && food->subType == kFood && request.itemcnt == 1, ERROR_PET_FEED_NOITEM);
   Require(pet.feed < kFull, ERROR_PET_FEED_FULL);
@@ -90,7 +90,7 @@ void Feed(Session& player, const CS_PacketPetFeedReq& request, CS_PacketPetFeedR
 void Equip(Session& player, const CS_PacketPetEquipReq& request, CS_PacketPetEquipRes& answer) {
   answer.petuid = request.petuid;
   answer.equip = request.equip;
-  auto& pet = Own(player, request.petuid);
+  auto& pet = OwnPet(player, request.petuid);
   for (auto& each : PetsOf(player.server, player.usersn)) each->equiped = false;
   pet.equiped = request.equip;
   ShowToOthers(player);
@@ -98,7 +98,7 @@ void Equip(Session& player, const CS_PacketPetEquipReq& request, CS_PacketPetEqu
 
 void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvolRes& answer) {
   answer.petuid = request.petuid;
-  auto& pet = Own(player, request.petuid);
+  auto& pet = OwnPet(player, request.petuid);
   auto& costs = player.server.Rows<PetStarUp>("petstarup");
   auto cost = std::ranges::find(costs, pet.maxevol, &PetStarUp::evol);
   Require(cost != costs.end(), ERROR_OPERATE_FAILED);
@@ -117,7 +117,7 @@ void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvo
 void ChangeLooks(Session& player, const CS_PacketPetChangeEvolReq& request,
                  CS_PacketPetChangeEvolRes& answer) {
   answer.petuid = request.petuid;
-  auto& pet = Own(player, request.petuid);
+  auto& pet = OwnPet(player, request.petuid);
   Require(request.evol >= 1 && request.evol <= pet.maxevol, ERROR_PET_EVOL_NOLEVEL);
   answer.evol = pet.curevol = request.evol;
   answer.itemcode = pet.itemcode = CodeOfStage(pet, request.evol);
@@ -126,7 +126,7 @@ void ChangeLooks(Session& player, const CS_PacketPetChangeEvolReq& request,
 
 void Rename(Session& player, const CS_PacketPetRenameReq& request, CS_PacketPetRenameRes& answer) {
   answer.petuid = request.petuid;
-  auto& pet = Own(player, static_cast<std::uint32_t>(request.petuid));
+  auto& pet = OwnPet(player, static_cast<std::uint32_t>(request.petuid));
   const std::string name(Trim(request.name));
   Require(IsAllowedName(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
   answer.name = pet.name = name;
@@ -136,15 +136,16 @@ void Rename(Session& player, const CS_PacketPetRenameReq& request, CS_PacketPetR
 const Handlers kPets{On<CS_PacketPetInfoReq>(List), Answer(Feed),  Answer(Equip), Answer(Evolve),
                      Answer(ChangeLooks),           Answer(Rename)};
 const PlayerListener kNewPets{{.getsPet = Pets::Give}};
-const RoomListener kDancing{{.earns = Pets::JoinRound}};
+const RoomListener kDancing{{.earns = Pets::EarnInRound}};
 
 }  // namespace
 
 void Pets::Give(GameServer& server, int usersn, int code, int count) {
-  auto& row = Row(server, code);
+  auto& row = DetailOf(server, code);
   auto& pets = PetsOf(server, usersn);
   int spare = std::clamp(count, 1, Till::kMostPieces);
-  if (std::ranges::none_of(pets, [&](auto& pet) { return Row(server, pet->itemcode).type == row.type; })) {
+  if (std::ranges::none_of(pets,
+                           [&](auto& pet) { return DetailOf(server, pet->itemcode).type == row.type; })) {
     auto& pet = *pets.emplace_back(std::make_shared<PetInfo>());
     pet.id = static_cast<std::uint32_t>(pets.size());
     pet.itemcode = code;
@@ -154,24 +155,24 @@ void Pets::Give(GameServer& server, int usersn, int code, int count) {
     --spare;
     Deeds::Count(server, usersn, Deed::GetPet, 1);
     // Sent after the answer, or the client would show the pet as a second one.
-    if (Session* player = server.FindPlayer(usersn)) player->After(kAfterTheAnswer, TellPets);
+    if (Session* player = server.FindPlayer(usersn)) player->After(kAfterTheAnswer, SendPets);
   }
   if (spare) Bag::Reward(server, usersn, row.retcode, row.num * spare);
 }
 
-void Pets::JoinRound(GameServer& server, PacketRecord& record) {
-  PetInfo* pet = Along(server, record.usersn);
+void Pets::EarnInRound(GameServer& server, PacketRecord& record) {
+  PetInfo* pet = ActivePet(server, record.usersn);
   if (!pet || pet->feed <= 0) return;
-  auto& row = Row(server, pet->itemcode);
+  auto& row = DetailOf(server, pet->itemcode);
   const int skill = row.skillbasic + row.skilllvup * (pet->level - 1);
   constexpr int kWhole = 10000;  // the gold skill is in hundredths of a percent
   record.petexp = record.base_exp;
   if (row.skill == kGoldSkill) record.base_gcash += record.base_gcash * skill / kWhole;
   if (row.skill == kExperienceSkill) record.base_exp += skill;
-  Learn(server, *pet, record.petexp);
+  GainExperience(server, *pet, record.petexp);
   pet->feed = std::max(pet->feed - kEatenInARound, 0);
   Publish(server, record.usersn);
-  if (Session* player = server.FindPlayer(record.usersn)) TellPets(*player);
+  if (Session* player = server.FindPlayer(record.usersn)) SendPets(*player);
 }
 
 }  // namespace Server

@@ -28,30 +28,31 @@ std::string ReplyTo(GameServer& server, std::string question) {
   return server.catalogue.Text("server_help_other");
 }
 
-// Removes control characters, since operators may use a terminal.
-std::string Visible(std::string_view line) {
+// Operators may read the file in a terminal.
+std::string WithoutControlCharacters(std::string_view line) {
   auto signs = Decode(Trim(line));
   std::erase_if(signs, [](char32_t sign) { return sign < ' ' || (sign >= 0x7f && sign < 0xa0); });
   return Encode(signs);
 }
 
 // Appends the question to the operator's file questions.txt.
-void ShowHost(GameServer& server, const Kept::Question& question) {
+void AppendForOperator(GameServer& server, const Kept::Question& question) {
   const std::string file = OperatorFile(server, "questions.txt");
   if (file.empty()) return;
   std::string entry = Format("{0}  {1}\n", Date::Local(question.date * 1000ll).Text("yyyy-MM-dd HH:mm"),
                              Players::Base(server, question.owner).nick);
   for (auto* part : {&question.content, &question.name, &question.tel, &question.pictures})
     for (auto line : Split(*part, '\n'))
-      if (const std::string words = Visible(line); !words.empty()) entry += Format("    {0}\n", words);
+      if (const std::string words = WithoutControlCharacters(line); !words.empty())
+        entry += Format("    {0}\n", words);
   Files::Append(file, entry + "\n");
 }
 
 // Writes to the operator, and to the player if the answer is unread.
-void Write(GameServer& server, int id) {
+void WriteLetters(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = false;
-  Guarded("a question for the host", [&] { ShowHost(server, question); });
+  Guarded("a question for the host", [&] { AppendForOperator(server, question); });
   LimitDeadline(question.date, -kSecondsToAnswer);
   HelpDesk::QuestionsOf(server, question.owner);  // writes the reply if still missing
   if (question.read || !question.replied) return;
@@ -62,13 +63,13 @@ void Write(GameServer& server, int id) {
 }
 
 // Sends letters that a shutdown prevented.
-void WriteWhatIsOwed(GameServer& server) {
+void ScheduleOwedLetters(GameServer& server) {
   ForEachRecord<Kept::Question>(server, [](GameServer& server, int id) {
-    if (server.store.Get<Kept::Question>(id).owesLetter) HelpDesk::WriteLater(server, id);
+    if (server.store.Get<Kept::Question>(id).owesLetter) HelpDesk::ScheduleLetter(server, id);
   });
 }
 
-const Handlers kHelpDesk{Starts(WriteWhatIsOwed)};
+const Handlers kHelpDesk{Starts(ScheduleOwedLetters)};
 
 }  // namespace
 
@@ -83,12 +84,12 @@ std::vector<int> HelpDesk::QuestionsOf(GameServer& server, int usersn) {
   return {ids.rbegin(), ids.rend()};
 }
 
-void HelpDesk::WriteLater(GameServer& server, int id) {
+void HelpDesk::ScheduleLetter(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = true;
   LimitDeadline(question.date, 0);
   server.After(question.date + kSecondsToAnswer + kSecondsToRead - Now(),
-               [&server, id] { Write(server, id); });
+               [&server, id] { WriteLetters(server, id); });
 }
 
 }  // namespace Server

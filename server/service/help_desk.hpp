@@ -6,6 +6,6 @@
 namespace Server::HelpDesk {
 
 std::vector<int> QuestionsOf(GameServer& server, int usersn);  // the newest first; writes the reply if due
-void WriteLater(GameServer& server, int id);  // schedules a letter with the answer, if still unread then
+void ScheduleLetter(GameServer& server, int id);  // schedules a letter with the answer, if still unread then
 
 }  // namespace Server::HelpDesk

@@ -20,7 +20,7 @@ struct Admired {  // per room
   bool hasBegun = false, isDue = false;
 };
 
-void Admire(Room& room) {
+void GivePresent(Room& room) {
   if (room.notes.Of<Admired>().isDue = !room.IsWaiting()) return;
   std::vector<Session*> givers, players;
   for (Session* each : room.sessions)
@@ -38,13 +38,13 @@ void Admire(Room& room) {
   });
 }
 
-void Begin(Room& room, Session& player) {
+void StartGiving(Room& room, Session& player) {
   if (!player.isInhabitant && !std::exchange(room.notes.Of<Admired>().hasBegun, true))
-    room.Every([](Room&) -> double { return Random(kShortestPause, kLongestPause); }, Admire);
+    room.Every([](Room&) -> double { return Random(kShortestPause, kLongestPause); }, GivePresent);
 }
 
-void GiveWhatIsDue(Room& room) {
-  if (room.IsWaiting() && room.notes.Of<Admired>().isDue) room.After(0, Admire);
+void GiveDuePresent(Room& room) {
+  if (room.IsWaiting() && room.notes.Of<Admired>().isDue) room.After(0, GivePresent);
 }
 
 void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
@@ -64,7 +64,7 @@ void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
 }
 
 const Handlers kThanks{Hears(Thank)};
-const RoomListener kAdmirers{{.entered = Begin, .changesState = GiveWhatIsDue}};
+const RoomListener kAdmirers{{.entered = StartGiving, .changesState = GiveDuePresent}};
 
 }  // namespace
 

@@ -21,7 +21,7 @@ void Light(Session& player, const CS_PacketFireReq& request) {
           ERROR_OPERATE_FAILED);
   const bool isGreat = request.matchid == values.Value("MATCH_ITEMCODE2");
   Require(isGreat || request.matchid == values.Value("MATCH_ITEMCODE1"), ERROR_OPERATE_FAILED);
-  Till::Spend(player, request.matchid, 1, ERROR_ROOM_ACTION_NOMONEY, request.price);
+  Till::UseOrBuy(player, request.matchid, 1, ERROR_ROOM_ACTION_NOMONEY, request.price);
   Bag::Reward(player.server, player.usersn, values.Value(isGreat ? "FIRE_GIFTID2" : "FIRE_GIFTID1"), 1);
   Require(player.Allows("fireworks", kMost, kWithin), ERROR_ROOM_ACTION_CD);
   room->Tell<CS_PacketFireReq>([&](auto& push) { push.matchid = request.matchid, push.pos = request.pos; });

@@ -30,20 +30,20 @@ constexpr int kAsksAMinute = 5;
 void CheckLetter(Session& sender, int receiver, const Till::Bill& bill, const std::string& words,
                  ret_error_code unknown) {
   Require(Players::Exists(sender.server, receiver) && bill.goods.size() <= kPlacesInALetter &&
-              Till::FitsABag(sender.server, bill),
+              Till::CanGoIntoBag(sender.server, bill),
           unknown);
   RequireReadable(words, Gifts::kLongestWords);
   Require(!Relations::HasBlocked(sender.server, receiver, sender.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
 }
 
-bool HasAnyForGood(GameServer& server, int usersn, const Till::Bill& bill) {
+bool OwnsOrExpectsAny(GameServer& server, int usersn, const Till::Bill& bill) {
   return std::ranges::any_of(bill.goods,
-                             [&](auto& line) { return Till::HasForGood(server, usersn, line.code); });
+                             [&](auto& line) { return Till::OwnsOrExpects(server, usersn, line.code); });
 }
 
-void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketItemShopSendRes&) {
+void SendGift(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketItemShopSendRes&) {
   auto bill = Till::PriceFor(player, request.shopbatch.get(), ERROR_SHOP_SEND_NO_ITEM);
-  if (request.wishid) Wishes::Fulfil(player, request);
+  if (request.wishid) Wishes::MarkFulfilled(player, request);
   if (request.noteid) {
     auto letter = Mail::TakeOut(player, request.noteid);
     Require(letter && letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == request.targetsn &&
@@ -52,7 +52,7 @@ void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketIte
             ERROR_SHOP_REFUSED_NOMAIL);
   }
   Gifts::Check(player, request.targetsn, bill, request.content);
-  Till::Redeem(player, bill, request.itemcode, ERROR_SHOP_SEND_CANNOTUSECARD);
+  Till::RedeemCoupon(player, bill, request.itemcode, ERROR_SHOP_SEND_CANNOTUSECARD);
   Till::Pay(player, bill, ERROR_SHOP_SEND_NO_MONEY);
   Gifts::Post(player, request.targetsn, bill, request.content,
               request.wishid ? NOTE_TYPE_WISHSEND : NOTE_TYPE_SEND);
@@ -64,7 +64,7 @@ void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketI
   const auto bill = Till::Price(server, request.shopbatch.get(), ERROR_SHOP_TAKE_NO_ITEM);
   CheckLetter(player, request.targetsn, bill, request.content, ERROR_SHOP_TAKE_UNKNOWN);
   Require(!server.store.Get<Kept::Character>(request.targetsn).refusesBills, ERROR_SHOP_TAKE_REFUSE);
-  Require(!HasAnyForGood(server, player.usersn, bill), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!OwnsOrExpectsAny(server, player.usersn, bill), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   // One open request to each friend keeps their box from filling up.
   std::erase_if(server.store.Get<Kept::Mailbox>(request.targetsn).letters, [&](auto& letter) {
     return letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == player.usersn;
@@ -87,21 +87,21 @@ void Refuse(Session& player, const CS_PacketItemShopRefuseReq& request, CS_Packe
 
 // Inhabitants unpack gifts, and grant modest requests, up to a daily limit per player.
 
-void LookIntoTheBox(Session& me) {
+void OpenMailbox(Session& me) {
   constexpr double kSecondsToNotice = 6;
   me.Ask<CS_PacketNoteListReq>(kSecondsToNotice);
 }
 
-void SeeTheDot(Session& me, const CS_PacketRedPointRes& push) {
-  if (push.point == REDPOINT::REDPOINT_NOTE && push.bNew) LookIntoTheBox(me);
+void NoticeLetter(Session& me, const CS_PacketRedPointRes& push) {
+  if (push.point == REDPOINT::REDPOINT_NOTE && push.bNew) OpenMailbox(me);
 }
 
 void AnswerPending(Session& me, const PendingRequests&) {
-  if (!me.My<Kept::Mailbox>().letters.empty()) LookIntoTheBox(me);
+  if (!me.My<Kept::Mailbox>().letters.empty()) OpenMailbox(me);
 }
 
 // Counts another gift to `asker` today. False if the limit is reached.
-bool MayBeGranted(GameServer& server, int asker) {
+bool CountGrant(GameServer& server, int asker) {
   constexpr int kGiftsADay = 5;
   auto& granted = server.store.Get<Kept::GrantedRequests>(asker);
   if (TurnToToday(granted.day)) granted.count = 0;
@@ -114,7 +114,7 @@ void AnswerRequest(Session& me, const PacketNoteInfoLite& head) {
   batch->shopid = head.pid;
   batch->buycnt = head.pidcnt;
   const auto bill = Gifts::AffordableBill(me.server, *batch, kModestGold);
-  if (!bill || HasAnyForGood(me.server, head.sendersn, *bill) || !MayBeGranted(me.server, head.sendersn))
+  if (!bill || OwnsOrExpectsAny(me.server, head.sendersn, *bill) || !CountGrant(me.server, head.sendersn))
     return me.Ask<CS_PacketItemShopRefuseReq>(0, [&](auto& request) { request.noteid = head.id; });
   Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, bill->gold);
   me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
@@ -134,8 +134,8 @@ void GoThroughLetters(Session& me, const CS_PacketNoteListRes& list) {
   }
 }
 
-const Handlers kGifts{Answer(Give),     Answer(AskFor),          Answer(Refuse),
-                      Hears(SeeTheDot), Hears(GoThroughLetters), When(AnswerPending)};
+const Handlers kGifts{Answer(SendGift),    Answer(AskFor),          Answer(Refuse),
+                      Hears(NoticeLetter), Hears(GoThroughLetters), When(AnswerPending)};
 
 }  // namespace
 
@@ -145,7 +145,7 @@ void Gifts::Check(Session& giver, int receiver, const Till::Bill& bill, const st
   Require(Players::Base(server, giver.usersn).level >= server.catalogue.Value("GIVE_NEED_LEVEL"),
           ERROR_SHOP_SEND_NOLEVEL);
   CheckLetter(giver, receiver, bill, words, ERROR_SHOP_SEND_UNKNOWN);
-  Require(!HasAnyForGood(server, receiver, bill), ERROR_SHOP_SEND_WISH_ALREADY);
+  Require(!OwnsOrExpectsAny(server, receiver, bill), ERROR_SHOP_SEND_WISH_ALREADY);
 }
 
 std::optional<Till::Bill> Gifts::AffordableBill(GameServer& server, const ShopBatch& goods, int mostGold) {

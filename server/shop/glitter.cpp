@@ -14,21 +14,21 @@ bool HasType(Session& player, int code, BIGTYPE type) {
   return thing && static_cast<BIGTYPE>(thing->type) == type;
 }
 
-PacketItemInfo& Clothes(Session& player, int code) {
+PacketItemInfo& FindClothes(Session& player, int code) {
   auto* item = Bag::Find(player.server, player.usersn, code);
   Require(item && HasType(player, code, BIGTYPE::BIGTYPE_AVATAR), ERROR_ITEM_EQUIP_NOITEM);
   return *item;
 }
 
 void SprinkleOn(Session& player, int code, int glitter) {
-  auto& clothes = Clothes(player, code);
+  auto& clothes = FindClothes(player, code);
   Require(!clothes.effectid, ERROR_ITEM_USE_LIMITED);
   clothes.effectid = glitter;
   Raise(player, LooksChanged{});
 }
 
 int BrushOff(Session& player, int code) {
-  const int glitter = std::exchange(Clothes(player, code).effectid, 0);
+  const int glitter = std::exchange(FindClothes(player, code).effectid, 0);
   Require(glitter, ERROR_ITEM_USE_LIMITED);
   Raise(player, LooksChanged{});
   return glitter;
@@ -47,7 +47,8 @@ void Sprinkle(Session& player, const CS_PacketEffectFumoReq& request, CS_PacketE
   Bag::Take(player, request.effectid, 1, ERROR_FUMO_NO_MATERIAL);
 }
 
-void Move(Session& player, const CS_PacketEffectTransferReq& request, CS_PacketEffectTransferRes& answer) {
+void MoveGlitter(Session& player, const CS_PacketEffectTransferReq& request,
+                 CS_PacketEffectTransferRes& answer) {
   answer.orgavatarid = request.orgavatarid;
   answer.effectid = request.effectid;
   answer.desavatarid = request.desavatarid;
@@ -59,12 +60,12 @@ void Move(Session& player, const CS_PacketEffectTransferReq& request, CS_PacketE
               ERROR_FUMO_TRANSFER_NOMONEY);
 }
 
-void Clear(Session& player, const CS_PacketEffectClearReq& request, CS_PacketEffectClearRes& answer) {
+void RemoveGlitter(Session& player, const CS_PacketEffectClearReq& request, CS_PacketEffectClearRes& answer) {
   answer.avatarid = request.avatarid;
   BrushOff(player, request.avatarid);
 }
 
-const Handlers kGlitter{Answer(List), Answer(Sprinkle), Answer(Move), Answer(Clear)};
+const Handlers kGlitter{Answer(List), Answer(Sprinkle), Answer(MoveGlitter), Answer(RemoveGlitter)};
 
 }  // namespace
 

@@ -31,7 +31,7 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
   Require(Couples::PartnerOf(room.server, player.usersn) == request.targetsn ||
               Relations::MayInterrupt(room.server, request.targetsn, player.usersn, "interactions"),
           ERROR_ROOM_ACTION_CD);
-  Till::Spend(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY, request.price);
+  Till::UseOrBuy(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY, request.price);
   for (int usersn : {player.usersn, request.targetsn})
     InRooms::MarkInteracting(room, usersn, item->value / kValuePerSecond);
   room.Tell<CS_PacketRoomActionRes>([&](auto& push) {

@@ -8,14 +8,14 @@ namespace {
 
 constexpr int kCoinsForEachOther = 2;
 
-void Earn(Room& room, std::vector<std::shared_ptr<Qm::PacketRecord>>& records) {
+void EarnCoins(Room& room, std::vector<std::shared_ptr<Qm::PacketRecord>>& records) {
   const auto others = std::ranges::count_if(records, [](auto& each) { return each->score > 0; }) - 1;
   for (auto& record : records)
     if (others > 0 && record->score > 0)
       Wallet::Give(room.server, record->usersn, Qm::MONEYTYPE::DCASH, others * kCoinsForEachOther);
 }
 
-const RoomListener kParties{{.roundEnds = Earn}};
+const RoomListener kParties{{.roundEnds = EarnCoins}};
 
 }  // namespace
 

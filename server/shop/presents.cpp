@@ -17,7 +17,8 @@ namespace {
 constexpr std::size_t kLongestLog = 50;
 constexpr int kMostInARow = 5, kRowSeconds = 5;  // each present plays an effect for the whole room
 
-void Remember(GameServer& server, const PacketBaseInfo& giver, const CS_PacketItemSendPresentReq& request) {
+void StorePresent(GameServer& server, const PacketBaseInfo& giver,
+                  const CS_PacketItemSendPresentReq& request) {
   auto& got = server.store.Get<Kept::Presents>(request.targetsn);
   auto& present = *got.latest.emplace_back(std::make_shared<ItemPresent>());
   Portray(present, giver);
@@ -34,7 +35,8 @@ void Remember(GameServer& server, const PacketBaseInfo& giver, const CS_PacketIt
 }
 
 // In a room, the receiver must be there, and all players see the present. Elsewhere only the two see it.
-void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_PacketItemSendPresentRes& answer) {
+void GivePresent(Session& player, const CS_PacketItemSendPresentReq& request,
+                 CS_PacketItemSendPresentRes& answer) {
   auto& server = player.server;
   const auto thing = server.catalogue.Item(request.itemcode);
   Room* room = Rooms::Of(player);
@@ -43,11 +45,11 @@ void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_Packet
           ERROR_SEND_PRESENT_OFFLINE);
   Require(!room || room->SlotOf(request.targetsn) >= 0, ERROR_SEND_PRESENT_NOROOM);
   Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
-  Till::Spend(player, thing->id, request.itemcnt, ERROR_SEND_PRESENT_NOITEM, request.price);
+  Till::UseOrBuy(player, thing->id, request.itemcnt, ERROR_SEND_PRESENT_NOITEM, request.price);
   Require(player.Allows("present", kMostInARow, kRowSeconds), ERROR_ROOM_ACTION_CD);
   const int popularity = thing->value * request.itemcnt;
   Experience::GivePopularity(server, request.targetsn, popularity);
-  Remember(server, Players::Base(server, player.usersn), request);
+  StorePresent(server, Players::Base(server, player.usersn), request);
   News::Write(server, request.targetsn, MessageType::MessageType_Present, player.usersn, thing->id);
   Raise(player, PresentGiven{request.targetsn, popularity});
   Raise(player, PresentHandedOver{request.targetsn, thing->id, request.itemcnt});
@@ -65,7 +67,7 @@ void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_Packet
     receiver->Send(*notice);
 }
 
-void TellLog(Session& player, const CS_PacketItemPresentLogReq&, CS_PacketItemPresentLogRes& answer) {
+void DescribeLog(Session& player, const CS_PacketItemPresentLogReq&, CS_PacketItemPresentLogRes& answer) {
   auto& got = player.My<Kept::Presents>();
   for (auto& present : got.latest)
     answer.presentlog.emplace_back(Renewed(player.server, present->usersn, *present))->sendsec =
@@ -75,7 +77,7 @@ void TellLog(Session& player, const CS_PacketItemPresentLogReq&, CS_PacketItemPr
   answer.itemcnt = got.counts;
 }
 
-const Handlers kPresents{Answer(Give), Answer(TellLog)};
+const Handlers kPresents{Answer(GivePresent), Answer(DescribeLog)};
 
 }  // namespace
 

@@ -32,7 +32,7 @@ constexpr Terms kTerms[] = {{ZHEKOU_QIANGGOU, 50, 5, 0},  {ZHEKOU_XIANGOU, 70, 1
                             {ZHEKOU_TUANGOU, 60, 4, 0},   {ZHEKOU_XIANGOU, 80, 1, 0},
                             {ZHEKOU_QIANGGOU, 40, 3, 12}, {ZHEKOU_QIANGGOU, 30, 2, 19}};
 
-void PayBack(GameServer& server, Kept::SalePurchase& purchase) {
+void Refund(GameServer& server, Kept::SalePurchase& purchase) {
   PacketNoteInfoLite head;
   Mail::Attach(head, purchase.owedCode, purchase.owed);
   Mail::Send(server, purchase.buyer, head, server.catalogue.Text("server_group_failed"));
@@ -41,28 +41,28 @@ void PayBack(GameServer& server, Kept::SalePurchase& purchase) {
 
 // Refunds groups that did not fill by midnight. If a buyer's letters are damaged, keeps the debt for another
 // day.
-Kept::Sale& Today(GameServer& server) {
+Kept::Sale& SaleOfToday(GameServer& server) {
   auto& sale = server.store.Get<Kept::Sale>(1);
   if (!TurnToToday(sale.day)) return sale;
   sale.things.clear();
   std::erase_if(sale.purchases, [&](auto& purchase) {
-    if (purchase->owed) SkipIfDamaged(server, [&] { PayBack(server, *purchase); });
+    if (purchase->owed) SkipIfDamaged(server, [&] { Refund(server, *purchase); });
     return !purchase->owed;
   });
   return sale;
 }
 
-Maybe<const CatalogueOffer> ForEver(GameServer& server, int code) {
+Maybe<const CatalogueOffer> PermanentOffer(GameServer& server, int code) {
   const auto offer = Prices::OfferForDays(server, code, Bag::kForEver);
   return offer && !offer->needVipLv ? offer : nullptr;
 }
 
 // Draws the items once a day, so that a release does not change offers or groups.
-const std::vector<int>& Things(GameServer& server, Kept::Sale& sale) {
+const std::vector<int>& ItemsOfToday(GameServer& server, Kept::Sale& sale) {
   if (!sale.things.empty()) return sale.things;
   std::vector<int> choice;
   for (auto* thing : server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_AVATAR)))
-    if (ForEver(server, thing->id)) choice.push_back(thing->id);
+    if (PermanentOffer(server, thing->id)) choice.push_back(thing->id);
   std::mt19937 chance(static_cast<unsigned>(sale.day));
   for (std::size_t i = 0; i < std::size(kTerms) && !choice.empty(); ++i) {
     const auto drawn = choice.begin() + static_cast<std::ptrdiff_t>(chance() % choice.size());
@@ -73,12 +73,12 @@ const std::vector<int>& Things(GameServer& server, Kept::Sale& sale) {
 }
 
 std::vector<ZhekouShopItem> Offers(GameServer& server, int usersn = 0) {
-  auto& sale = Today(server);
+  auto& sale = SaleOfToday(server);
   std::vector<ZhekouShopItem> offers;
   int number = 0;
-  for (int thing : Things(server, sale)) {
+  for (int thing : ItemsOfToday(server, sale)) {
     auto& terms = kTerms[number++];
-    const auto usual = ForEver(server, thing);
+    const auto usual = PermanentOffer(server, thing);
     if (!usual) continue;  // no longer for sale
     auto& offer = offers.emplace_back();
     offer.id = sale.day * kOffersADay + number;
@@ -105,12 +105,12 @@ void List(Session& player, const CS_PacketShopZhekouInfoReq&, CS_PacketShopZheko
 }
 
 // Inhabitants join a group one after the other, those with fewest items first.
-void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
+void InviteInhabitants(GameServer& server, const ZhekouShopItem& offer) {
   constexpr double kSecondsBetween = 20;
   int missing = offer.limitcnt - std::max(offer.nowcnt, 1);
   auto neighbours = Inhabitants::All(server);
   std::erase_if(neighbours, [&](Session* one) {
-    return std::ranges::any_of(Today(server).purchases, [&](auto& purchase) {
+    return std::ranges::any_of(SaleOfToday(server).purchases, [&](auto& purchase) {
       return purchase->offer == offer.id && purchase->buyer == one->usersn;
     });
   });
@@ -125,7 +125,7 @@ void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
 }
 
 // The held payment only counts as spent now.
-void HandOver(GameServer& server, const ZhekouShopItem& offer, Kept::SalePurchase& purchase) {
+void DeliverGroupItem(GameServer& server, const ZhekouShopItem& offer, Kept::SalePurchase& purchase) {
   PacketNoteInfoLite head;
   Mail::Attach(head, offer.itemcode, offer.itemcnt);
   Mail::Send(server, purchase.buyer, head, server.catalogue.Text("server_group_full"));
@@ -140,21 +140,21 @@ void HandOver(GameServer& server, const ZhekouShopItem& offer, Kept::SalePurchas
 // not fill.
 void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase& mine) {
   auto& server = player.server;
-  Require(!Till::HasForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!Till::OwnsOrExpects(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   if (player.isInhabitant)
     Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // lets the inhabitant pay
   Spending::Hold(player, offer.moneytype, offer.moneycost, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   mine.owedCode = Mail::ItemCodeOf(offer.moneytype);
   mine.owed = offer.moneycost;
   mine.isHeld = true;
-  if (!offer.nowcnt) InviteNeighbours(server, offer);
+  if (!offer.nowcnt) InviteInhabitants(server, offer);
   if (offer.nowcnt + 1 < offer.limitcnt) return;
-  for (auto& purchase : Today(server).purchases) {
+  for (auto& purchase : SaleOfToday(server).purchases) {
     if (purchase->offer != offer.id || !purchase->owed) continue;
     if (purchase->buyer == player.usersn)
-      HandOver(server, offer, *purchase);
+      DeliverGroupItem(server, offer, *purchase);
     else
-      SkipIfDamaged(server, [&] { HandOver(server, offer, *purchase); });
+      SkipIfDamaged(server, [&] { DeliverGroupItem(server, offer, *purchase); });
   }
 }
 
@@ -169,7 +169,7 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
   }
   const auto offer = std::ranges::find(offers, request.id, &ZhekouShopItem::id);
   Require(offer != offers.end() && offer->startsec <= Now(), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
-  ForEver(server, offer->itemcode);  // notes the price of this offer only
+  PermanentOffer(server, offer->itemcode);  // notes the price of this offer only
   if (offer->type == ZHEKOU_QIANGGOU)
     Require(offer->nowcnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
   if (offer->type == ZHEKOU_XIANGOU) Require(offer->mycnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_LIMITED);
@@ -177,7 +177,7 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
 
   Till::Bill bill{{{offer->itemcode, offer->itemcnt}}};
   (offer->moneytype == MONEYTYPE::MCASH ? bill.diamonds : bill.gold) = offer->moneycost;
-  auto purchase = Today(server).purchases.emplace_back(std::make_shared<Kept::SalePurchase>());
+  auto purchase = SaleOfToday(server).purchases.emplace_back(std::make_shared<Kept::SalePurchase>());
   purchase->offer = offer->id;
   purchase->buyer = player.usersn;
   if (request.targetsn) {
@@ -197,15 +197,15 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
 }
 
 // After a restart, lets inhabitants fill the open groups.
-void InviteAgain(GameServer& server) {
+void FillOpenGroups(GameServer& server) {
   for (auto& offer : Offers(server))
     if (offer.type == ZHEKOU_TUANGOU && offer.nowcnt && offer.nowcnt < offer.limitcnt)
-      InviteNeighbours(server, offer);
+      InviteInhabitants(server, offer);
 }
 
 const Handlers kSale{Answer(List), Answer(Buy), Starts([](GameServer& server) {
-                       server.After(0, [&server] { InviteAgain(server); });
-                       Every(server, kMinute, [](GameServer& server) { Today(server); });
+                       server.After(0, [&server] { FillOpenGroups(server); });
+                       Every(server, kMinute, [](GameServer& server) { SaleOfToday(server); });
                      })};
 
 }  // namespace

@@ -44,7 +44,7 @@ void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
 }
 
 // True if the client shows offers from before a new day or a redraw.
-bool AreNewToHer(const std::vector<int>& offers, const std::vector<int>& shown) {
+bool ShowsOldOffers(const std::vector<int>& offers, const std::vector<int>& shown) {
   return !shown.empty() && shown != offers;
 }
 
@@ -56,8 +56,8 @@ Kept::Draw& TodaysDraw(Session& player, std::shared_ptr<Kept::Draw>& draw, const
   return *draw;
 }
 
-void HandOver(Session& player, int code, int count, ret_error_code full) {
-  Require(!Till::HasForGood(player.server, player.usersn, code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+void GiveBought(Session& player, int code, int count, ret_error_code full) {
+  Require(!Till::OwnsOrExpects(player.server, player.usersn, code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   Bag::Give(player.server, player.usersn, code, count, full);
 }
 
@@ -70,19 +70,19 @@ Shelves MysteryShelves(GameServer& server) {
   return {mystery, party};
 }
 
-Kept::Draw& Mystery(Session& player) {
+Kept::Draw& MysteryDraw(Session& player) {
   return TodaysDraw(player, player.My<Kept::SpecialShops>().mystery, MysteryShelves(player.server));
 }
 
 void ListMystery(Session& player, const CS_PacketMysteryShopInfoReq&, CS_PacketMysteryShopInfoRes& answer) {
-  auto& draw = Mystery(player);
+  auto& draw = MysteryDraw(player);
   answer.remaintimes = kRedrawsADay - draw.redraws;
   answer.gcash = player.server.catalogue.Value("REFRESH_COST");
   answer.pid = draw.offers;
   for (int offer : draw.offers) answer.bought.push_back(std::ranges::count(draw.bought, offer));
 }
 
-std::vector<int> On(const Weights& shelf, std::vector<int> offers) {
+std::vector<int> OffersOn(const Weights& shelf, std::vector<int> offers) {
   std::erase_if(offers,
                 [&](int offer) { return !std::ranges::count(shelf, offer, &Weights::value_type::first); });
   return offers;
@@ -91,21 +91,21 @@ std::vector<int> On(const Weights& shelf, std::vector<int> offers) {
 // Redraws only the shop whose offers the request names.
 void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq& request,
                    CS_PacketMysteryShopRefreshRes& answer) {
-  auto& draw = Mystery(player);
+  auto& draw = MysteryDraw(player);
   answer.nextgcash = player.server.catalogue.Value("REFRESH_COST");
   Kept::Draw anew;
   anew.day = draw.day;
   anew.redraws = draw.redraws + 1;
   std::vector<int> replaced;
   for (auto& shelf : MysteryShelves(player.server)) {
-    const bool isHers = request.pid.empty() || !On(shelf, request.pid).empty();
-    std::ranges::copy(On(shelf, draw.offers), std::back_inserter(isHers ? replaced : anew.offers));
-    if (isHers)
+    const bool isRedrawn = request.pid.empty() || !OffersOn(shelf, request.pid).empty();
+    std::ranges::copy(OffersOn(shelf, draw.offers), std::back_inserter(isRedrawn ? replaced : anew.offers));
+    if (isRedrawn)
       Draw(player, anew, Shelves{shelf});
     else
-      std::ranges::copy(On(shelf, draw.bought), std::back_inserter(anew.bought));
+      std::ranges::copy(OffersOn(shelf, draw.bought), std::back_inserter(anew.bought));
   }
-  if (AreNewToHer(replaced, request.pid)) return;
+  if (ShowsOldOffers(replaced, request.pid)) return;
   Require(draw.redraws < kRedrawsADay, ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
   Wallet::Pay(player, MONEYTYPE::GCASH, answer.nextgcash, ERROR_MYSTERY_SHOP_REFRESH_NOMONEY);
   draw = anew;
@@ -114,20 +114,20 @@ void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq& reques
 void BuyMystery(Session& player, const CS_PacketMysteryShopBuyReq& request,
                 CS_PacketMysteryShopBuyRes& answer) {
   answer.pid = request.pid;
-  auto& draw = Mystery(player);
+  auto& draw = MysteryDraw(player);
   auto& rows = player.server.Rows<ShenmiShopDetail>("shenmishop");
   const auto row = std::ranges::find(rows, request.pid, &ShenmiShopDetail::pid);
   Require(row != rows.end() && std::ranges::count(draw.offers, row->pid) &&
               !std::ranges::count(draw.bought, row->pid),
           ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
   draw.bought.push_back(row->pid);
-  HandOver(player, row->itemcode, row->itemcnt, ERROR_MYSTERY_SHOP_BUY_BAGFULL);
+  GiveBought(player, row->itemcode, row->itemcnt, ERROR_MYSTERY_SHOP_BUY_BAGFULL);
   Spending::Buy(player, row->moneytype, row->moneycost, ERROR_MYSTERY_SHOP_BUY_NOMONEY);
 }
 
 // The zodiac shop
 
-const ExchangeShopInfo& OnSale(Session& player, int kind, int id) {
+const ExchangeShopInfo& RowOnSale(Session& player, int kind, int id) {
   auto& rows = player.server.Rows<ExchangeShopInfo>("exchangeshop");
   const auto row = std::ranges::find(rows, id, &ExchangeShopInfo::shopid);
   Require(row != rows.end() && row->type == kind && row->sale, ERROR_ITEM_EXCHANGE_NOSALE);
@@ -142,26 +142,26 @@ Shelves ZodiacShelf(GameServer& server) {
   return {weights};
 }
 
-Kept::Draw& Zodiac(Session& player) {
+Kept::Draw& ZodiacDraw(Session& player) {
   return TodaysDraw(player, player.My<Kept::SpecialShops>().zodiac, ZodiacShelf(player.server));
 }
 
 int ZodiacRedrawCost(Session& player) {  // rises with each redraw today
-  return player.server.catalogue.Value("ZODIAC_REDRAW_STEP") * (Zodiac(player).redraws + 1);
+  return player.server.catalogue.Value("ZODIAC_REDRAW_STEP") * (ZodiacDraw(player).redraws + 1);
 }
 
 void ListZodiac(Session& player, const CS_PacketExchangeShopInfoReq&, CS_PacketExchangeShopInfoRes& answer) {
   answer.type = answer.nexttype = kZodiacKind;
   answer.remainsec = Midnight(1) - Now();
-  answer.rdshopid = Zodiac(player).offers;
-  answer.resettimes = Zodiac(player).redraws;
+  answer.rdshopid = ZodiacDraw(player).offers;
+  answer.resettimes = ZodiacDraw(player).redraws;
   answer.mcash = ZodiacRedrawCost(player);
 }
 
 void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq& request,
                   CS_PacketExchangeShopResetRes& answer) {
-  auto& draw = Zodiac(player);
-  if (!AreNewToHer(draw.offers, request.pid)) {
+  auto& draw = ZodiacDraw(player);
+  if (!ShowsOldOffers(draw.offers, request.pid)) {
     Prices::RequireShown(request.price, ZodiacRedrawCost(player));
     Wallet::Pay(player, MONEYTYPE::MCASH, ZodiacRedrawCost(player), ERROR_EXCHANGESHOP_RESET_NOMONEY);
     ++draw.redraws;
@@ -174,20 +174,20 @@ void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq& request,
 
 void Exchange(Session& player, const CS_PacketItemExchangeReq& request, CS_PacketItemExchangeRes& answer) {
   answer.exchangeshopid = request.exchangeshopid;
-  auto& row = OnSale(player, kZodiacKind, request.exchangeshopid);
-  Require(std::ranges::count(Zodiac(player).offers, row.shopid), ERROR_ITEM_EXCHANGE_NOSALE);
+  auto& row = RowOnSale(player, kZodiacKind, request.exchangeshopid);
+  Require(std::ranges::count(ZodiacDraw(player).offers, row.shopid), ERROR_ITEM_EXCHANGE_NOSALE);
   Bag::Take(player, row.fragid, row.fragcnt, ERROR_ITEM_EXCHANGE_NOMONEY);
-  HandOver(player, row.cid, row.cnt, ERROR_SHOP_BUY_NO_SLOT);
+  GiveBought(player, row.cid, row.cnt, ERROR_SHOP_BUY_NO_SLOT);
 }
 
 // The lottery's shop
 
 void BuyForPoints(Session& player, const CS_PacketLotteryShopReq& request, CS_PacketLotteryShopRes&) {
-  auto& row = OnSale(player, kLotteryKind, request.shopid);
+  auto& row = RowOnSale(player, kLotteryKind, request.shopid);
   int& points = Players::Base(player.server, player.usersn).lottery;
   Require(points >= row.fragcnt, ERROR_LOTTERY_SHOP_NOMONEY);
   points -= row.fragcnt;
-  HandOver(player, row.cid, row.cnt, ERROR_LOTTERY_SHOP_BAGFULL);
+  GiveBought(player, row.cid, row.cnt, ERROR_LOTTERY_SHOP_BAGFULL);
   Players::TellValues(player.server, player.usersn);
 }
 

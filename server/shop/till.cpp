@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kCoupon = 304, kInDiamonds = 1;
 
-bool Suits(const CatalogueItem& thing, GENDER gender) {
+bool SuitsGender(const CatalogueItem& thing, GENDER gender) {
   return thing.gender == static_cast<int>(gender) || thing.gender == static_cast<int>(GENDER::GENDER_BOTH) ||
          thing.gender == static_cast<int>(GENDER::GENDER_NONE);
 }
@@ -27,9 +27,9 @@ void Buy(Session& player, const CS_PacketItemShopBuyReq& request, CS_PacketItemS
   auto& server = player.server;
   auto bill = Till::PriceFor(player, request.shopbatch.get(), ERROR_SHOP_BUY_NO_ITEM);
   for (auto& line : bill.goods)
-    Require(Suits(*server.catalogue.Item(line.code), Players::Base(server, player.usersn).gender),
+    Require(SuitsGender(*server.catalogue.Item(line.code), Players::Base(server, player.usersn).gender),
             ERROR_SHOP_BUY_WRONG_GENDER);
-  Till::Redeem(player, bill, request.itemcode, ERROR_SHOP_BUY_CANNOT_USECARD);
+  Till::RedeemCoupon(player, bill, request.itemcode, ERROR_SHOP_BUY_CANNOT_USECARD);
   Till::Deliver(server, player.usersn, bill);
   Till::Pay(player, bill, ERROR_SHOP_BUY_NO_MONEY);
 }
@@ -61,7 +61,7 @@ Till::Bill Till::PriceFor(Session& buyer, const ShopBatch* batch, ret_error_code
   return bill;
 }
 
-void Till::Redeem(Session& payer, Bill& bill, int coupon, ret_error_code doesNotApply) {
+void Till::RedeemCoupon(Session& payer, Bill& bill, int coupon, ret_error_code doesNotApply) {
   if (!coupon) return;
   const auto thing = payer.server.catalogue.Item(coupon);
   Require(thing && thing->subType == kCoupon && bill.diamonds > 0 && bill.diamonds >= thing->value2,
@@ -76,7 +76,7 @@ void Till::Pay(Session& payer, const Bill& bill, ret_error_code tooLittle) {
   if (bill.gold + bill.diamonds > 0) Spending::CountPurchase(payer.server, payer.usersn);
 }
 
-bool Till::FitsABag(GameServer& server, const Bill& bill) {
+bool Till::CanGoIntoBag(GameServer& server, const Bill& bill) {
   return std::ranges::none_of(bill.goods, [&](auto& line) {
     return server.catalogue.Item(line.code)->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_AVATAR);
   });
@@ -87,7 +87,7 @@ bool Till::OwnsForGood(GameServer& server, int usersn, int code) {
   return owned && owned->expireddate == UINT32_MAX;
 }
 
-bool Till::HasForGood(GameServer& server, int usersn, int code) {
+bool Till::OwnsOrExpects(GameServer& server, int usersn, int code) {
   for (auto& letter : server.store.Get<Kept::Mailbox>(usersn).letters) {
     auto& head = *letter->head;
     for (std::size_t i = 0; i < head.pid.size() && !Mail::IsBill(head); ++i)
@@ -97,14 +97,14 @@ bool Till::HasForGood(GameServer& server, int usersn, int code) {
 }
 
 void Till::Deliver(GameServer& server, int usersn, const Bill& bill) {
-  Require(FitsABag(server, bill), ERROR_SHOP_BUY_NO_ITEM);
+  Require(CanGoIntoBag(server, bill), ERROR_SHOP_BUY_NO_ITEM);
   for (auto& line : bill.goods) {
-    Require(!HasForGood(server, usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+    Require(!OwnsOrExpects(server, usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
     Bag::Give(server, usersn, line.code, line.count);
   }
 }
 
-void Till::Spend(Session& player, int code, int count, ret_error_code cannot, int shownPrice) {
+void Till::UseOrBuy(Session& player, int code, int count, ret_error_code cannot, int shownPrice) {
   Require(count > 0 && count <= kMostPieces, cannot);
   auto* owned = Bag::Find(player.server, player.usersn, code);
   const int fromBag = owned ? std::min(count, owned->itemcnt) : 0;

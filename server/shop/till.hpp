@@ -22,15 +22,15 @@ Bill Price(GameServer& server, const Qm::ShopBatch* batch, Qm::ret_error_code no
 // Like Price, but also refuses items above the buyer's VIP level.
 Bill PriceFor(Session& buyer, const Qm::ShopBatch* batch, Qm::ret_error_code notForSale);
 // Takes the coupon from the bag, and its value off the diamonds. Coupon 0 is none.
-void Redeem(Session& payer, Bill& bill, int coupon, Qm::ret_error_code doesNotApply);
+void RedeemCoupon(Session& payer, Bill& bill, int coupon, Qm::ret_error_code doesNotApply);
 void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // counts a purchase, unless free
-bool FitsABag(GameServer& server, const Bill& bill);                       // false for babies' clothes
+bool CanGoIntoBag(GameServer& server, const Bill& bill);                   // false for babies' clothes
 bool OwnsForGood(GameServer& server, int usersn, int code);
-bool HasForGood(GameServer& server, int usersn,
-                int code);  // also if in the mail or awaited from a group
+bool OwnsOrExpects(GameServer& server, int usersn,
+                   int code);  // also if in the mail or awaited from a group
 void Deliver(GameServer& server, int usersn, const Bill& bill);  // refuses items owned for good
 // Uses up `count` items: first from the bag, then bought on the spot, for at most `shownPrice`. The player
 // keeps the rest of a pack.
-void Spend(Session& player, int code, int count, Qm::ret_error_code cannot, int shownPrice = -1);
+void UseOrBuy(Session& player, int code, int count, Qm::ret_error_code cannot, int shownPrice = -1);
 
 }  // namespace Server::Till

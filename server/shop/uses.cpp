@@ -21,10 +21,10 @@ constexpr int kLesserTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE1),
               kGreaterTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE2);
 
 // A box gives all its items, a chest draws some; what the player owns for good is left out.
-void Open(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& answer) {
+void OpenPack(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& answer) {
   std::vector<Till::Line> lines;
   for (std::size_t i = 0; i < std::min(pack.subItems.size(), pack.subItemNums.size()); ++i)
-    if (!Till::HasForGood(player.server, player.usersn, pack.subItems[i]))
+    if (!Till::OwnsOrExpects(player.server, player.usersn, pack.subItems[i]))
       lines.push_back({pack.subItems[i], pack.subItemNums[i]});
   while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value) TakeAny(lines);
   Require(!lines.empty(), ERROR_ITEM_USE_FAILED);
@@ -73,7 +73,7 @@ void Use(Session& player, const CS_PacketItemUseReq& request, CS_PacketItemUseRe
   Require(thing && request.itemcnt == 1, ERROR_ITEM_USE_NO_ITEM);
   Bag::Take(player, thing->id, 1, ERROR_ITEM_USE_NO_ITEM);
   const auto type = static_cast<BIGTYPE>(thing->type);
-  if (type == BIGTYPE_BOX || type == BIGTYPE_RANDOM) return Open(player, *thing, answer);
+  if (type == BIGTYPE_BOX || type == BIGTYPE_RANDOM) return OpenPack(player, *thing, answer);
   if (thing->subType == kSkin) return ChangeSkin(player, thing->id);
   Require(thing->id == kLesserTop || thing->id == kGreaterTop, ERROR_ITEM_USE_FAILED);
   LiftRoom(player, *thing);
@@ -86,7 +86,8 @@ void CombineFragments(Session& player, const CS_PacketFragExchangeReq& request,
   auto found = std::ranges::find_if(
       fragments, [&](auto* each) { return each->subItems == std::vector{request.itemcode}; });
   Require(found != fragments.end(), ERROR_FRAG_NOITEM);
-  Require(!Till::HasForGood(player.server, player.usersn, request.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!Till::OwnsOrExpects(player.server, player.usersn, request.itemcode),
+          ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   Require(!request.fragments || request.fragments == (*found)->value, ERROR_SHOP_BUY_UNKNOWN);
   Bag::Take(player, (*found)->id, (*found)->value, ERROR_FRAG_NOITEM);
   Bag::Give(player.server, player.usersn, request.itemcode, (*found)->subItemNums.at(0), ERROR_FRAG_BAGFULL);

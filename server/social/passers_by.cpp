@@ -40,7 +40,7 @@ void List(Session& player, const CS_PacketUserlistReq&) {
       if (other != &player && Square::ShareAChannel(player, *other))
         SkipIfDamaged(player.server, [&] { Add(answer.userinfo, player, *other); });
   });
-  const bool isElsewhere = player.room || House::Has(player);
+  const bool isElsewhere = player.room || House::IsInside(player);
   if (isElsewhere || Square::Has(player) || !Players::Exists(player.server, player.usersn)) return;
   Square::Arrive(player);
   Square::Show(player, player);

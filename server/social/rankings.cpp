@@ -113,7 +113,7 @@ struct Competitor {
 std::vector<Competitor> Competitors(GameServer& server, RANK_TYPE type) {
   std::vector<Competitor> all;
   if (type == RANK_TYPE_COUPLE) {
-    for (int number : Couples::Closest(server)) {
+    for (int number : Couples::ByCloseness(server)) {
       auto& couple = Couples::Get(server, number);
       all.push_back({number, TotalPoints(server.Rows<int>("couplelevellist"), couple.level, couple.closeness),
                      couple.partners});

@@ -17,7 +17,7 @@ using namespace Qm;
 
 namespace {
 
-int Read(const std::vector<int>& counts, Deed deed) {
+int CountOf(const std::vector<int>& counts, Deed deed) {
   const auto place = static_cast<std::size_t>(deed);
   return place < counts.size() ? counts[place] : 0;
 }
@@ -82,7 +82,7 @@ void CountDiamonds(GameServer& server, int usersn, int diamonds) {
 }
 
 // Adds an inhabitant's past deeds; some follows were never counted.
-void Remember(Session& me, const Life& life) {
+void AddPastDeeds(Session& me, const Life& life) {
   auto& total = me.My<Kept::Deeds>().total;
   const int followed = static_cast<int>(Relations::Followed(me.server, me.usersn).size());
   const std::pair<Deed, int> done[] = {{Deed::Dance, life.dances},
@@ -91,11 +91,11 @@ void Remember(Session& me, const Life& life) {
                                        {Deed::GivePresent, life.presents},
                                        {Deed::Buy, life.purchases},
                                        {Deed::SpendDiamond, life.diamonds},
-                                       {Deed::Follow, std::max(followed - Read(total, Deed::Follow), 0)}};
+                                       {Deed::Follow, std::max(followed - CountOf(total, Deed::Follow), 0)}};
   for (auto [deed, times] : done) Add(total, deed, times);
 }
 
-const Handlers kDeeds{When(CountFollow), When(CountPresent), When(Remember)};
+const Handlers kDeeds{When(CountFollow), When(CountPresent), When(AddPastDeeds)};
 const PlayerListener kGrowth{{.rises = CountLevels, .spends = CountDiamonds, .buys = CountPurchase}};
 const RoomListener kRounds{{.roundEnds = CountRound}};
 
@@ -113,12 +113,12 @@ void Deeds::Count(GameServer& server, int usersn, Deed deed, int times) {
 
 int Deeds::Total(GameServer& server, int usersn, Deed deed) {
   if (deed == Deed::Level) return Players::Base(server, usersn).level;
-  return Read(server.store.Get<Kept::Deeds>(usersn).total, deed);
+  return CountOf(server.store.Get<Kept::Deeds>(usersn).total, deed);
 }
 
 int Deeds::Today(GameServer& server, int usersn, Deed deed) {
   auto& deeds = server.store.Get<Kept::Deeds>(usersn);
-  return deeds.day == DayOf(Now()) ? Read(deeds.today, deed) : 0;
+  return deeds.day == DayOf(Now()) ? CountOf(deeds.today, deed) : 0;
 }
 
 }  // namespace Server

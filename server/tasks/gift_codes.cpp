@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kTriesAMinute = 10;  // against guessing codes
 
-void Exchange(Session& player, const CS_PacketCDkeyExchangeReq& request, CS_PacketItemUseRes& answer) {
+void RedeemCode(Session& player, const CS_PacketCDkeyExchangeReq& request, CS_PacketItemUseRes& answer) {
   answer.id1 = request.id1;  // uses the answer message of item uses, for lack of its own
   answer.id2 = request.id2;
   Require(player.Allows("gift code", kTriesAMinute, 60), kTooManyCodes);
@@ -31,7 +31,7 @@ void Exchange(Session& player, const CS_PacketCDkeyExchangeReq& request, CS_Pack
     Bag::Reward(player.server, player.usersn, code->itemcode[i], code->itemcnt.at(i));
 }
 
-const Handlers kGiftCodes{Answer(Exchange)};
+const Handlers kGiftCodes{Answer(RedeemCode)};
 
 }  // namespace
 

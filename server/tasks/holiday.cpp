@@ -22,7 +22,7 @@ void Describe(Session& player, const CS_PacketHolidayRewardInfoReq&, CS_PacketHo
   answer.sec = SecondsLeft(player);
 }
 
-void Take(Session& player, const CS_PacketHolidayRewardGetReq& request, CS_PacketItemUseRes& answer) {
+void TakePresent(Session& player, const CS_PacketHolidayRewardGetReq& request, CS_PacketItemUseRes& answer) {
   answer.id2 = request.id2;  // uses the answer message of item uses, for lack of its own
   auto& values = player.server.catalogue;
   Require(values.Value("HOLIDAY_EXERCISE_OPEN"), ERROR_HOLIDAY_CLOSE);
@@ -34,7 +34,7 @@ void Take(Session& player, const CS_PacketHolidayRewardGetReq& request, CS_Packe
   Bag::Reward(player.server, player.usersn, answer.itemcode, 1);
 }
 
-const Handlers kHoliday{Answer(Describe), Answer(Take)};
+const Handlers kHoliday{Answer(Describe), Answer(TakePresent)};
 
 }  // namespace
 

@@ -49,7 +49,7 @@ void Describe(Session& player, const CS_PacketPicTaskInfoReq&, CS_PacketPicTaskI
   }
 }
 
-void Light(Session& player, const CS_PacketPicTaskGetReq& request, CS_PacketQuestGetRes& answer) {
+void LightPiece(Session& player, const CS_PacketPicTaskGetReq& request, CS_PacketQuestGetRes& answer) {
   answer.id2 = request.id2;  // uses the answer message of quests, for lack of its own
   answer.questid = request.taskid;
   auto& server = player.server;
@@ -67,7 +67,7 @@ void Light(Session& player, const CS_PacketPicTaskGetReq& request, CS_PacketQues
     Bag::Reward(server, player.usersn, server.catalogue.Value("PICTASK_GIFTID"), 1);
 }
 
-const Handlers kJigsaw{Answer(Describe), Answer(Light)};
+const Handlers kJigsaw{Answer(Describe), Answer(LightPiece)};
 const DeedListener kPieces{{.counted = Advance}};
 
 }  // namespace

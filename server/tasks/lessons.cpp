@@ -19,12 +19,12 @@ void CountLesson(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
 }
 
 // Answers clients that close the teacher's guide, even before its end.
-void LeaveTeacher(Session&, const CS_PacketIntroReplayReq& request, CS_PacketIntroReplayRes& answer) {
+void ConfirmGuideClosed(Session&, const CS_PacketIntroReplayReq& request, CS_PacketIntroReplayRes& answer) {
   answer.gamemode = request.gamemode;
 }
 
 const RoomListener kTaken{{.roundEnds = CountLesson}};
-const Handlers kLessons{Answer(LeaveTeacher)};
+const Handlers kLessons{Answer(ConfirmGuideClosed)};
 
 }  // namespace
 

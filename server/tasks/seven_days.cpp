@@ -21,7 +21,7 @@ int LastDay(GameServer& server) {
   return Tasks(server).empty() ? 0 : std::ranges::max_element(Tasks(server), {}, &SevenDays::day)->day;
 }
 
-int Today(GameServer& server, int usersn) {
+int DayOfCharacter(GameServer& server, int usersn) {
   int since = static_cast<int>(Players::Base(server, usersn).buildsec);
   if (since > Now()) {  // the clock was ahead then, or is behind now
     int& seen = server.store.Get<Kept::SevenDayTasks>(usersn).since;
@@ -35,15 +35,15 @@ Kept::TaskProgress& Progress(GameServer& server, int usersn, const SevenDays& ta
 }
 
 // A task without a deed counts that day's finished tasks.
-int Done(GameServer& server, int usersn, const SevenDays& task) {
+int CountDone(GameServer& server, int usersn, const SevenDays& task) {
   if (task.taskdirectid) return Progress(server, usersn, task).done;
   return static_cast<int>(std::ranges::count_if(Tasks(server), [&](auto& other) {
-    return other.day == task.day && other.taskdirectid && Done(server, usersn, other) >= other.goal;
+    return other.day == task.day && other.taskdirectid && CountDone(server, usersn, other) >= other.goal;
   }));
 }
 
 void Advance(GameServer& server, int usersn, Deed deed, int times) {
-  const int today = Today(server, usersn);
+  const int today = DayOfCharacter(server, usersn);
   if (today > LastDay(server)) return;
   for (auto& task : Tasks(server)) {
     if (Deed(task.taskdirectid) != deed || task.day > today) continue;
@@ -55,10 +55,10 @@ void Advance(GameServer& server, int usersn, Deed deed, int times) {
 void Describe(Session& player, const CS_PacketSevenDayInfoReq&, CS_PacketSevenDayInfoRes& answer) {
   auto& server = player.server;
   if (!Players::Exists(server, player.usersn)) return;
-  answer.createday = Today(server, player.usersn);
+  answer.createday = DayOfCharacter(server, player.usersn);
   for (auto& task : Tasks(server)) {
     answer.taskid.push_back(task.taskid);
-    answer.process.push_back(Done(server, player.usersn, task));
+    answer.process.push_back(CountDone(server, player.usersn, task));
     answer.got.push_back(Progress(server, player.usersn, task).isTaken);
   }
 }
@@ -67,8 +67,8 @@ void Claim(Session& player, const CS_PacketSevenDayGetReq& request, CS_PacketSev
   auto& server = player.server;
   answer.taskid = request.taskid;
   auto task = std::ranges::find(Tasks(server), request.taskid, &SevenDays::taskid);
-  Require(Today(server, player.usersn) <= LastDay(server) + kDaysForRewards, ERROR_QUEST_GET_FAIL);
-  Require(task != Tasks(server).end() && Done(server, player.usersn, *task) >= task->goal,
+  Require(DayOfCharacter(server, player.usersn) <= LastDay(server) + kDaysForRewards, ERROR_QUEST_GET_FAIL);
+  Require(task != Tasks(server).end() && CountDone(server, player.usersn, *task) >= task->goal,
           ERROR_QUEST_GET_NO_GOAL);
   Require(!std::exchange(Progress(server, player.usersn, *task).isTaken, true), ERROR_SEVENDAY_ALREADY);
   for (auto& reward :

@@ -15,7 +15,7 @@ namespace {
 
 bool HasSigned(Session& player) { return player.My<Kept::SignIns>().lastDay == DayOf(Now()); }
 
-Kept::SignIns& Sheet(Session& player) {
+Kept::SignIns& CurrentSheet(Session& player) {
   auto& sheet = player.My<Kept::SignIns>();
   if (!HasSigned(player) && sheet.count >= std::ssize(player.server.Rows<SignInfo>("dailysign")))
     sheet.count = 0;
@@ -23,14 +23,14 @@ Kept::SignIns& Sheet(Session& player) {
 }
 
 void Describe(Session& player, const CS_PacketSignInfoReq&, CS_PacketSignInfoRes& answer) {
-  answer.signday = Sheet(player).count;
+  answer.signday = CurrentSheet(player).count;
   answer.signed_today = HasSigned(player);
 }
 
-void Sign(Session& player, const CS_PacketSignGetReq&, CS_PacketSignGetRes&) {
+void SignIn(Session& player, const CS_PacketSignGetReq&, CS_PacketSignGetRes&) {
   auto& server = player.server;
   Require(!HasSigned(player), ret_error_code::ERROR_QUEST_GET_ALREADY);
-  auto& sheet = Sheet(player);
+  auto& sheet = CurrentSheet(player);
   auto& rows = server.Rows<SignInfo>("dailysign");
   const auto row = std::ranges::find(rows, ++sheet.count, &SignInfo::id);
   Require(row != rows.end(), ret_error_code::ERROR_OPERATE_FAILED);
@@ -44,12 +44,13 @@ void Sign(Session& player, const CS_PacketSignGetReq&, CS_PacketSignGetRes&) {
 }
 
 template <class Occasion>
-void Remind(Session& player, const Occasion&) {
+void LightDotUnlessSigned(Session& player, const Occasion&) {
   if (!player.isInhabitant && !HasSigned(player))
     Dots::Light(player.server, player.usersn, REDPOINT::REDPOINT_SIGN);
 }
 
-const Handlers kSignIn{Answer(Describe), Answer(Sign), When<Square::Arrived>(Remind), When<NewDay>(Remind)};
+const Handlers kSignIn{Answer(Describe), Answer(SignIn), When<Square::Arrived>(LightDotUnlessSigned),
+                       When<NewDay>(LightDotUnlessSigned)};
 
 }  // namespace
 

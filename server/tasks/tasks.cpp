@@ -27,7 +27,7 @@ struct Visit {
   int began = 0;
 };
 
-std::vector<Task> List(GameServer& server, const std::string& name) {
+std::vector<Task> ReadTasks(GameServer& server, const std::string& name) {
   std::vector<Task> tasks;
   for (int row = 1, rows = server.catalogue.Value("TASKS_" + name); row <= rows; ++row) {
     auto cell = [&](const char* column) {
@@ -38,7 +38,7 @@ std::vector<Task> List(GameServer& server, const std::string& name) {
   return tasks;
 }
 
-Kept::TasksOfDay& Today(GameServer& server, int usersn) {
+Kept::TasksOfDay& TasksToday(GameServer& server, int usersn) {
   auto& today = server.store.Get<Kept::TasksOfDay>(usersn);
   if (today.day != DayOf(Now())) today = {};
   today.day = DayOf(Now());
@@ -46,7 +46,7 @@ Kept::TasksOfDay& Today(GameServer& server, int usersn) {
 }
 
 // A player's progress in one of the lists.
-struct Standing {
+struct TaskList {
   std::vector<Task> tasks;
   std::vector<int>& taken;
   std::function<int(const Task&)> progress;
@@ -66,53 +66,54 @@ struct Standing {
   }
 };
 
-Standing Daily(GameServer& server, int usersn) {
-  return {List(server, "daily"), Today(server, usersn).tasks,
+TaskList DailyTasks(GameServer& server, int usersn) {
+  return {ReadTasks(server, "daily"), TasksToday(server, usersn).tasks,
           [&server, usersn](auto& task) { return Deeds::Today(server, usersn, Deed(task.deed)); }};
 }
 
-Standing Growth(GameServer& server, int usersn) {
+TaskList GrowthTasks(GameServer& server, int usersn) {
   auto& growth = server.store.Get<Kept::Growth>(usersn);
-  auto tasks = List(server, "growth");
-  if (growth.hasPlan) std::ranges::copy(List(server, "plan"), std::back_inserter(tasks));
+  auto tasks = ReadTasks(server, "growth");
+  if (growth.hasPlan) std::ranges::copy(ReadTasks(server, "plan"), std::back_inserter(tasks));
   return {std::move(tasks), growth.tasks,
           [&server, usersn](auto& task) { return Deeds::Total(server, usersn, Deed(task.deed)); }};
 }
 
-int Points(GameServer& server, int usersn) {
-  const auto daily = Daily(server, usersn);
+int PointsToday(GameServer& server, int usersn) {
+  const auto daily = DailyTasks(server, usersn);
   int points = 0;
   for (auto& task : daily.tasks) points += daily.IsTaken(task) ? task.points : 0;
   return points;
 }
 
-Standing Prizes(GameServer& server, int usersn) {
-  return {List(server, "prizes"), Today(server, usersn).prizes,
-          [points = Points(server, usersn)](auto&) { return points; }};
+TaskList PointPrizes(GameServer& server, int usersn) {
+  return {ReadTasks(server, "prizes"), TasksToday(server, usersn).prizes,
+          [points = PointsToday(server, usersn)](auto&) { return points; }};
 }
 
 // Today's total, with the part of this visit since midnight.
 int SecondsOnline(Session& player) {
   const int began = player.notes.Of<Visit>().began, now = Now();
   const int visit = began ? now - std::max(began, Midnight()) : 0;
-  return Today(player.server, player.usersn).secondsOnline + std::max(0, visit);
+  return TasksToday(player.server, player.usersn).secondsOnline + std::max(0, visit);
 }
 
-Standing TimeOnline(Session& player) {
-  return {List(player.server, "online"), Today(player.server, player.usersn).gifts,
+TaskList OnlineGifts(Session& player) {
+  return {ReadTasks(player.server, "online"), TasksToday(player.server, player.usersn).gifts,
           [minutes = SecondsOnline(player) / kMinute](auto&) { return minutes; }};
 }
 
-void ShowDots(GameServer& server, int usersn) {
+void UpdateRedDots(GameServer& server, int usersn) {
   auto show = [&](REDPOINT dot, bool isLit) { (isLit ? Dots::Light : Dots::Clear)(server, usersn, dot); };
   Session* player = server.FindPlayer(usersn);
-  show(REDPOINT::REDPOINT_QUEST, Daily(server, usersn).HasReward() || Prizes(server, usersn).HasReward() ||
-                                     (player && TimeOnline(*player).HasReward()));
-  show(REDPOINT::REDPOINT_GROWTASK, Growth(server, usersn).HasReward());
+  show(REDPOINT::REDPOINT_QUEST, DailyTasks(server, usersn).HasReward() ||
+                                     PointPrizes(server, usersn).HasReward() ||
+                                     (player && OnlineGifts(*player).HasReward()));
+  show(REDPOINT::REDPOINT_GROWTASK, GrowthTasks(server, usersn).HasReward());
 }
 
 void DescribeDaily(Session& player, const CS_PacketQuestInfoReq&, CS_PacketQuestInfoRes& answer) {
-  const auto daily = Daily(player.server, player.usersn);
+  const auto daily = DailyTasks(player.server, player.usersn);
   answer.done_id = daily.taken;
   for (auto& task : daily.tasks) {
     if (daily.IsTaken(task)) continue;
@@ -120,13 +121,13 @@ void DescribeDaily(Session& player, const CS_PacketQuestInfoReq&, CS_PacketQuest
     line.id = task.id;
     line.process = daily.progress(task);
   }
-  answer.activitypoint = Points(player.server, player.usersn);
-  answer.gotactivitypoint = Today(player.server, player.usersn).prizes;
+  answer.activitypoint = PointsToday(player.server, player.usersn);
+  answer.gotactivitypoint = TasksToday(player.server, player.usersn).prizes;
 }
 
 void DescribeGrowth(Session& player, const CS_PacketGrowTaskInfoReq&, CS_PacketGrowTaskInfoRes& answer) {
   if (!Players::Exists(player.server, player.usersn)) return;
-  const auto growth = Growth(player.server, player.usersn);
+  const auto growth = GrowthTasks(player.server, player.usersn);
   for (auto& task : growth.tasks) {
     if (growth.IsTaken(task)) continue;
     answer.taskid.push_back(task.id);
@@ -136,22 +137,22 @@ void DescribeGrowth(Session& player, const CS_PacketGrowTaskInfoReq&, CS_PacketG
 
 void DescribeTimeOnline(Session& player, const CS_PacketActivityInfoReq&, CS_PacketActivityInfoRes& answer) {
   answer.server_process = SecondsOnline(player);
-  answer.val = Today(player.server, player.usersn).gifts;
+  answer.val = TasksToday(player.server, player.usersn).gifts;
   answer.buygrow = player.My<Kept::Growth>().hasPlan;
 }
 
 void TakeDaily(Session& player, const CS_PacketQuestGetReq& request, CS_PacketQuestGetRes& answer) {
   answer.questid = request.questid;
-  Daily(player.server, player.usersn).Take(player, request.questid);
+  DailyTasks(player.server, player.usersn).Take(player, request.questid);
   Deeds::Count(player.server, player.usersn, Deed::FinishTask);
-  ShowDots(player.server, player.usersn);
+  UpdateRedDots(player.server, player.usersn);
 }
 
 void TakeGrowth(Session& player, const CS_PacketGrowTaskGetReq& request, CS_PacketGrowTaskGetRes& answer) {
   answer.taskid = request.taskid;
-  Growth(player.server, player.usersn).Take(player, request.taskid);
+  GrowthTasks(player.server, player.usersn).Take(player, request.taskid);
   Deeds::Count(player.server, player.usersn, Deed::FinishTask);
-  ShowDots(player.server, player.usersn);
+  UpdateRedDots(player.server, player.usersn);
 }
 
 // The plan costs diamonds, and returns more as levels rise.
@@ -162,7 +163,7 @@ void BuyPlan(Session& player, const CS_PacketBuyGrowReq&, CS_PacketBuyGrowRes&) 
   Require(Players::Base(player.server, player.usersn).vip >= values.Value("FUNDS_VIP"), ERROR_BUYPEN_VIP);
   Spending::Buy(player, MONEYTYPE::MCASH, values.Value("FUNDS_COST"), ERROR_SHOP_BUY_NO_MONEY);
   growth.hasPlan = true;
-  ShowDots(player.server, player.usersn);
+  UpdateRedDots(player.server, player.usersn);
 }
 
 void CountRating(Session& player, const CS_PacketActivityHaopingReq&, CS_PacketActivityHaopingRes&) {
@@ -172,22 +173,22 @@ void CountRating(Session& player, const CS_PacketActivityHaopingReq&, CS_PacketA
 void TakePrize(Session& player, const CS_PacketPointRewardGetReq& request,
                CS_PacketPointRewardGetRes& answer) {
   answer.point = request.point;
-  answer.rewardid = Prizes(player.server, player.usersn).Take(player, static_cast<int>(request.point));
-  ShowDots(player.server, player.usersn);
+  answer.rewardid = PointPrizes(player.server, player.usersn).Take(player, static_cast<int>(request.point));
+  UpdateRedDots(player.server, player.usersn);
 }
 
 void TakeGift(Session& player, const CS_PacketActivityGetReq& request, CS_PacketActivityGetRes& answer) {
   answer.id = request.id;
   answer.getid = request.getid;
   Require(request.id == kTimeOnline, ERROR_QUEST_GET_NO_GOAL);
-  TimeOnline(player).Take(player, request.getid);
-  ShowDots(player.server, player.usersn);
+  OnlineGifts(player).Take(player, request.getid);
+  UpdateRedDots(player.server, player.usersn);
 }
 
-void Announce(GameServer& server, int usersn, Deed deed, int times) {
+void AnnounceReachedGoals(GameServer& server, int usersn, Deed deed, int times) {
   Session* player = server.FindPlayer(usersn);
   if (player && player->isInhabitant) return;
-  auto justReached = [&](const Standing& standing) {
+  auto justReached = [&](const TaskList& standing) {
     std::vector<int> ids;
     for (auto& task : standing.tasks) {
       const int beyond = Deed(task.deed) == deed ? standing.progress(task) - task.goal : -1;
@@ -195,29 +196,30 @@ void Announce(GameServer& server, int usersn, Deed deed, int times) {
     }
     return ids;
   };
-  const auto daily = justReached(Daily(server, usersn)), growth = justReached(Growth(server, usersn));
+  const auto daily = justReached(DailyTasks(server, usersn)),
+             growth = justReached(GrowthTasks(server, usersn));
   if (daily.empty() && growth.empty()) return;
   Tell<CS_PacketIntroPushRes>(server, usersn,
                               [&](auto& push) { push.questid = daily, push.growtaskid = growth; });
-  ShowDots(server, usersn);
+  UpdateRedDots(server, usersn);
 }
 
-int KeepTimeOnline(Session& player) {
+int SaveTimeOnline(Session& player) {
   const int seconds = SecondsOnline(player);
-  Today(player.server, player.usersn).secondsOnline = seconds;
+  TasksToday(player.server, player.usersn).secondsOnline = seconds;
   player.notes.Of<Visit>().began = Now();
   return seconds;
 }
 
 // Runs each minute: saves the time online against crashes, and lights the dot for gifts: at once if due since
 // the last run, else at the exact second if due before the next.
-void LookAtTime(Session& player) {
-  const auto gifts = TimeOnline(player).tasks;  // first: if this fails, no time is lost
-  const int before = Today(player.server, player.usersn).secondsOnline, seconds = KeepTimeOnline(player);
+void UpdateTimeOnline(Session& player) {
+  const auto gifts = OnlineGifts(player).tasks;  // first: if this fails, no time is lost
+  const int before = TasksToday(player.server, player.usersn).secondsOnline, seconds = SaveTimeOnline(player);
   for (auto& gift : gifts)
     if (const int due = gift.goal * kMinute; due > before && due <= seconds + kMinute)
       player.After(std::max(due - seconds, 0),
-                   [](Session& player) { ShowDots(player.server, player.usersn); });
+                   [](Session& player) { UpdateRedDots(player.server, player.usersn); });
 }
 
 // Called on the square, and after reconnecting, when the player may be in a room.
@@ -226,17 +228,17 @@ void BeginVisit(Session& player, const Occasion&) {
   if (player.isInhabitant) return;
   if (auto& visit = player.notes.Of<Visit>(); !visit.began) {
     visit.began = Now();
-    Every(player, kMinute, LookAtTime);
+    Every(player, kMinute, UpdateTimeOnline);
   }
   // A job of its own: if the tasks cannot be read, the visit still begins.
-  player.After(0, [](Session& player) { ShowDots(player.server, player.usersn); });
+  player.After(0, [](Session& player) { UpdateRedDots(player.server, player.usersn); });
 }
 
-void BeginDay(Session& player, const NewDay&) { ShowDots(player.server, player.usersn); }
+void BeginDay(Session& player, const NewDay&) { UpdateRedDots(player.server, player.usersn); }
 
 void EndVisit(Session& player) {
   if (!player.notes.Of<Visit>().began) return;
-  KeepTimeOnline(player);
+  SaveTimeOnline(player);
   player.notes.Of<Visit>() = {};
 }
 
@@ -253,7 +255,7 @@ const Handlers kTasks{Answer(DescribeDaily),
                       Leaves(EndVisit),
                       When<FetchesMissed>(BeginVisit),
                       When<Square::Arrived>(BeginVisit)};
-const DeedListener kReachedGoals{{.counted = Announce}};
+const DeedListener kReachedGoals{{.counted = AnnounceReachedGoals}};
 
 }  // namespace
 

@@ -35,11 +35,13 @@ constexpr std::size_t kMostListed = 30;  // per list: all go out in one message,
 
 std::vector<Wish>& Pool(GameServer& server) { return server.store.Get<Kept::WishPool>(1).wishes; }
 
-int Remaining(GameServer& server, const WishInfo& wish) {
+int SecondsLeft(GameServer& server, const WishInfo& wish) {
   return wish.lastsec + server.catalogue.Value("WISH_LAST_TIME") - Now();
 }
 
-bool IsOpen(GameServer& server, const WishInfo& wish) { return !wish.payersn && Remaining(server, wish) > 0; }
+bool IsOpen(GameServer& server, const WishInfo& wish) {
+  return !wish.payersn && SecondsLeft(server, wish) > 0;
+}
 
 Wish Find(GameServer& server, int id) {
   const auto found = std::ranges::find(Pool(server), id, &WishInfo::id);
@@ -47,19 +49,19 @@ Wish Find(GameServer& server, int id) {
 }
 
 // Returns a wish for clients: with the owner's current data, and ages in place of times.
-Wish Shown(Session& reader, const WishInfo& kept) {
+Wish InfoFor(Session& reader, const WishInfo& kept) {
   auto& server = reader.server;
   auto wish = std::make_shared<WishInfo>(kept);
   Portray(*wish, Players::Base(server, kept.usersn));
   wish->lastsec = Now() - kept.lastsec;
-  const int left = Remaining(server, kept);
+  const int left = SecondsLeft(server, kept);
   wish->remainsec = left > 0 ? left : -1;
   wish->online = server.FindPlayer(kept.usersn) && !Relations::HasBlocked(server, kept.usersn, reader.usersn);
   return wish;
 }
 
 // Returns the first kMostListed wishes, but few per IP address while there are others.
-std::vector<Wish> FirstOf(GameServer& server, const std::vector<Wish>& all) {
+std::vector<Wish> LimitPerAddress(GameServer& server, const std::vector<Wish>& all) {
   constexpr int kOfAnAddress = 10;
   std::map<std::string, int> from;
   std::vector<Wish> first, rest;
@@ -80,14 +82,14 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
     return std::tuple(wish->top && IsOpen(server, *wish), wish->lastsec, wish->id);
   });
   std::vector<Wish> shown;
-  for (auto& wish : FirstOf(server, chosen))
-    SkipIfDamaged(server, [&] { shown.push_back(Shown(reader, *wish)); });
+  for (auto& wish : LimitPerAddress(server, chosen))
+    SkipIfDamaged(server, [&] { shown.push_back(InfoFor(reader, *wish)); });
   return shown;
 }
 
 // Clients with a list of wishes open get its updates.
 
-struct PageOfOne {
+struct PlayersPage {
   int owner = 0;
 };
 
@@ -107,21 +109,22 @@ void FillPage(Session& reader, int owner, CS_PacketItemWishInfobySNReqRes& page)
   page.wishinfo = Select(reader, [&](auto& wish) { return wish.usersn == owner; });
 }
 
-void TellReaders(GameServer& server, int owner) {
+void UpdateOpenLists(GameServer& server, int owner) {
   constexpr double kBetweenNews = 2;
   for (Session* player : server.Players()) {
     if (player->notes.Of<OpenList<Kept::WishPool>>().MayBeOpen())
       player->Pace("wishes", kBetweenNews, [](Session& reader) {
         reader.Send<CS_PacketItemWishInfoRes>([&](auto& pool) { FillPool(reader, pool); });
       });
-    if (player->notes.Of<OpenList<PageOfOne>>().MayBeOpen() && player->notes.Of<PageOfOne>().owner == owner)
+    if (player->notes.Of<OpenList<PlayersPage>>().MayBeOpen() &&
+        player->notes.Of<PlayersPage>().owner == owner)
       player->Pace("page of wishes", kBetweenNews, [owner](Session& reader) {
         reader.Send<CS_PacketItemWishInfobySNReqRes>([&](auto& page) { FillPage(reader, owner, page); });
       });
   }
 }
 
-WishInfo& Post(GameServer& server, int usersn, const ShopBatch& goods, const std::string& title) {
+WishInfo& AddWish(GameServer& server, int usersn, const ShopBatch& goods, const std::string& title) {
   auto& pool = server.store.Get<Kept::WishPool>(1);
   std::erase_if(pool.wishes, [](auto& wish) { return wish->lastsec + kKeptFor < Now(); });
   if (std::cmp_greater_equal(std::ranges::count(pool.wishes, usersn, &WishInfo::usersn), kMostOwn))
@@ -167,9 +170,10 @@ void LetInhabitantsWish(GameServer& server) {
       goods.shopid.push_back(presents[(turn + good) % presents.size()]);
       goods.buycnt.push_back(1);
     }
-    auto& wish = Post(server, wisher->usersn, goods,
-                      HasBirthdaySoon(server, wisher->usersn) ? server.catalogue.Text("server_wish_birthday")
-                                                              : std::string(titles[turn % titles.size()]));
+    auto& wish =
+        AddWish(server, wisher->usersn, goods,
+                HasBirthdaySoon(server, wisher->usersn) ? server.catalogue.Text("server_wish_birthday")
+                                                        : std::string(titles[turn % titles.size()]));
     wish.lastsec -= (kWishers - wishers++) * kHour;
   }
 }
@@ -186,7 +190,7 @@ bool HasFriendsInTown(GameServer& server, int usersn) {
 }
 
 // Once a day, an inhabitant pays for a player's cheap wish, unless friends may still do so.
-void Grant(GameServer& server, const WishInfo& wish) {
+void LetInhabitantGrant(GameServer& server, const WishInfo& wish) {
   constexpr int kModestGold = 2500, kLeftToFriends = kHour;
   const auto bill = Gifts::AffordableBill(server, *wish.shopbatch, kModestGold);
   auto& patronage = server.store.Get<Kept::Patronage>(wish.usersn);
@@ -204,18 +208,18 @@ void Grant(GameServer& server, const WishInfo& wish) {
   });
 }
 
-void LookForWishes(GameServer& server) {
+void GrantWishes(GameServer& server) {
   constexpr int kToNotice = 10;
   for (auto& wish : Pool(server)) {
     LimitDeadline(wish->lastsec, 0);
     const bool isOurs = std::ranges::count(Inhabitants::All(server), wish->usersn, &Session::usersn);
     if (!isOurs && IsOpen(server, *wish) && Now() >= wish->lastsec + kToNotice)
-      server.After(0, [&server, wish] { Grant(server, *wish); });
+      server.After(0, [&server, wish] { LetInhabitantGrant(server, *wish); });
   }
 }
 
-// Removes unknown fields that old versions stored from requests: they make the lists too long to send.
-void ForgetTheUnknown(GameServer& server) {
+// Old versions stored unknown fields from requests: they make the lists too long to send.
+void RemoveUnknownFields(GameServer& server) {
   const StrictReading strict({.keepsUnknown = false});
   for (auto& wish : Pool(server)) wish = Message::Copy(*wish);
 }
@@ -234,16 +238,16 @@ bool IsSpoken(const std::string& title) {
   }
 }
 
-void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWishRes&) {
+void MakeWish(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWishRes&) {
   auto& server = player.server;
   const auto bill = Till::Price(server, request.shopbatch.get(), ERROR_WISH_NO_ITEM);
-  Require(bill.goods.size() <= kMostGoods && Till::FitsABag(server, bill) &&
+  Require(bill.goods.size() <= kMostGoods && Till::CanGoIntoBag(server, bill) &&
               std::set(request.shopbatch->shopid.begin(), request.shopbatch->shopid.end()).size() ==
                   request.shopbatch->shopid.size(),
           ERROR_WISH_NO_ITEM);
   if (!IsSpoken(request.title)) RequireReadable(request.title, Gifts::kLongestWords);
   for (auto& line : bill.goods)
-    Require(!Till::HasForGood(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+    Require(!Till::OwnsOrExpects(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   for (auto& wish : Pool(server))
     Require(wish->usersn != player.usersn || !IsOpen(server, *wish), ERROR_WISH_CD);
   Wallet::Pay(player, MONEYTYPE::GCASH, server.catalogue.Value("WISH_COST_COIN"), ERROR_WISH_NO_MONEY);
@@ -251,10 +255,10 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
     Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("WISH_TOP_COST"), ERROR_WISH_NO_MONEY);
   std::erase_if(Pool(server),
                 [&](auto& wish) { return wish->id == request.oldwishid && wish->usersn == player.usersn; });
-  auto& wish = Post(server, player.usersn, *request.shopbatch, request.title);
+  auto& wish = AddWish(server, player.usersn, *request.shopbatch, request.title);
   wish.top = request.top;
   Deeds::Count(server, player.usersn, Deed::Wish, 1);
-  TellReaders(server, player.usersn);
+  UpdateOpenLists(server, player.usersn);
 }
 
 void List(Session& player, const CS_PacketItemWishInfoReq&, CS_PacketItemWishInfoRes& answer) {
@@ -263,12 +267,12 @@ void List(Session& player, const CS_PacketItemWishInfoReq&, CS_PacketItemWishInf
   player.notes.Of<OpenList<Kept::WishPool>>().NoteRequest();
 }
 
-void ListOfOne(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
-               CS_PacketItemWishInfobySNReqRes& answer) {
+void ListOfPlayer(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
+                  CS_PacketItemWishInfobySNReqRes& answer) {
   LetInhabitantsWish(player.server);
   FillPage(player, request.othersn, answer);
-  player.notes.Of<PageOfOne>().owner = request.othersn;
-  player.notes.Of<OpenList<PageOfOne>>().NoteRequest();
+  player.notes.Of<PlayersPage>().owner = request.othersn;
+  player.notes.Of<OpenList<PlayersPage>>().NoteRequest();
 }
 
 void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketItemWishDelRes& answer) {
@@ -276,19 +280,19 @@ void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketIt
   Require(std::erase_if(Pool(player.server),
                         [&](auto& wish) { return wish->id == request.id && wish->usersn == player.usersn; }),
           kWishGone);
-  TellReaders(player.server, player.usersn);
+  UpdateOpenLists(player.server, player.usersn);
 }
 
-const Handlers kWishes{Answer(Make),
+const Handlers kWishes{Answer(MakeWish),
                        Answer(List),
-                       Answer(ListOfOne),
+                       Answer(ListOfPlayer),
                        Answer(Delete),
-                       Starts(ForgetTheUnknown),
-                       Starts([](GameServer& server) { Every(server, kLooksEvery, LookForWishes); })};
+                       Starts(RemoveUnknownFields),
+                       Starts([](GameServer& server) { Every(server, kLooksEvery, GrantWishes); })};
 
 }  // namespace
 
-void Wishes::Fulfil(Session& giver, const CS_PacketItemShopSendReq& gift) {
+void Wishes::MarkFulfilled(Session& giver, const CS_PacketItemShopSendReq& gift) {
   const auto wish = Find(giver.server, gift.wishid);
   Require(!wish || !wish->payersn, ERROR_SHOP_SEND_WISH_ALREADY);
   Require(wish && IsOpen(giver.server, *wish) && wish->usersn == gift.targetsn &&
@@ -298,7 +302,7 @@ void Wishes::Fulfil(Session& giver, const CS_PacketItemShopSendReq& gift) {
   wish->payersn = giver.usersn;
   wish->payernick = Players::Base(giver.server, giver.usersn).nick;
   wish->paysec = Now();
-  TellReaders(giver.server, wish->usersn);
+  UpdateOpenLists(giver.server, wish->usersn);
   Deeds::Count(giver.server, giver.usersn, Deed::FulfilWish, 1);
 }
 

@@ -5,6 +5,6 @@
 namespace Server::Wishes {
 
 // Marks the gift's wish as fulfilled. Refuses if it is not open, or asks for other goods.
-void Fulfil(Session& giver, const Qm::CS_PacketItemShopSendReq& gift);
+void MarkFulfilled(Session& giver, const Qm::CS_PacketItemShopSendReq& gift);
 
 }  // namespace Server::Wishes

@@ -44,7 +44,7 @@ TEST_F(DaysJourney, MidnightBringsTheNewDaysGiftsToWhoeverIsThere) {
   WaitFor(kToday + "/Dot");
 
   server.Do([&] {
-    Server::Guilds::Enroll(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
+    Server::Guilds::AddMember(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });

@@ -326,7 +326,7 @@ TEST_F(DoubleTaps, AgreeToNoPriceThatHasJustChanged) {
   FoundAGuild();
   Guest ada(server, "Ada");
   server.Do([&] {
-    Server::Guilds::Enroll(server, guild, ada.usersn);
+    Server::Guilds::AddMember(server, guild, ada.usersn);
     auto& cats = *Server::Guilds::Find(server, guild);
     cats.points = 1000;
     cats.level = 4;

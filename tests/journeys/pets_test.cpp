@@ -103,7 +103,7 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   server.Do([&] {
     PacketRecord round;
     round.usersn = usersn, round.base_exp = 500;
-    Server::Pets::JoinRound(server, round);
+    Server::Pets::EarnInRound(server, round);
     Server::Bag::Give(server, usersn, kCrystal, 4);
   });
   Until("its new level", [] { return PetManager::Instance().isLevelUp; });
@@ -194,7 +194,7 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
     for (int rounds = 0; rounds < 6; ++rounds) {
       PacketRecord round;
       round.usersn = usersn;
-      Server::Pets::JoinRound(server, round);
+      Server::Pets::EarnInRound(server, round);
     }
   });
   Until("its hunger", [] { return PetManager::Instance().needMsgFeed; });

@@ -127,7 +127,7 @@ TEST_F(DamagedRecords, SpoilNoTownForOthers) {
     server.Do([&] {
       neighbour = Inhabitants::All(server)[3]->usersn;
       guild = Guilds::Found(server, ben, "Mice", "");
-      Guilds::Enroll(server, guild, usersn);
+      Guilds::AddMember(server, guild, usersn);
       couple = Couples::Join(server, usersn, ben, "Us");
       server.store.Get<Kept::Friends>(ben).follows = {usersn};
     });
@@ -188,7 +188,7 @@ TEST_F(DamagedRecords, OfDeedsKeepNoGroupFromItsGoods) {
     Time::Turn(1);
     server.Do([] {});
   }
-  server.Do([&] { EXPECT_TRUE(Till::HasForGood(server, usersn, group->itemcode)); });
+  server.Do([&] { EXPECT_TRUE(Till::OwnsOrExpects(server, usersn, group->itemcode)); });
 }
 
 TEST_F(DamagedRecords, OfLettersKeepNoOtherBuyerFromHerGoods) {
@@ -215,7 +215,7 @@ TEST_F(DamagedRecords, OfLettersKeepNoOtherBuyerFromHerGoods) {
     Time::Turn(1);
     server.Do([] {});
   }
-  server.Do([&] { EXPECT_TRUE(Till::HasForGood(server, ada, thing)); });
+  server.Do([&] { EXPECT_TRUE(Till::OwnsOrExpects(server, ada, thing)); });
 }
 
 TEST_F(DamagedRecords, OfDotsCostNobodyALetter) {

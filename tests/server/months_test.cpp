@@ -81,7 +81,7 @@ struct Months : BeginsOn, Hall {
   void SignUpForTheBattle(Week& week) {
     ada.Send<CS_PacketBattleSignReq>();
     server.Do([&] {
-      auto& battle = Battles::Shown(server);
+      auto& battle = Battles::LatestBegun(server);
       if (auto* ours = Battles::Find(battle, guild); ours && ours->rival) week.clubs.insert(ours->rival);
     });
   }

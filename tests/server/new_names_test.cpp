@@ -55,8 +55,8 @@ TEST_F(NewNames, StandWhereverTheFormerOnesDid) {
     Bag::Give(server, ben.usersn, kNameCard, 1);
     couple = Couples::Join(server, ada.usersn, cleo.usersn, "Ours");
     const int guild = Guilds::Found(server, ada.usersn, "Ours", "", 0);
-    Guilds::Enroll(server, guild, ben.usersn);
-    Guilds::Write(*Guilds::Find(server, guild), server, ben.usersn, GUILD_OPER::GUILD_OPER_ENTER, {});
+    Guilds::AddMember(server, guild, ben.usersn);
+    Guilds::AddToLog(*Guilds::Find(server, guild), server, ben.usersn, GUILD_OPER::GUILD_OPER_ENTER, {});
   });
   ben.Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;

@@ -36,7 +36,7 @@ void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures,
 }
 
 // Reads names.txt: on each line an alias and its drawing.
-std::string OtherNames(const std::string& text, const std::vector<Packed>& pictures) {
+std::string ReadAliases(const std::string& text, const std::vector<Packed>& pictures) {
   std::string list;
   for (auto line : Split(text, '\n')) {
     auto words = Words(Trim(line));
@@ -56,7 +56,7 @@ void PackAtlas(Build& build, const std::string& folder) {
   if (drawings.empty() || !build.Changed("atlas " + folder, inputs, "3")) return;
   std::vector<Packed> pictures;
   std::map<std::string, std::string> slices;
-  for (auto& file : drawings) Build::For(file, [&] { AddDrawing(file, pictures, slices); });
+  for (auto& file : drawings) Build::LabelErrors(file, [&] { AddDrawing(file, pictures, slices); });
   std::string list = Format("<atlas texture=\"UI/{0}.png\" scale=\"{1}\">\n", folder, kScale);
   Picture all = PackPictures(pictures);
   for (auto& entry : pictures) {
@@ -66,7 +66,7 @@ void PackAtlas(Build& build, const std::string& folder) {
     list += "/>\n";
   }
   if (std::filesystem::exists(names))
-    Build::For(names, [&] { list += OtherNames(Build::Read(names), pictures); });
+    Build::LabelErrors(names, [&] { list += ReadAliases(Build::Read(names), pictures); });
   build.WriteAsset("UI/" + folder + ".png", PackedPicture::Pack(all));
   build.WriteAsset("UI/" + folder + ".atlas", list + "</atlas>\n");
 }
@@ -77,13 +77,13 @@ Picture OpacityOf(Picture picture) {
   return picture;
 }
 
-void PutPictures(Build& build, const std::string& folder, bool pairs) {
+void BuildPictures(Build& build, const std::string& folder, bool pairs) {
   for (auto* suffix : {".svg", ".png", ".jpg"})
     for (auto& file : build.Files("art/" + folder, suffix)) {
       auto path = std::filesystem::relative(file, build.content / "art" / folder);
       const bool isPhoto = suffix == std::string_view(".jpg");
       if (!build.Changed("picture " + file.string(), {file}, isPhoto && !pairs ? "2" : "3")) continue;
-      Build::For(file, [&] {
+      Build::LabelErrors(file, [&] {
         std::string bytes = Build::Read(file), name = path.filename().replace_extension(".png").string();
         std::string place = path.parent_path().generic_string();
         std::string asset = "UI/LD/" + (place.empty() ? "" : place + "/") + name;
@@ -104,7 +104,7 @@ void BuildArt(Build& build) {
     if (entry.is_directory()) folders.insert(entry.path().filename().string());
   for (auto& folder : folders) {
     if (folder == "pictures" || folder == "icons")
-      PutPictures(build, folder, folder == "icons");
+      BuildPictures(build, folder, folder == "icons");
     else if (folder != "sources")
       PackAtlas(build, folder);
   }

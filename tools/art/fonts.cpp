@@ -11,14 +11,14 @@
 namespace {
 
 template <auto destroy>
-struct End {
+struct Destroyer {
   void operator()(auto* made) const { destroy(made); }
 };
-using Blob = std::unique_ptr<hb_blob_t, End<hb_blob_destroy>>;
-using Face = std::unique_ptr<hb_face_t, End<hb_face_destroy>>;
-using Letters = std::unique_ptr<hb_set_t, End<hb_set_destroy>>;
+using Blob = std::unique_ptr<hb_blob_t, Destroyer<hb_blob_destroy>>;
+using Face = std::unique_ptr<hb_face_t, Destroyer<hb_face_destroy>>;
+using Letters = std::unique_ptr<hb_set_t, Destroyer<hb_set_destroy>>;
 
-void AddUsual(hb_set_t* letters) {
+void AddCommonLetters(hb_set_t* letters) {
   constexpr std::pair<hb_codepoint_t, hb_codepoint_t> kRanges[] = {
       {0x20, 0xFF},     {0x2000, 0x206F}, {0x20A0, 0x214F}, {0x2160, 0x22FF},
       {0x2460, 0x26FF}, {0x3000, 0x30FF}, {0xFF00, 0xFFEF}};
@@ -31,7 +31,7 @@ void AddUsual(hb_set_t* letters) {
 }
 
 std::string Subset(hb_face_t* face, const hb_set_t* letters, unsigned flags) {
-  const std::unique_ptr<hb_subset_input_t, End<hb_subset_input_destroy>> input(
+  const std::unique_ptr<hb_subset_input_t, Destroyer<hb_subset_input_destroy>> input(
       hb_subset_input_create_or_fail());
   hb_set_set(hb_subset_input_unicode_set(input.get()), letters);
   hb_subset_input_set_flags(input.get(), flags);
@@ -47,9 +47,9 @@ std::string Subset(hb_face_t* face, const hb_set_t* letters, unsigned flags) {
   return {bytes, size};
 }
 
-void PutFiles(const Build& build, pugi::xml_node font) {
+void WriteSubsets(const Build& build, pugi::xml_node font) {
   const Letters wanted(hb_set_create()), drawn(hb_set_create());
-  AddUsual(wanted.get());
+  AddCommonLetters(wanted.get());
   auto put = [&](pugi::xml_node file, unsigned flags) {
     const char* source = file.attribute("source").value();
     const Blob data(hb_blob_create_from_file_or_fail(source));
@@ -75,7 +75,7 @@ void PutFonts(Build& build) {
     pugi::xml_document xml;
     if (!xml.load_file(file.c_str())) throw std::runtime_error(file.string() + ": is no XML");
     auto root = xml.document_element();
-    if (root.attribute("source")) PutFiles(build, root);
+    if (root.attribute("source")) WriteSubsets(build, root);
     build.WriteAsset("UI/Fonts/" + file.filename().string(), Build::Read(file));
   }
 }

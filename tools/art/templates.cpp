@@ -28,7 +28,7 @@ void PutTemplates(Build& build) {
   for (auto& file : left) std::filesystem::remove(file);
 }
 
-void FindsItsSprites(const std::string& path, const Node& root) {
+void CheckSprites(const std::string& path, const Node& root) {
   if (path.starts_with("UI/Shared/")) return;  // shared pieces are checked where they are used
   for (auto* sprite : root.AllInChildren<Sprite>()) {
     const auto atlas = sprite->GetAtlas() ? sprite->GetAtlas() : Atlas::Shared();
@@ -52,7 +52,7 @@ void CheckTemplates(Build& build) {
   for (auto& file : files) {
     try {
       const auto path = std::filesystem::relative(file, assets).generic_string();
-      FindsItsSprites(path, *Assets::Load<Template>(path)->root);
+      CheckSprites(path, *Assets::Load<Template>(path)->root);
     } catch (const std::exception& error) {
       errors += std::string(error.what()) + "\n";
     }

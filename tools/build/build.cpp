@@ -42,7 +42,7 @@ void Build::Run(std::string_view only) {
       std::printf("  %s\n", step.name.c_str());
       std::fflush(stdout);
       step.run(*this);
-      Save();
+      SaveStamps();
     }
   ReleaseAll();
 }
@@ -70,7 +70,7 @@ bool Build::Changed(std::string_view name, const std::vector<Path>& inputs, std:
   return true;
 }
 
-void Build::Save() const {
+void Build::SaveStamps() const {
   std::string text;
   for (auto& [name, stamp] : stamps) text += name + "\n" + stamp + "\n";
   Write(output / "stamps", text);
@@ -112,10 +112,10 @@ void Build::RemoveOldCopies() {
     std::filesystem::remove(output / "assets" / names[1]);
     return true;
   });
-  if (gone) Save();  // a restored file is copied again, even if this build fails
+  if (gone) SaveStamps();  // a restored file is copied again, even if this build fails
 }
 
-std::string Build::Place(const Path& file, int line) const {
+std::string Build::ErrorPrefix(const Path& file, int line) const {
   const std::string name = file.lexically_relative(content.parent_path()).generic_string();
   return line ? Format("{0}:{1}: ", name, line) : name + ": ";
 }
@@ -156,7 +156,7 @@ void Build::Write(const Path& file, std::string_view bytes) {
   std::filesystem::rename(beside, file);
 }
 
-void Build::For(const Path& file, const std::function<void()>& step) try {
+void Build::LabelErrors(const Path& file, const std::function<void()>& step) try {
   step();
 } catch (const std::exception& error) {
   throw std::runtime_error(file.string() + ": " + error.what());

@@ -32,15 +32,16 @@ class Build {
   // Publishes a file to the server and its players, once all steps have passed.
   void Release(const Path& path, std::string_view bytes) const;
 
-  std::string Place(const Path& file, int line) const;  // prefix of an error; line 0 is the whole file
-  static void Require(const Path& file);                // throws if missing
+  std::string ErrorPrefix(const Path& file, int line) const;  // line 0 is the whole file
+  static void Require(const Path& file);                      // throws if missing
   static std::string Read(const Path& file);
   static std::string ReadText(const Path& file);  // for text files; throws unless in UTF-8
   static void Write(const Path& file, std::string_view bytes);
-  static void For(const Path& file, const std::function<void()>& step);  // adds the file's name to errors
+  static void LabelErrors(const Path& file,
+                          const std::function<void()>& step);  // adds the file's name to errors
 
  private:
-  void Save() const;
+  void SaveStamps() const;
   void RemoveOldCopies();
   void ReleaseAll() const;
   std::vector<std::pair<std::string, std::string>> stamps;

@@ -11,7 +11,7 @@
 namespace {
 
 // Waits until other builds of this output have ended. The lock ends with the program.
-void TakeTurn(const std::filesystem::path& output) {
+void WaitForOtherBuilds(const std::filesystem::path& output) {
   std::filesystem::create_directories(output);
   const int file = open((output / "lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0644);
   if (file < 0 || flock(file, LOCK_EX)) throw std::runtime_error(output.string() + ": cannot be written");
@@ -26,7 +26,7 @@ int main(int count, char** arguments) {
     if (level != LogLevel::Log) std::fprintf(stderr, "%.*s\n", static_cast<int>(text.size()), text.data());
   });
   try {
-    TakeTurn(arguments[2]);
+    WaitForOtherBuilds(arguments[2]);
     Device::persistentPath = arguments[2];  // scripts create folders there
     Build(arguments[1], arguments[2]).Run(count > 3 ? arguments[3] : "");
   } catch (const std::exception& error) {

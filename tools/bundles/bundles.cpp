@@ -29,7 +29,7 @@ void MakePackage(Build& build) {
   StandIns standIns(Build::Read(installed), assets);
   for (auto& file : files) {
     std::string path = file.lexically_relative(assets).generic_string(), bytes = Build::Read(file);
-    if (auto* clear = standIns.For(path, bytes)) {
+    if (auto* clear = standIns.PlaceholderFor(path, bytes)) {
       packager.Add(path, *clear);
       path = FetchedPictures::OptionalPath(path);
     }

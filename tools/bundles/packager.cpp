@@ -25,7 +25,7 @@ constexpr const char* kList = "NewResourceList.ab";
 
 int KiB(std::size_t bytes) { return static_cast<int>((bytes + 1023) / 1024); }
 
-void WriteIfNew(const fs::path& file, std::string_view bytes) {
+void WriteIfChanged(const fs::path& file, std::string_view bytes) {
   if (fs::exists(file) && fs::file_size(file) == bytes.size() && Build::Read(file) == bytes) return;
   Build::Write(file, bytes);
 }
@@ -59,7 +59,7 @@ int Packager::TypeOf(std::string_view path) {
 }
 
 // Returns the assets that `bytes` names in quotes or in a quoted list.
-std::vector<std::string> Packager::DependsOf(const std::string& path, const std::string& bytes) const {
+std::vector<std::string> Packager::FindDependencies(const std::string& path, const std::string& bytes) const {
   std::vector<std::string> depends;
   std::unordered_set<std::string> seen{Lower(path)};
   auto consider = [&](std::string name) {
@@ -92,7 +92,7 @@ const std::vector<Packager::File>& Packager::Files() {
       entry.suffix = fs::path(path).extension().string();
     } else {
       file.bytes = Bundle::Write({{std::string(Common::kAssetFolder) + path, bytes}});
-      entry.depends = DependsOf(path, bytes);
+      entry.depends = FindDependencies(path, bytes);
     }
     entry.crc = Crc32(file.bytes);
     entry.size = KiB(file.bytes.size());
@@ -143,16 +143,16 @@ void Packager::WriteServer(const Path& folder) {
     packed[entry.rootname] += file.bytes;
     std::string name = entry.key + (entry.suffix.empty() ? ".ab" : entry.suffix);
     names.insert(name);
-    WriteIfNew(android / name, file.bytes);
+    WriteIfChanged(android / name, file.bytes);
   }
   for (auto& [name, bytes] : packed) {
     names.insert(name);
-    WriteIfNew(android / name, bytes);
+    WriteIfChanged(android / name, bytes);
   }
   std::string bytes = list.Encode();
-  WriteIfNew(android / kList, Lzma::Pack(bytes));
-  WriteIfNew(android / "newversion.txt",
-             settings.version + " " + std::to_string(Crc32(bytes)) + " " + settings.versionText);
+  WriteIfChanged(android / kList, Lzma::Pack(bytes));
+  WriteIfChanged(android / "newversion.txt",
+                 settings.version + " " + std::to_string(Crc32(bytes)) + " " + settings.versionText);
   for (auto& entry : fs::directory_iterator(android))
     if (!names.contains(entry.path().filename().string())) fs::remove(entry.path());
 }
@@ -178,7 +178,7 @@ void Packager::WritePatches(const Path& folder, const Path& package, const std::
                             const std::string& name, const std::string& channel,
                             const std::vector<std::pair<std::string, Path>>& older) {
   std::string made = Build::Read(package);
-  WriteIfNew(folder / ("_" + name + ".apk"), made);
+  WriteIfChanged(folder / ("_" + name + ".apk"), made);
   PatchConfigs configs;
   configs.newVersion = newVersion;
   auto offered = configs.channels.emplace_back(std::make_shared<PatchChannel>());
@@ -192,7 +192,7 @@ void Packager::WritePatches(const Path& folder, const Path& package, const std::
     patch->oldmd5_all = patch->oldmd5_mini = Md5(old);
     patch->patch_all = patch->patch_mini = patch->oldmd5_all + ".patch";
     patch->size_all = patch->size_mini = KiB(bytes.size());
-    WriteIfNew(folder / patch->patch_all, bytes);
+    WriteIfChanged(folder / patch->patch_all, bytes);
   }
-  WriteIfNew(folder / "patchs.txt", configs.ToJson());
+  WriteIfChanged(folder / "patchs.txt", configs.ToJson());
 }

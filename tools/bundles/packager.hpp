@@ -48,7 +48,7 @@ class Packager {
     std::string bytes;  // as downloaded
   };
   const std::vector<File>& Files();
-  std::vector<std::string> DependsOf(const std::string& path, const std::string& bytes) const;
+  std::vector<std::string> FindDependencies(const std::string& path, const std::string& bytes) const;
 
   Settings settings;
   std::string buildSettings;

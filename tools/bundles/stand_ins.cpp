@@ -21,7 +21,7 @@ StandIns::StandIns(const std::string& installed, Build::Path assets) : assets(st
     if (!Trim(line).empty() && !line.starts_with('#')) beginnings.emplace_back(Trim(line));
 }
 
-bool StandIns::Stays(const std::string& name) const {
+bool StandIns::StaysInPackage(const std::string& name) const {
   if (std::ranges::any_of(beginnings, [&](auto& beginning) { return name.starts_with(beginning); }))
     return true;
   // The client dyes these pictures, and needs their pixels.
@@ -29,9 +29,9 @@ bool StandIns::Stays(const std::string& name) const {
          std::filesystem::exists(assets / kFolder / "ShopPreviewDyes" / Build::Path(name).filename());
 }
 
-const std::string* StandIns::For(const std::string& path, const std::string& bytes) {
+const std::string* StandIns::PlaceholderFor(const std::string& path, const std::string& bytes) {
   if (!path.starts_with(kFolder) || !path.ends_with(".png") || bytes.size() < kWorthFetching ||
-      Stays(path.substr(kFolder.size())))
+      StaysInPackage(path.substr(kFolder.size())))
     return nullptr;
   const auto size = SizeOf(bytes);
   std::string& clear = bySize[size];

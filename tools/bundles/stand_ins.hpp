@@ -8,10 +8,11 @@ class StandIns {
  public:
   // `installed`: the lines of content/art/installed.txt; `assets`: the folder of built assets.
   StandIns(const std::string& installed, Build::Path assets);
-  const std::string* For(const std::string& path, const std::string& bytes);  // null if the picture stays
+  const std::string* PlaceholderFor(const std::string& path,
+                                    const std::string& bytes);  // null if the picture stays
 
  private:
-  bool Stays(const std::string& name) const;
+  bool StaysInPackage(const std::string& name) const;
 
   std::vector<std::string> beginnings;
   Build::Path assets;

@@ -24,7 +24,7 @@ class Jukebox : public Component {
       auto& song = songs[static_cast<std::size_t>(i)].about;
       row->Find("Name")->Get<Label>()->SetText(song["name"].Text());
       row->Find("Band")->Get<Label>()->SetText(Band(song));
-      row->Find("Length")->Get<Label>()->SetText(Clock(song["seconds"].Number()));
+      row->Find("Length")->Get<Label>()->SetText(FormatTime(song["seconds"].Number()));
       row->Get<Button>()->onClick.Set([this, i] { Choose(i); });
     }
     play->onClick.Set([this] { source->IsPlaying() ? source->Pause() : source->Play(); });
@@ -56,8 +56,8 @@ class Jukebox : public Component {
     isShowing = true;
     slider->SetValue(static_cast<float>(time / length));
     isShowing = false;
-    place->SetText(Clock(time));
-    end->SetText(Clock(std::ceil(length)));
+    place->SetText(FormatTime(time));
+    end->SetText(FormatTime(std::ceil(length)));
     playSign->SetText(source->IsPlaying() ? "Pause" : "Play");
     double beat = time * bpm / 60 - 0.125, since = beat - std::floor(beat);
     drum->SetLocalScale(
@@ -73,7 +73,7 @@ class Jukebox : public Component {
   static std::string Band(const Json& song) {
     return song["artist"] ? song["artist"].Text() : "Background, " + song["for"].Text();
   }
-  static std::string Clock(double seconds) {
+  static std::string FormatTime(double seconds) {
     int whole = static_cast<int>(seconds);
     return Format("{0}:{1:D2}", whole / 60, whole % 60);
   }

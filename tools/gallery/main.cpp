@@ -29,52 +29,52 @@ constexpr double kArrivalSeconds = 1.3;  // seconds until windows have slid in
 
 constexpr const char* kNoteTester = "NotesTestSettingWindow";  // opened by a script
 
-struct Wish {
+struct Options {
   std::string path = "UI/Gallery.tmpl", picture;
   std::vector<std::string> clicks, scripts;
   std::vector<Value> parameters;
   int width = 960, height = 640;
 };
 
-Wish Read(const std::vector<std::string>& words) {
-  Wish wish;
+Options ReadOptions(const std::vector<std::string>& words) {
+  Options options;
   for (auto& word : words) {
     const std::string value = word.substr(word.find('=') + 1);
     if (word.starts_with("click="))
-      wish.clicks.push_back(value);
+      options.clicks.push_back(value);
     else if (word.starts_with("lua="))
-      wish.scripts.push_back(value);
+      options.scripts.push_back(value);
     else if (word.starts_with("with="))
-      wish.parameters.push_back(ToNumber<int>(value) ? Value(*ToNumber<int>(value)) : Value(value));
+      options.parameters.push_back(ToNumber<int>(value) ? Value(*ToNumber<int>(value)) : Value(value));
     else if (word.ends_with(".png"))
-      wish.picture = word;
-    else if (std::sscanf(word.c_str(), "%dx%d", &wish.width, &wish.height) != 2)
-      wish.path = word;
+      options.picture = word;
+    else if (std::sscanf(word.c_str(), "%dx%d", &options.width, &options.height) != 2)
+      options.path = word;
   }
-  return wish;
+  return options;
 }
 
-void ClickThrough(Player& player, Ref<Node> window, const Wish& wish) {
-  for (auto& click : wish.clicks) {
+void ClickThrough(Player& player, Ref<Node> window, const Options& options) {
+  for (auto& click : options.clicks) {
     player.Frames(1);
     Node* target = window ? window->Find(click) : nullptr;
     if (!target) throw std::runtime_error("there is no object " + click);
     InterfaceCamera::Click(target);
   }
-  if (wish.picture.empty()) return;
+  if (options.picture.empty()) return;
   player.Seconds(kArrivalSeconds);
   player.Until("the fetched pictures", [] { return !FetchedPictures::AreOnTheirWay(); });
   player.Frames(1);
-  Screen::Shot().Save(wish.picture);
+  Screen::Shot().Save(options.picture);
   std::printf("%d draw calls\n", Screen::DrawCalls());
 }
 
-void ShowTemplate(const Wish& wish) {
+void ShowTemplate(const Options& options) {
   const char* other = std::getenv("ASSETS");
   const std::string folder = other ? other : "build/content/assets";
   Assets::AddSource("built content", Assets::Folder(folder));
-  Screen::Open(wish.picture.empty() ? Screen::Kind::Window : Screen::Kind::Offscreen, wish.width, wish.height,
-               wish.path);
+  Screen::Open(options.picture.empty() ? Screen::Kind::Window : Screen::Kind::Offscreen, options.width,
+               options.height, options.path);
   LuaManager::Instance().Init("'Lua.Main'");  // loads the texts
 
   auto load = [](const std::string& name) {
@@ -84,11 +84,11 @@ void ShowTemplate(const Wish& wish) {
   };
   Node* root = load("UI/Gallery/interface")->Instantiate();
   root->name = "NormalUI";
-  Node* window = load(wish.path)->Instantiate(root->Find("Camera"));
+  Node* window = load(options.path)->Instantiate(root->Find("Camera"));
   window->SetActive(true);
   Player player;
-  ClickThrough(player, window, wish);
-  if (!wish.picture.empty()) return Application::Stop();
+  ClickThrough(player, window, options);
+  if (!options.picture.empty()) return Application::Stop();
   Sound::Open();
   Application::Run();
 }
@@ -98,30 +98,30 @@ struct Home {  // temporary, deleted at exit
   const std::filesystem::path path = std::filesystem::temp_directory_path() / Format("gallery_{0}", getpid());
 };
 
-void ShowWindow(const Wish& wish) {
+void ShowWindow(const Options& options) {
   Home home;
-  LiveGame game({.home = home.path, .draws = true, .window = wish.picture.empty()});
-  Screen::SetSize(wish.width, wish.height);
-  for (auto& script : wish.scripts) {
+  LiveGame game({.home = home.path, .draws = true, .window = options.picture.empty()});
+  Screen::SetSize(options.width, options.height);
+  for (auto& script : options.scripts) {
     game.Lua(script);
     constexpr double kAnswerSeconds = 3;  // for an answer and a change of scene
     game.Seconds(kAnswerSeconds);
   }
-  if (wish.path == kNoteTester) {
+  if (options.path == kNoteTester) {
     game.Lua("NoteTester.Open()");
     game.WaitFor(kNoteTester);
   } else {
-    game.Open(wish.path, Args(wish.parameters));
+    game.Open(options.path, Args(options.parameters));
   }
-  ClickThrough(game, Qm::UIManager::GetWindow(wish.path)->Root, wish);
-  if (wish.picture.empty()) Application::Run();
+  ClickThrough(game, Qm::UIManager::GetWindow(options.path)->Root, options);
+  if (options.picture.empty()) Application::Run();
 }
 
 }  // namespace
 
 int main(int count, char** words) try {
-  const Wish wish = Read({words + 1, words + count});
-  wish.path.find_first_of("/.") == std::string::npos ? ShowWindow(wish) : ShowTemplate(wish);
+  const Options options = ReadOptions({words + 1, words + count});
+  options.path.find_first_of("/.") == std::string::npos ? ShowWindow(options) : ShowTemplate(options);
 } catch (const std::exception& error) {
   return std::fprintf(stderr, "%s\n", error.what()), 1;
 }

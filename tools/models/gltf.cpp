@@ -49,7 +49,7 @@ class Reader {
 
  private:
   // Returns an accessor's numbers as floats, `parts` per entry; normalised ones from 0 or -1 to 1.
-  std::vector<float> Numbers(int index, int parts) {
+  std::vector<float> ReadNumbers(int index, int parts) {
     const auto& accessor = file_.accessors.at(index);
     const auto& view = file_.bufferViews.at(accessor.bufferView);
     const auto& data = file_.buffers.at(view.buffer).data;
@@ -130,10 +130,11 @@ class Reader {
         auto found = part.attributes.find(name);
         return found == part.attributes.end() ? -1 : found->second;
       };
-      auto positions = Numbers(find("POSITION"), 3), normals = Numbers(find("NORMAL"), 3);
+      auto positions = ReadNumbers(find("POSITION"), 3), normals = ReadNumbers(find("NORMAL"), 3);
       std::size_t count = positions.size() / 3;
-      auto uvs = find("TEXCOORD_0") < 0 ? std::vector<float>(count * 2) : Numbers(find("TEXCOORD_0"), 2);
-      auto colors = find("COLOR_0") < 0 ? std::vector<float>(count * 4, 1.0f) : Numbers(find("COLOR_0"), 4);
+      auto uvs = find("TEXCOORD_0") < 0 ? std::vector<float>(count * 2) : ReadNumbers(find("TEXCOORD_0"), 2);
+      auto colors =
+          find("COLOR_0") < 0 ? std::vector<float>(count * 4, 1.0f) : ReadNumbers(find("COLOR_0"), 4);
       for (std::size_t i = 0; i < count; ++i) {
         Mesh::Vertex vertex;
         vertex.position = Mirrored(Vector3(positions[i * 3], positions[i * 3 + 1], positions[i * 3 + 2]));
@@ -151,7 +152,7 @@ class Reader {
         mesh->vertices.push_back(vertex);
       }
       if (skin >= 0) {
-        auto joints = Numbers(find("JOINTS_0"), 4), weights = Numbers(find("WEIGHTS_0"), 4);
+        auto joints = ReadNumbers(find("JOINTS_0"), 4), weights = ReadNumbers(find("WEIGHTS_0"), 4);
         for (std::size_t i = 0; i < count; ++i) {
           Mesh::Weights bound;
           float sum = weights[i * 4] + weights[i * 4 + 1] + weights[i * 4 + 2] + weights[i * 4 + 3];
@@ -165,14 +166,14 @@ class Reader {
           mesh->weights.push_back(bound);
         }
       }
-      auto indices = Numbers(part.indices, 1);
+      auto indices = ReadNumbers(part.indices, 1);
       mesh->parts.push_back({static_cast<std::uint32_t>(mesh->indices.size()),
                              static_cast<std::uint32_t>(indices.size()), ReadMaterial(part.material)});
       for (float index : indices) mesh->indices.push_back(first + static_cast<std::uint32_t>(index));
     }
     if (skin >= 0) {
       auto& bones = file_.skins.at(skin);
-      auto binds = Numbers(bones.inverseBindMatrices, 16);
+      auto binds = ReadNumbers(bones.inverseBindMatrices, 16);
       for (std::size_t i = 0; i < bones.joints.size(); ++i) {
         Matrix bind;
         std::memcpy(&bind[0][0], &binds[i * 16], sizeof bind);
@@ -214,8 +215,8 @@ class Reader {
       track.kind = turns                                  ? AnimationClip::Kind::Rotation
                    : channel.target_path == "translation" ? AnimationClip::Kind::Position
                                                           : AnimationClip::Kind::Scale;
-      track.times = Numbers(sampler.input, 1);
-      auto values = Numbers(sampler.output, turns ? 4 : 3);
+      track.times = ReadNumbers(sampler.input, 1);
+      auto values = ReadNumbers(sampler.output, turns ? 4 : 3);
       std::size_t parts = turns ? 4 : 3, each = sampler.interpolation == "CUBICSPLINE" ? 3 : 1;
       for (std::size_t i = 0; i < track.times.size(); ++i) {
         const float* v = &values.at((i * each + each / 2) * parts);
@@ -230,14 +231,14 @@ class Reader {
         }
       }
       clip->length = std::max(clip->length, track.times.back());
-      Thin(track);
+      RemoveNeedlessKeys(track);
       clip->tracks.push_back(std::move(track));
     }
     return clip;
   }
 
   // Removes keys that interpolation between their neighbours replaces.
-  static void Thin(AnimationClip::Track& track) {
+  static void RemoveNeedlessKeys(AnimationClip::Track& track) {
     float allowed = track.kind == AnimationClip::Kind::Rotation ? 0.0004f : 0.0002f;
     std::vector<float> times{track.times[0]};
     std::vector<Vector4> values{track.values[0]};

@@ -25,7 +25,7 @@ class TreeWriter {
                std::any_of(model.nodes.begin(), model.nodes.end(), [](auto& n) { return n.isJoint; });
     text = "<object>\n";
     for (int root : model.roots) Add(root, 1, false);
-    text += "  " + places.Objects() + "\n</object>\n";
+    text += "  " + places.DefaultLightXml() + "\n</object>\n";
   }
   std::string text;
 
@@ -51,7 +51,7 @@ class TreeWriter {
       text += " angles=\"" + Numbers(angles) + "\"";
     if (!Near(node.scale, Vector3(1))) text += " scale=\"" + Numbers(node.scale) + "\"";
     if (Places::StartsHidden(node.name)) text += " active=\"false\"";
-    std::string inside = places.Components(node);
+    std::string inside = places.ComponentsXml(node);
     if (!inside.empty()) inside = indent + "  " + inside + "\n";
     for (int child : node.children) {
       std::string before = std::exchange(text, {});

@@ -9,10 +9,10 @@ namespace {
 Vector3 ToVector(const Json& numbers) {
   return {numbers[0].get<float>(), numbers[1].get<float>(), numbers[2].get<float>()};
 }
-std::string Text(const Vector3& v) { return Format("{0} {1} {2}", v.x, v.y, v.z); }
+std::string ToText(const Vector3& v) { return Format("{0} {1} {2}", v.x, v.y, v.z); }
 
 // Returns a camera move through some poses: a smooth curve, slow at its ends.
-AnimationClip Move(const Json& keys) {
+AnimationClip CameraMove(const Json& keys) {
   AnimationClip clip;
   clip.length = keys.back()["time"].get<float>();
   AnimationClip::Track place{"", AnimationClip::Kind::Position, {}, {}},
@@ -56,7 +56,7 @@ void FindPaths(const Model& model, int index, const std::string& above,
 Places::Places(Build& build) : build(build) {
   auto file = build.content / "models/places/index.json";
   if (std::filesystem::exists(file))
-    Build::For(file, [&] { index = Json::parse(Build::Read(file)), Select(""); });
+    Build::LabelErrors(file, [&] { index = Json::parse(Build::Read(file)), Select(""); });
 }
 
 void Places::Select(const std::string& file) {
@@ -92,28 +92,29 @@ void Places::MarkLoops(Model& model) const {
   }
 }
 
-std::string Places::Light(const std::string& kind, std::string_view name) const {
+std::string Places::LightXml(const std::string& kind, std::string_view name) const {
   const Json &scene = *scenes.front().second, &light = index["lights"][kind], &fog = scene["fog"];
   auto color = [](const Json& value) { return "#" + value.get<std::string>(); };
   std::string text = Format(
       "<Light{0} sun=\"{1}\" sunStrength=\"{2}\" sunFrom=\"{3}\" above=\"{4}\" below=\"{5}\"",
       name.empty() ? "" : Format(" name=\"{0}\"", name), color(light["sun"][0]), light["sun"][1].get<float>(),
-      Text(ToVector(scene["sunFrom"])), color(light["above"]), color(light["below"]));
+      ToText(ToVector(scene["sunFrom"])), color(light["above"]), color(light["below"]));
   text += Format(" haze=\"{0}\" hazeFrom=\"{1}\" hazeTo=\"{2}\" hazeMost=\"{3}\"", color(light["fog"]),
                  fog["from"].get<float>(), fog["to"].get<float>(), fog["most"].get<float>());
   if (kind == "dusk") text += " skyTop=\"#1f5d6a\" skyMiddle=\"#6b2b41\" skyBottom=\"#43182f\"";
   return text + Format(" shadowDistance=\"{0}\"/>", scene["figure"].get<float>() > 1 ? 32 : 12);
 }
 
-std::string Places::Components(const ModelNode& node) const {
+std::string Places::ComponentsXml(const ModelNode& node) const {
   std::string text;
-  if (!scenes.empty() && (node.name == "golden" || node.name == "dusk")) text += Light(node.name, "");
-  if (node.name == "m_SkyShowtime") text += Light("golden", "");
+  if (!scenes.empty() && (node.name == "golden" || node.name == "dusk")) text += LightXml(node.name, "");
+  if (node.name == "m_SkyShowtime") text += LightXml("golden", "");
   if (node.name.starts_with("touch_") && node.mesh) {
     Vector3 low(1e9f), high(-1e9f);
     for (auto& vertex : node.mesh->vertices)
       low = glm::min(low, vertex.position), high = glm::max(high, vertex.position);
-    text += Format("<BoxCollider center=\"{0}\" size=\"{1}\"/>", Text((low + high) / 2.0f), Text(high - low));
+    text +=
+        Format("<BoxCollider center=\"{0}\" size=\"{1}\"/>", ToText((low + high) / 2.0f), ToText(high - low));
   }
   std::string notes;
   for (auto& [name, value] : node.notes)
@@ -122,15 +123,15 @@ std::string Places::Components(const ModelNode& node) const {
   return text;
 }
 
-std::string Places::Objects() const {
+std::string Places::DefaultLightXml() const {
   if (scenes.empty()) return {};
   const Json& scene = *scenes.front().second;
-  return scene["marks"].contains("golden") ? "" : Light(scene["light"], "light");
+  return scene["marks"].contains("golden") ? "" : LightXml(scene["light"], "light");
 }
 
 // Fills a scene controller's fields from marks of the same name: `positions` takes positions_0, positions_1
 // and so on.
-std::string Places::Controller(const Model& model, const Json& scene) const {
+std::string Places::ControllerXml(const Model& model, const Json& scene) const {
   auto* controller = reflect::ClassInfo::Find("SceneController");
   if (!controller) return {};
   std::map<std::string, std::string> paths;
@@ -169,7 +170,7 @@ void Places::WriteScenes(const Model& model) const {
     if (!std::filesystem::exists(build.content / "scenes" / (name + ".scene")))
       build.WriteAsset(name + ".scene",
                        Format("<scene>\n  <use piece=\"{0}\" name=\"{1}\"{2}>\n    {3}\n  </use>\n</scene>\n",
-                              ModelPath("models/places/" + file), name, scale, Controller(model, scene)));
+                              ModelPath("models/places/" + file), name, scale, ControllerXml(model, scene)));
     if (scene.contains("shots")) WriteShots(name, scene["shots"], "");
     if (scene.contains("shotsTeam")) WriteShots(name, scene["shotsTeam"], "_team");
     if (scene.contains("shotsWedding")) WriteShots(name, scene["shotsWedding"], "_wedding");
@@ -185,7 +186,7 @@ void Places::WriteShots(const std::string& scene, const Json& shots, const std::
       running.push_back(name);
   for (auto& [name, keys] : shots.items()) {
     std::string clip = Format("Motion/cam/{0}/{1}.anim", scene, name);
-    build.WriteAsset(clip, Move(keys).Write());
+    build.WriteAsset(clip, CameraMove(keys).Write());
     auto place = std::find(running.begin(), running.end(), name);
     std::string next = place == running.end()
                            ? ""

@@ -9,20 +9,20 @@ class Places {
  public:
   explicit Places(Build& build);
 
-  void Select(const std::string& file);                 // chooses the model for the next calls
-  std::string Stamp() const;                            // changes when a rebuild is needed
-  std::string Components(const ModelNode& node) const;  // XML of the node's lights, colliders and notes
-  std::string Objects() const;                          // XML; empty if the model marks its own lights
-  void MarkLoops(Model& model) const;                   // sets which clips loop; throws for unlisted ones
-  void WriteScenes(const Model& model) const;           // all scenes that use the model
+  void Select(const std::string& file);                    // chooses the model for the next calls
+  std::string Stamp() const;                               // changes when a rebuild is needed
+  std::string ComponentsXml(const ModelNode& node) const;  // lights, colliders and notes
+  std::string DefaultLightXml() const;                     // empty if the model marks its own lights
+  void MarkLoops(Model& model) const;                      // sets which clips loop; throws for unlisted ones
+  void WriteScenes(const Model& model) const;              // all scenes that use the model
 
   // Stages start at golden hour; the game switches on dusk, its light and the show-time sky.
   static bool StartsHidden(std::string_view node);
 
  private:
-  std::string Light(const std::string& kind, std::string_view name) const;
+  std::string LightXml(const std::string& kind, std::string_view name) const;
   void WriteShots(const std::string& scene, const nlohmann::json& shots, const std::string& suffix) const;
-  std::string Controller(const Model& model, const nlohmann::json& scene) const;
+  std::string ControllerXml(const Model& model, const nlohmann::json& scene) const;
 
   Build& build;
   nlohmann::json index;

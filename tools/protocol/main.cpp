@@ -33,7 +33,7 @@ std::string Replaced(std::string text, std::string_view from, std::string_view t
 
 std::string Scoped(const std::string& name) { return Replaced(name, ".", "::"); }
 
-std::string Named(const FieldDescriptor& field) {  // a member's name in C++
+std::string MemberName(const FieldDescriptor& field) {  // in C++
   static const std::set<std::string> taken{"new",    "delete", "class",   "default", "operator",
                                            "switch", "case",   "private", "public",  "this",
                                            "short",  "long",   "double",  "float",   "export"};
@@ -75,7 +75,7 @@ std::string TypeOf(const FieldDescriptor& field) {
 }
 
 // The member's initial value. Required ones ignore the file's default.
-std::string StartOf(const FieldDescriptor& field) {
+std::string InitialValueOf(const FieldDescriptor& field) {
   if (field.is_repeated() || field.type() == FieldDescriptor::TYPE_MESSAGE ||
       field.type() == FieldDescriptor::TYPE_BYTES)
     return "";
@@ -113,14 +113,14 @@ SourceLocation CommentsOf(const D& thing) {
   return location;
 }
 template <class D>
-std::string Above(const D& thing, const std::string& indent) {
+std::string CommentAbove(const D& thing, const std::string& indent) {
   std::string text = CommentsOf(thing).leading_comments;
   if (text.empty()) return "";
   text.pop_back();
   return indent + "//" + Replaced(text, "\n", "\n" + indent + "//") + "\n";
 }
 template <class D>
-std::string Behind(const D& thing) {
+std::string CommentBehind(const D& thing) {
   std::string text = CommentsOf(thing).trailing_comments;
   if (text.empty()) return "";
   text.pop_back();
@@ -172,7 +172,7 @@ class Generator : public compiler::CodeGenerator {
 
   // Like the macro ENUM, but with the names in the .cpp: half the client includes these headers.
   static std::string EnumOf(const EnumDescriptor& type) {
-    std::string text = "\n" + Above(type, "") + "enum class " + type.name() + " : std::int32_t {";
+    std::string text = "\n" + CommentAbove(type, "") + "enum class " + type.name() + " : std::int32_t {";
     for (int i = 0; i < type.value_count(); ++i)
       text += "\n  " + type.value(i)->name() + " = " + std::to_string(type.value(i)->number()) + ",";
     return text + "\n};\nconst reflect::EnumNames& EnumNamesOf(" + type.name() + ");\n";
@@ -185,7 +185,7 @@ class Generator : public compiler::CodeGenerator {
   }
 
   static std::string StructOf(const Descriptor& type) {
-    std::string text = "\n" + Above(type, "") + "struct " + type.name() + " final : Message {\n";
+    std::string text = "\n" + CommentAbove(type, "") + "struct " + type.name() + " final : Message {\n";
     if (auto id = OptionOf(type.options(), kSentAs)) {
       auto* family = type.FindFieldByNumber(1)->enum_type();
       auto* message = type.FindFieldByNumber(2)->enum_type();
@@ -197,8 +197,8 @@ class Generator : public compiler::CodeGenerator {
     }
     for (int i = 0; i < type.field_count(); ++i) {
       auto& field = *type.field(i);
-      text += Above(field, "  ") + "  " + TypeOf(field) + " " + Named(field) + StartOf(field) + ";" +
-              Behind(field) + "\n";
+      text += CommentAbove(field, "  ") + "  " + TypeOf(field) + " " + MemberName(field) +
+              InitialValueOf(field) + ";" + CommentBehind(field) + "\n";
     }
     return text +
            "  static const MemberTable& Table();\n  const MemberTable& Members() const override;\n};\n";
@@ -211,9 +211,9 @@ class Generator : public compiler::CodeGenerator {
     std::string id = Replaced(type.full_name(), ".", "_");
     std::string text = "MESSAGE(" + Scoped(type.full_name()) + ", " + id + ", \"" + type.full_name() + "\"";
     for (auto* field : fields) {
-      std::string member = id + "::" + Named(*field);
+      std::string member = id + "::" + MemberName(*field);
       text += ",\n        members::Make<decltype(" + member + ")>(\"" + field->name() + "\", offsetof(" + id +
-              ", " + Named(*field) + "), " + std::to_string(field->number()) + ", Rule::" +
+              ", " + MemberName(*field) + "), " + std::to_string(field->number()) + ", Rule::" +
               (field->is_repeated()   ? "Repeated"
                : field->is_required() ? "Required"
                                       : "Optional") +

@@ -49,7 +49,7 @@ void Sing(LiveGame& game, int song) {
 }
 
 // Replaces the player `maker` by `owner` everywhere.
-void GiveTo(Session& owner, int maker, GameRecorder& recorder) {
+void ChangeOwner(Session& owner, int maker, GameRecorder& recorder) {
   Qm::RoomInfoRecord& info = *recorder.roomInfo;
   auto rename = [&](int& usersn) {
     if (usersn == maker) usersn = owner.usersn;
@@ -72,7 +72,7 @@ void GiveTo(Session& owner, int maker, GameRecorder& recorder) {
     for (auto& action : group->actions) rename(action->id);
 }
 
-bool Make(const Wanted& wanted, const std::string& folder) {
+bool MakeRecording(const Wanted& wanted, const std::string& folder) {
   const std::string home = std::filesystem::absolute(Format("build/home/recording_{0}", wanted.who));
   std::filesystem::remove_all(home);
   LiveGame game({.home = home});
@@ -89,7 +89,7 @@ bool Make(const Wanted& wanted, const std::string& folder) {
   auto& records = GameRecordManager::Instance();
   auto recorder = records.Modes().at(wanted.mode)();
   recorder->Load(Bytes(*Files::Read(records.ListRecordings().at(0))));
-  game.server.Do([&] { GiveTo(*owner, game.usersn, *recorder); });
+  game.server.Do([&] { ChangeOwner(*owner, game.usersn, *recorder); });
   const std::string name = Format("{0}.replay", wanted.file);
   std::printf("%s: %d points\n", name.c_str(), recorder->getHotGoals());
   return recorder->Save(std::filesystem::absolute(folder) / name);
@@ -100,7 +100,7 @@ bool Make(const Wanted& wanted, const std::string& folder) {
 int main(int count, char** words) try {
   if (count < 2) return std::fprintf(stderr, "recordings FOLDER [NAME]\n"), 2;
   for (auto& wanted : kWanted)
-    if ((count < 3 || std::string(words[2]) == wanted.who) && !Make(wanted, words[1])) return 1;
+    if ((count < 3 || std::string(words[2]) == wanted.who) && !MakeRecording(wanted, words[1])) return 1;
 } catch (const std::exception& error) {
   std::fprintf(stderr, "%s\n", error.what());
   return 1;

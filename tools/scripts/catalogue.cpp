@@ -11,7 +11,7 @@
 
 namespace {
 
-std::vector<int> Starters(const Build::Path& table) {
+std::vector<int> StarterItems(const Build::Path& table) {
   std::vector<int> codes;
   for (auto& row : TableText::Read(Build::ReadText(table), table.string()).rows)
     for (auto code : Split(static_cast<Qm::RoleInitial&>(*row).model, '|'))
@@ -44,11 +44,11 @@ void MakeCatalogue(Build& build) {
   std::ranges::sort(catalogue->texts, {}, name);
   std::set<int> things;
   for (auto& item : catalogue->items) things.insert(item->id);
-  Links::OfTables(build, things);
-  Links::OfThings(build, things);
-  Links::OfWindows(build);
-  Links::OfGlobals(build);
-  catalogue->starters = Starters(starters);
+  Links::CheckTables(build, things);
+  Links::CheckItems(build, things);
+  Links::CheckWindows(build);
+  Links::CheckGlobals(build);
+  catalogue->starters = StarterItems(starters);
   build.Release("catalogue.bytes", catalogue->Encode());
 }
 

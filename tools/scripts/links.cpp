@@ -57,7 +57,7 @@ std::vector<Row> RowsOf(const Build& build, const std::string& table,
   for (std::size_t i = 0; i < text.rows.size(); ++i) {
     rows.push_back(static_cast<Row&>(*text.rows[i]));
     if (const std::string fault = faultOf ? faultOf(rows.back()) : ""; !fault.empty())
-      throw std::runtime_error(build.Place(file, text.lines[i]) + fault);
+      throw std::runtime_error(build.ErrorPrefix(file, text.lines[i]) + fault);
   }
   return rows;
 }
@@ -68,7 +68,7 @@ std::string PlaceIn(const Build& build, const std::string& place) {
   for (auto& file : build.Files("scripts", ".lua")) {
     const auto path = file.lexically_relative(build.content / "scripts").replace_extension().generic_string();
     if ("Lua." + Replace(path, "/", ".") == place.substr(0, colon))
-      return build.Place(file, ToNumber<int>(place.substr(colon + 1)).value_or(0));
+      return build.ErrorPrefix(file, ToNumber<int>(place.substr(colon + 1)).value_or(0));
   }
   return place + ": ";
 }
@@ -82,7 +82,7 @@ std::string PlaceOfValue(const Build& build, const char* name) {
 }
 
 // Checks rules across columns.
-void RowsAreWhole(const Build& build) {
+void CheckRows(const Build& build) {
   RowsOf<Qm::BadgeInfo>(build, "server/badge", [&](auto& badge) {
     const std::string picture = Format("art/icons/Texture/pic_bgditu{0}.svg", badge.pos - 1);
     return std::filesystem::exists(build.content / picture)
@@ -115,7 +115,7 @@ void RowsAreWhole(const Build& build) {
 }
 
 // Checks that the tables exist that the game and the server load by name.
-void TablesAreThere(const Build& build) {
+void RequireTables(const Build& build) {
   auto require = [&](const char* folder, const std::string& name) {
     Build::Require(build.content / "tables" / folder / (name + ".table"));
   };
@@ -126,7 +126,7 @@ void TablesAreThere(const Build& build) {
 }
 
 // Checks that the rows exist to which items and scripts refer.
-void HaveTheirRows(const Build& build) {
+void RequireReferencedRows(const Build& build) {
   const auto pets = RowsOf<Qm::PetDetail>(build, "server/petinfo");
   for (auto& item : ItemDataManager::Instance().All())
     if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVPET) &&
@@ -143,7 +143,7 @@ void HaveTheirRows(const Build& build) {
 }
 
 // Checks that baby tasks have a gift: without one, the baby would never come home.
-void TasksOfBabiesBringThings(const std::set<int>& things) {
+void CheckBabyTasks(const std::set<int>& things) {
   const int count = Script::Run("return #BabyTasks", "babies").To<int>();
   for (int id = 1; id <= count; ++id) {
     const int gift =
@@ -161,7 +161,7 @@ void TasksOfBabiesBringThings(const std::set<int>& things) {
 }
 
 // Checks that the items given at festivals, battles and weddings exist.
-void WhatIsGivenIsThere(const Build& build, const std::set<int>& things) {
+void CheckGifts(const Build& build, const std::set<int>& things) {
   for (auto* gift : {"HOLIDAY_GIFT_ID", "FAMILY_MATCH_SENIOR_GIFT", "FAMILY_MATCH_ORDINARY_GIFT",
                      "WEDDING_GIFT_COUPLE", "WEDDING_GIFT_OTHERS"})
     if (const int code = Script::Run(Format("return GlobalConfig.values.{0} or 0", gift), "gifts").To<int>();
@@ -172,7 +172,7 @@ void WhatIsGivenIsThere(const Build& build, const std::set<int>& things) {
 }
 
 // Throws if the notice would be cut off.
-void NoticeHasRoom(const Build& build) {
+void CheckNoticeFits(const Build& build) {
   const auto notice =
       Script::Run("return Texts.languages.en.server_notice or ''", "notice").To<std::string>();
   const auto file = build.content / "ui/boxes/MessageBoxWindow.tmpl";
@@ -188,7 +188,7 @@ void NoticeHasRoom(const Build& build) {
 }
 
 // Checks that the items named in code exist.
-void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
+void CheckItemsInCode(const Build& build, const std::set<int>& things) {
   static const std::regex kNamed(R"re(\b(?:ItemID(?:\.|::)|(?=ITEMCODE_))(\w+))re");
   for (auto [folder, suffix] : {std::pair("scripts", ".lua"), std::pair("../client", ".cpp")})
     for (auto& file : build.Files(folder, suffix))
@@ -203,7 +203,7 @@ void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
       });
 }
 
-bool IsTheTowns(const Item& item) { return item.ID >= 800'000 && item.ID < 900'000; }
+bool IsOperatorsItem(const Item& item) { return item.ID >= 800'000 && item.ID < 900'000; }
 
 // Finds different items that look alike. Colours of an item share its group, and some have several codes.
 class Looks {
@@ -215,7 +215,7 @@ class Looks {
     const std::string fault =
         Format("'Avatar' and 'Quality' of {0} are {1} and {2}, and so are those of {3}: give it others",
                item.Name, item.Avatar, item.Quality, other.Name);
-    if (!IsTheTowns(item) && !IsTheTowns(other)) return fault;
+    if (!IsOperatorsItem(item) && !IsOperatorsItem(other)) return fault;
     LogWarning(fault);  // only warns: existing towns with this fault must still start
     return "";
   }
@@ -248,18 +248,18 @@ std::string FaultOf(const Build& build, const Item& item, const std::set<int>& t
 
 }  // namespace
 
-void Links::OfTables(const Build& build, const std::set<int>& things) {
-  TablesAreThere(build);
+void Links::CheckTables(const Build& build, const std::set<int>& things) {
+  RequireTables(build);
   Rules::Check(build);
-  HaveTheirRows(build);
-  RowsAreWhole(build);
-  TasksOfBabiesBringThings(things);
+  RequireReferencedRows(build);
+  CheckRows(build);
+  CheckBabyTasks(things);
 }
 
-void Links::OfThings(const Build& build, const std::set<int>& things) {
-  FeaturesHaveTheirThings(build, things);
-  WhatIsGivenIsThere(build, things);
-  NoticeHasRoom(build);
+void Links::CheckItems(const Build& build, const std::set<int>& things) {
+  CheckItemsInCode(build, things);
+  CheckGifts(build, things);
+  CheckNoticeFits(build);
   Looks looks;
   for (auto& item : ItemDataManager::Instance().All())
     if (const std::string fault = FaultOf(build, *item, things, looks); !fault.empty())
@@ -268,7 +268,7 @@ void Links::OfThings(const Build& build, const std::set<int>& things) {
 
 // Finds misspelt globals, which read as nil, and forgotten `local`s. The scripts have run, so all others
 // exist.
-void Links::OfGlobals(const Build& build) {
+void Links::CheckGlobals(const Build& build) {
   const std::string known = Script::Run(
                                 "local names = {} for name in pairs(_G) do table.insert(names, name) end "
                                 "return table.concat(names, \"', '\")",
@@ -286,7 +286,7 @@ void Links::OfGlobals(const Build& build) {
   if (!said.empty()) throw std::runtime_error(said);
 }
 
-void Links::OfWindows(const Build& build) {
+void Links::CheckWindows(const Build& build) {
   const auto windows = build.content / "tables/client/WindowConfig.table";
   const auto table = TableText::Read(Build::ReadText(windows), windows.filename().string());
   std::set<std::string> rows;
@@ -295,7 +295,7 @@ void Links::OfWindows(const Build& build) {
     rows.insert(row.winName);
     if (!std::filesystem::exists(build.content / "ui" / (row.templateName + ".tmpl")))
       throw std::runtime_error(
-          build.Place(windows, table.lines[i]) +
+          build.ErrorPrefix(windows, table.lines[i]) +
           Format("{0} has no template content/ui/{1}.tmpl", row.winName, row.templateName));
   }
   const std::string known =
@@ -313,7 +313,8 @@ void Links::OfWindows(const Build& build) {
     for (auto& file : build.Files(folder, suffix))
       EachName(WithoutComments(Build::ReadText(file)), inAnyQuotes, [&](const std::string& name, int line) {
         if (!isThere(name))
-          throw std::runtime_error(build.Place(file, line) + Format("there is no {0} '{1}'", kind, name));
+          throw std::runtime_error(build.ErrorPrefix(file, line) +
+                                   Format("there is no {0} '{1}'", kind, name));
       });
   };
   check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
@@ -324,7 +325,7 @@ void Links::OfWindows(const Build& build) {
     EachName(WithoutComments(Build::ReadText(file)), choice, [&](const std::string& names, int line) {
       EachName(names, chosen, [&](const std::string& name, int) {
         if (!hasText(name))
-          throw std::runtime_error(build.Place(file, line) + Format("there is no text '{0}'", name));
+          throw std::runtime_error(build.ErrorPrefix(file, line) + Format("there is no text '{0}'", name));
       });
     });
   const auto hasRow = [&](const std::string& name) { return rows.contains(name); };
@@ -334,7 +335,7 @@ void Links::OfWindows(const Build& build) {
     EachName(Build::Read(file), std::regex(R"re(\bOpenWindow\("(\w+)")re"),
              [&](const std::string& name, int) {
                if (!hasRow(name))
-                 throw std::runtime_error(build.Place(windows, 0) +
+                 throw std::runtime_error(build.ErrorPrefix(windows, 0) +
                                           Format("there is no 'winName' {0}, which the game opens", name));
              });
   check(

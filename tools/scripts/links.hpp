@@ -7,9 +7,9 @@
 
 namespace Links {
 
-void OfTables(const Build& build, const std::set<int>& things);
-void OfThings(const Build& build, const std::set<int>& things);
-void OfGlobals(const Build& build);
-void OfWindows(const Build& build);  // also checks names in scripts
+void CheckTables(const Build& build, const std::set<int>& things);
+void CheckItems(const Build& build, const std::set<int>& things);
+void CheckGlobals(const Build& build);
+void CheckWindows(const Build& build);  // also checks names in scripts
 
 }  // namespace Links

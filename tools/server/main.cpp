@@ -39,7 +39,7 @@ struct Choices {
 };
 
 // Throws for invalid options.
-Choices Read(std::span<char*> words) {
+Choices ReadOptions(std::span<char*> words) {
   constexpr int kLastPort = 65535;
   Choices choices;
   const std::map<std::string, std::string*> texts{{"--address", &choices.server.address},
@@ -49,11 +49,11 @@ Choices Read(std::span<char*> words) {
                                                   {"--feedback-key", &choices.feedbackKey},
                                                   {"--media-key", &choices.mediaKey},
                                                   {"--guide", &choices.guide}};
-  struct Number {
+  struct NumberOption {
     int *choice, least, most;
     const char* otherwise;
   };
-  const std::map<std::string, Number> numbers{
+  const std::map<std::string, NumberOption> numbers{
       {"--port", {&choices.server.port, 0, kLastPort, " is no port."}},
       {"--http", {&choices.http, 0, kLastPort, " is no port."}},
       {"--voice", {&choices.server.voicePort, 0, kLastPort, " is no port."}},
@@ -119,7 +119,7 @@ int main(int count, char** all) {
   if (std::ranges::count(words, std::string_view("--help"))) return std::fputs(kUsage, stdout), 0;
   Choices choices;
   try {
-    choices = Read(words);
+    choices = ReadOptions(words);
   } catch (const std::invalid_argument& error) {
     return std::fprintf(stderr, "%s\n\n%s", error.what(), kUsage), 2;
   }

@@ -94,7 +94,7 @@ std::vector<std::string> Entries(const MessageMember& member, Message& row) {
 
 double NumberOf(const std::string& entry) { return ToNumber<double>(entry).value_or(0); }
 
-bool IsThere(const std::string& entry) { return !entry.empty() && entry != "0"; }
+bool IsSet(const std::string& entry) { return !entry.empty() && entry != "0"; }
 
 // Referenced data
 
@@ -105,9 +105,9 @@ bool IsMoney(const Item& thing) {
       static_cast<BIGTYPE>(thing.Type));
 }
 
-class World {
+class References {
  public:
-  explicit World(const Build& build) : build(build) {
+  explicit References(const Build& build) : build(build) {
     for (auto* folder : {"tables/client", "tables/server"})
       for (auto& file : build.Files(folder, ".table"))
         tables[file.stem().string()] = {
@@ -120,7 +120,7 @@ class World {
   }
 
   // Returns what is missing, or "".
-  std::string Missing(const std::string& kind, const std::string& entry) const {
+  std::string DescribeMissing(const std::string& kind, const std::string& entry) const {
     if (kind == "thing" || kind == "keepsake" || kind == "clothes") {
       const auto thing = things.find(entry);
       if (thing == things.end()) return Format("the thing {0}, which is not there", entry);
@@ -197,8 +197,8 @@ class World {
 
 class Checker {
  public:
-  Checker(const Build& build, const World& world, const Table& table, const RowRules& rules)
-      : build(build), world(world), table(table), rules(rules) {}
+  Checker(const Build& build, const References& references, const Table& table, const RowRules& rules)
+      : build(build), references(references), table(table), rules(rules) {}
 
   void Run() {
     const auto count = std::ssize(table.text.rows);
@@ -207,10 +207,10 @@ class Checker {
       Fail(Format("it has {0} rows, but the game has room for {1}", static_cast<int>(count),
                   rules.table.most));
     EachColumn([this] {
-      for (row = 0; row < table.text.rows.size(); ++row) Cell();
+      for (row = 0; row < table.text.rows.size(); ++row) CheckCell();
     });
-    EachColumn([this] { Column(); });
-    for (auto& columns : rules.table.differ) RowsDiffer(columns);
+    EachColumn([this] { CheckColumn(); });
+    for (auto& columns : rules.table.differ) CheckRowsDiffer(columns);
   }
 
  private:
@@ -222,35 +222,35 @@ class Checker {
     }
   }
   [[noreturn]] void Fail(const std::string& what) const {
-    throw std::runtime_error(build.Place(table.file, 0) + what);
+    throw std::runtime_error(build.ErrorPrefix(table.file, 0) + what);
   }
   [[noreturn]] void FailHere(const std::string& what) const {
-    throw std::runtime_error(build.Place(table.file, table.text.lines[row]) + Format("'{0}' ", column->name) +
-                             what);
+    throw std::runtime_error(build.ErrorPrefix(table.file, table.text.lines[row]) +
+                             Format("'{0}' ", column->name) + what);
   }
   std::vector<std::string> Entries(const std::string& name) const {
     return ::Entries(*table.text.type->Find(name), *table.text.rows[row]);
   }
 
-  void Cell() const {
+  void CheckCell() const {
     const auto entries = ::Entries(*column, *table.text.rows[row]);
     if (entries.empty() && rule->least > 0) FailHere("is empty");
     for (std::size_t i = 0; i < entries.size(); ++i) {
       if (column->wire == Wire::Text) {
         if (std::ssize(Trim(entries[i])) < rule->least) FailHere("is empty");
       } else if (column->wire != Wire::Bool) {
-        Number(entries[i], i);
+        CheckNumber(entries[i], i);
       }
       for (auto& kind : rule->names)
         for (auto name : Split(entries[i], '|'))
-          if (IsThere(std::string(name)))
-            if (const auto missing = world.Missing(kind, std::string(name)); !missing.empty())
+          if (IsSet(std::string(name)))
+            if (const auto missing = references.DescribeMissing(kind, std::string(name)); !missing.empty())
               FailHere("names " + missing);
     }
-    for (auto& things : rule->counts) Counts(things, entries);
+    for (auto& things : rule->counts) CheckCounts(things, entries);
   }
 
-  void Number(const std::string& entry, std::size_t place) const {
+  void CheckNumber(const std::string& entry, std::size_t place) const {
     const double number = NumberOf(entry);
     if (number < rule->least) FailHere(Format("is {0}, but {1} is the least", entry, rule->least));
     if (number > rule->most) FailHere(Format("is {0}, but {1} is the most", entry, rule->most));
@@ -261,20 +261,21 @@ class Checker {
       FailHere(Format("is {0}, but '{1}' is {2}", entry, rule->to, Entries(rule->to).front()));
   }
 
-  void Counts(const std::string& name, const std::vector<std::string>& counts) const {
+  void CheckCounts(const std::string& name, const std::vector<std::string>& counts) const {
     const auto things = Entries(name);
     if (things.size() != counts.size()) FailHere(Format("and '{0}' differ in length", name));
     if (column->wire == Wire::Bool) return;
     for (std::size_t i = 0; i < things.size(); ++i) {
-      if (!IsThere(things[i])) continue;
-      if (counts[i] == "0") FailHere(Format("is 0, but '{0}' names {1}", name, world.Thing(things[i]).Name));
-      if (NumberOf(counts[i]) < 0 && IsMoney(world.Thing(things[i])))
+      if (!IsSet(things[i])) continue;
+      if (counts[i] == "0")
+        FailHere(Format("is 0, but '{0}' names {1}", name, references.Thing(things[i]).Name));
+      if (NumberOf(counts[i]) < 0 && IsMoney(references.Thing(things[i])))
         FailHere(Format("is {0}, but '{1}' names {2}: say how much", counts[i], name,
-                        world.Thing(things[i]).Name));
+                        references.Thing(things[i]).Name));
     }
   }
 
-  void Column() const {
+  void CheckColumn() const {
     std::map<std::string, int> all;
     for (auto& each : table.text.rows)
       for (auto& entry : ::Entries(*column, *each)) ++all[entry];
@@ -294,7 +295,7 @@ class Checker {
                     rule->alike));
   }
 
-  void RowsDiffer(const std::string& columns) {
+  void CheckRowsDiffer(const std::string& columns) {
     std::map<std::string, int> seen;
     for (row = 0; row < table.text.rows.size(); ++row) {
       std::string all;
@@ -302,13 +303,13 @@ class Checker {
         all += (all.empty() ? "" : ", ") + Lower(std::string(Trim(Entries(std::string(name)).front())));
       if (auto [known, isNew] = seen.emplace(all, table.text.lines[row]); !isNew)
         throw std::runtime_error(
-            build.Place(table.file, table.text.lines[row]) +
+            build.ErrorPrefix(table.file, table.text.lines[row]) +
             Format("line {0} has the same '{1}'", known->second, Replace(columns, " ", "' and '")));
     }
   }
 
   const Build& build;
-  const World& world;
+  const References& references;
   const Table& table;
   const RowRules& rules;
   const MessageMember* column = nullptr;
@@ -320,10 +321,10 @@ class Checker {
 void CheckLevels(const Build& build, const Table& table) {
   constexpr int kMost = 10'000'000;  // so that their sum fits an int
   if (table.text.numbers.empty())
-    throw std::runtime_error(build.Place(table.file, 0) + "it needs a number at least");
+    throw std::runtime_error(build.ErrorPrefix(table.file, 0) + "it needs a number at least");
   for (std::size_t i = 0; i < table.text.numbers.size(); ++i)
     if (const int size = table.text.numbers[i]; size < 1 || size > kMost)
-      throw std::runtime_error(build.Place(table.file, table.text.lines[i]) +
+      throw std::runtime_error(build.ErrorPrefix(table.file, table.text.lines[i]) +
                                Format("{0} fills no level: it takes 1 to {1}", size, kMost));
 }
 
@@ -339,9 +340,9 @@ std::vector<Build::Path> Rules::Sources(const Build& build) {
 
 void Rules::Check(const Build& build) {
   const auto rules = ReadRules(build);
-  const World world(build);
-  for (auto& [name, table] : world.tables)  // first, as rows name levels
+  const References references(build);
+  for (auto& [name, table] : references.tables)  // first, as rows name levels
     if (!table.text.type) CheckLevels(build, table);
-  for (auto& [name, table] : world.tables)
-    if (table.text.type) Checker(build, world, table, rules.at(table.text.type->name)).Run();
+  for (auto& [name, table] : references.tables)
+    if (table.text.type) Checker(build, references, table, rules.at(table.text.type->name)).Run();
 }

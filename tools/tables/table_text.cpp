@@ -8,7 +8,7 @@
 namespace {
 
 // Splits at two or more blanks, or at tabs; quoted text stays together.
-std::vector<std::string> Cells(std::string_view line) {
+std::vector<std::string> SplitCells(std::string_view line) {
   std::vector<std::string> cells;
   std::size_t at = 0;
   auto isGap = [&](std::size_t i) { return line[i] == '\t' || line.substr(i, 2) == "  "; };
@@ -36,21 +36,21 @@ class Reader {
  public:
   Reader(TableText& table, std::string name) : table(table), name(std::move(name)) {}
 
-  void Line(std::string_view line) {
+  void ReadLine(std::string_view line) {
     ++number;
     line = Trim(line);
     if (line.starts_with('#')) return;
     if (line.empty()) return;
-    if (!isOpen) return Open(line);
-    if (!table.type) return Numbers(line);
-    if (line.starts_with('[')) return Block(line);
-    if (block) return Members(line);
-    if (columns.empty()) return Head(line);
-    Row(line);
+    if (!isOpen) return ReadRowType(line);
+    if (!table.type) return ReadNumbers(line);
+    if (line.starts_with('[')) return BeginBlock(line);
+    if (block) return ReadMembers(line);
+    if (columns.empty()) return ReadHead(line);
+    ReadRow(line);
   }
   void End() {
     if (!isOpen) Fail("the file has no line 'table <row type> by <key>'");
-    Finish();
+    FinishRow();
   }
 
  private:
@@ -58,7 +58,7 @@ class Reader {
     throw std::runtime_error(Format("{0}:{1}: {2}", name, line ? line : number, what));
   }
 
-  void Open(std::string_view line) {
+  void ReadRowType(std::string_view line) {
     auto words = Words(line);
     if (words.size() < 2 || words[0] != "table") Fail("a table begins with 'table <row type> by <key>'");
     isOpen = true;
@@ -69,7 +69,7 @@ class Reader {
     for (std::size_t i = 3; i < words.size(); ++i) keys.push_back(&Member(words[i]));  // "by puznum id"
   }
 
-  void Numbers(std::string_view line) {
+  void ReadNumbers(std::string_view line) {
     for (auto word : Words(line)) {
       auto value = ToNumber<int>(word);
       if (!value) Fail("'" + std::string(word) + "' is no whole number");
@@ -83,32 +83,32 @@ class Reader {
     Fail(Format("{0} has no member '{1}'", table.type->name, member));
   }
 
-  void Head(std::string_view line) {
-    for (auto& cell : Cells(line)) columns.push_back(&Member(cell));
+  void ReadHead(std::string_view line) {
+    for (auto& cell : SplitCells(line)) columns.push_back(&Member(cell));
   }
 
-  void Row(std::string_view line) {
-    auto cells = Cells(line);
+  void ReadRow(std::string_view line) {
+    auto cells = SplitCells(line);
     if (cells.size() != columns.size())
       Fail(Format("{0} columns have a name, but this row has {1}: two blanks or more part them",
                   int(columns.size()), int(cells.size())));
-    Begin();
+    BeginRow();
     for (std::size_t i = 0; i < cells.size(); ++i) Set(*columns[i], cells[i]);
-    Finish();
+    FinishRow();
   }
 
-  void Block(std::string_view line) {
-    Finish();
+  void BeginBlock(std::string_view line) {
+    FinishRow();
     if (!line.ends_with(']')) Fail("the key of a row stands between [ and ]");
     if (keys.empty()) Fail("only rows with a key can stand in blocks");
-    Begin();
+    BeginRow();
     block = true;
     auto values = Split(line.substr(1, line.size() - 2), ',');
     if (values.size() != keys.size()) Fail(Format("the key has {0} parts", int(keys.size())));
     for (std::size_t i = 0; i < keys.size(); ++i) Set(*keys[i], values[i]);
   }
 
-  void Members(std::string_view line) {
+  void ReadMembers(std::string_view line) {
     auto equals = line.find('=');
     if (equals == std::string_view::npos) Fail("a member is written as 'name = value'");
     auto names = Split(line.substr(0, equals), ',');
@@ -125,14 +125,14 @@ class Reader {
     std::string value = Unquoted(text);
     if (member.list && member.wire == Wire::Bool) {
       for (auto part : value.empty() ? std::vector<std::string_view>() : Split(value, ',')) {
-        if (Trim(part) != "true" && Trim(part) != "false") Wrong(member, part);
+        if (Trim(part) != "true" && Trim(part) != "false") FailValue(member, part);
         static_cast<std::vector<bool>*>(place)->push_back(Trim(part) == "true");
       }
     } else if (!member.type->read || !member.type->read(place, value)) {
-      Wrong(member, value);
+      FailValue(member, value);
     }
   }
-  [[noreturn]] void Wrong(const MessageMember& member, std::string_view value) const {
+  [[noreturn]] void FailValue(const MessageMember& member, std::string_view value) const {
     std::string wanted = member.names                 ? "name in " + member.names().name
                          : member.wire == Wire::Bool  ? "'true' or 'false'"
                          : member.wire == Wire::Float ? "number"
@@ -140,12 +140,12 @@ class Reader {
     Fail(Format("'{0}' is no {1}, which '{2}' needs", value, wanted, member.name));
   }
 
-  void Begin() {
+  void BeginRow() {
     row = table.type->Make();
     start = number;
   }
 
-  void Finish() {  // stores the current row
+  void FinishRow() {  // stores the current row
     block = false;
     if (!row) return;
     std::string key;
@@ -174,7 +174,7 @@ class Reader {
 TableText TableText::Read(std::string_view text, const std::string& name) {
   TableText table;
   Reader reader(table, name);
-  for (auto line : Split(text, '\n')) reader.Line(line);
+  for (auto line : Split(text, '\n')) reader.ReadLine(line);
   reader.End();
   return table;
 }

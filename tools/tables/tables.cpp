@@ -15,7 +15,7 @@ TableText ReadTable(const Build& build, const Build::Path& file) {
                          file.lexically_relative(build.content.parent_path()).generic_string());
 }
 
-int Number(const Message& row, const char* name) {
+int ReadNumber(const Message& row, const char* name) {
   auto* member = row.Members().Find(name);
   return member->type->load(member->In(const_cast<Message*>(&row))).To<int>();
 }
@@ -46,7 +46,7 @@ void WriteServerTables(Build& build) {
 void CheckSongs(Build& build) {
   const auto index = build.content / "songs/index.json";
   Json::Array songs;
-  Build::For(index, [&] { songs = Json::Parse(Build::Read(index))["songs"].Items(); });
+  Build::LabelErrors(index, [&] { songs = Json::Parse(Build::Read(index))["songs"].Items(); });
   // "levels/drum/2" is the third level of the drum.
   auto find = [](const Json& song, const std::string& path) {
     const Json* made = &song;
@@ -61,7 +61,7 @@ void CheckSongs(Build& build) {
     for (std::size_t i = 0; i < table.rows.size(); ++i)
       for (auto& song : songs)
         for (auto& [member, made] : members) {
-          auto number = [&](const std::string& of) { return Number(*table.rows[i], of.c_str()); };
+          auto number = [&](const std::string& of) { return ReadNumber(*table.rows[i], of.c_str()); };
           if (number("id") != song["id"].Int() || number(member) == find(song, made)) continue;
           throw std::runtime_error(
               Format("content/tables/server/{0}.table:{1}: '{2}' has the {3} {4}, but was made with {5}",

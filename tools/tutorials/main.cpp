@@ -24,7 +24,7 @@ void FitToPartners(Qm::RoomInfoRecord& info) {
   }
 }
 
-void TellHits(const Qm::DanceGameBaseRecord& dance) {
+void PrintHits(const Qm::DanceGameBaseRecord& dance) {
   for (auto& hit : dance.selfRate | std::views::take(kHitsTold)) std::printf("judged %.2f\n", hit->time);
   for (auto& hit : dance.selfHitKeys | std::views::take(2 * kHitsTold))
     for (int key : hit->values) std::printf("key %d at %.2f\n", key, hit->time);
@@ -48,7 +48,7 @@ int main(int count, char** words) try {
     FitToPartners(*recorder->roomInfo);
     if (!recorder->Save(std::filesystem::absolute(words[1]) / (name + ".bytes"))) return 1;
     std::printf("%s:\n", name.c_str());
-    TellHits(*recorder->baseInfo);
+    PrintHits(*recorder->baseInfo);
   }
 } catch (const std::exception& error) {
   std::fprintf(stderr, "%s\n", error.what());

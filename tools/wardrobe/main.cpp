@@ -62,7 +62,7 @@ std::vector<Prop> Props() {
 }
 
 // Loads a prop. A baby's part has its original colour, and hair comes with the head.
-Node* Stand(const Prop& prop) {
+Node* LoadProp(const Prop& prop) {
   Node* shown = PrefabManager::Load(prop.path);
   if (prop.babyPart.empty()) return shown;
   const Json index = Json::Parse(*Files::Read("content/models/babies/index.json"));
@@ -79,7 +79,7 @@ Node* Stand(const Prop& prop) {
 }
 
 // Computes colour and opacity from shots on black and on white.
-Picture Cut(const Picture& black, const Picture& white) {
+Picture RecoverOpacity(const Picture& black, const Picture& white) {
   Picture cut(black.width, black.height);
   for (std::size_t i = 0; i < cut.pixels.size(); i += 4) {
     int alpha = 255;
@@ -94,7 +94,7 @@ Picture Cut(const Picture& black, const Picture& white) {
 }
 
 // Crops to the visible part of `outline`, as a square with a margin.
-Picture Framed(const Picture& picture, const Picture& outline) {
+Picture CropToSquare(const Picture& picture, const Picture& outline) {
   int left = picture.width, right = 0, top = picture.height, bottom = 0;
   for (int y = 0; y < picture.height; ++y)
     for (int x = 0; x < picture.width; ++x)
@@ -112,7 +112,7 @@ Picture Framed(const Picture& picture, const Picture& outline) {
   return framed;
 }
 
-Picture Shot(Camera& camera) {
+Picture RenderShot(Camera& camera) {
   Picture shots[2];
   for (int white : {0, 1}) {
     camera.background = white ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1};
@@ -120,11 +120,11 @@ Picture Shot(Camera& camera) {
     World::Frame(0);
     shots[white] = Screen::Shot();
   }
-  return Cut(shots[0], shots[1]);
+  return RecoverOpacity(shots[0], shots[1]);
 }
 
 // Returns a palette that is black except for some columns, the same in all rows.
-std::shared_ptr<Texture> Probe(const std::map<int, Vector3>& columns) {
+std::shared_ptr<Texture> MakeProbePalette(const std::map<int, Vector3>& columns) {
   constexpr int kColumns = 16, kFullDye = 128;  // headroom for bright light
   Picture row(kColumns, 1);
   for (int x = 0; x < kColumns; ++x) row.At(x, 0)[3] = 255;
@@ -137,18 +137,18 @@ std::shared_ptr<Texture> Probe(const std::map<int, Vector3>& columns) {
 
 // Left half: what the three colours of cloth add to each pixel; right half: hair and skin. The deep and light
 // columns are mixed from these (content/models/figure/source/palette.py).
-Picture Dyes(Camera& camera, Node& figure, const Picture& outline) {
+Picture RenderDyes(Camera& camera, Node& figure, const Picture& outline) {
   auto paint = [&](std::shared_ptr<Texture> palette) {
     for (auto* mesh : figure.AllInChildren<SkinnedMesh>())
       if (mesh->node->name != "face") mesh->texture = palette;
   };
   camera.background = {0, 0, 0, 1};
   auto shot = [&](const std::map<int, Vector3>& columns) {
-    paint(Probe(columns));
+    paint(MakeProbePalette(columns));
     World::Frame(0);
     Picture seen = Screen::Shot();
     for (std::size_t i = 3; i < seen.pixels.size(); i += 4) seen.pixels[i] = outline.pixels[i];
-    return Framed(seen, outline).Scaled(kPicture);
+    return CropToSquare(seen, outline).Scaled(kPicture);
   };
   const Vector3 red(1, 0, 0), green(0, 1, 0), blue(0, 0, 1);
   const Picture none = shot({}),
@@ -237,18 +237,18 @@ int main(int count, char** words) try {
     camera->node->SetPosition(
         {std::sin(angle) * view.distance, view.height + 0.12f, std::cos(angle) * view.distance});
     camera->node->LookAt({0, view.height, 0});
-    const Picture seen = Shot(*camera);
-    Framed(seen, seen).Scaled(kPicture).Save(Files::Join(words[1], name + ".png"));
-    Dyes(*camera, *node, seen).Save(Files::Join(kDyes, name + ".png"));
+    const Picture seen = RenderShot(*camera);
+    CropToSquare(seen, seen).Scaled(kPicture).Save(Files::Join(words[1], name + ".png"));
+    RenderDyes(*camera, *node, seen).Save(Files::Join(kDyes, name + ".png"));
   }
   role->node->SetActive(false);
   for (auto& prop : Props()) {
     if (!isWanted(prop.name)) continue;
-    Node* shown = Stand(prop);
+    Node* shown = LoadProp(prop);
     camera->node->SetPosition(Vector3(2.6f, 1.9f, 4.6f) * prop.size);
     camera->node->LookAt({0, 0.4f * prop.size, 0});
-    const Picture seen = Shot(*camera);
-    Framed(seen, seen).Scaled(kPropPicture).Save(Files::Join(words[1], prop.name + ".png"));
+    const Picture seen = RenderShot(*camera);
+    CropToSquare(seen, seen).Scaled(kPropPicture).Save(Files::Join(words[1], prop.name + ".png"));
     DestroyNow(shown);
   }
   std::printf("%d things\n", things);

@@ -26,8 +26,8 @@ std::string MoodOf(const std::string& section) {
 }
 
 // Lists each clip's start, name, offset, duration and speed.
-std::string Dance(double tempo, double offset, double seconds,
-                  const std::map<double, std::string>& sections) {
+std::string LayOutDance(double tempo, double offset, double seconds,
+                        const std::map<double, std::string>& sections) {
   const double length = kClipBeats * 60 / tempo;
   std::string text;
   int count = 0;
@@ -42,7 +42,7 @@ std::string Dance(double tempo, double offset, double seconds,
 }
 
 // Makes the controller of both bodies: states with a gender play that body's clip, the others fit both.
-std::string Controller(const Json& clips) {
+std::string MakeController(const Json& clips) {
   auto bodyOf = [](const std::string& state) {
     return state.starts_with("m_") ? "models/figure/body_male" : "models/figure/body_female";
   };
@@ -53,21 +53,22 @@ void MakeDances(Build& build) {
   auto songs = build.content / "songs/index.json", figure = build.content / "models/figure/index.json";
   if (!std::filesystem::exists(songs) || !std::filesystem::exists(figure)) return;
   if (!build.Changed("dances", {songs, figure}, "2")) return;
-  Build::For(songs, [&] {
+  Build::LabelErrors(songs, [&] {
     const Json list = Json::parse(Build::Read(songs));
     for (auto& song : list.at("songs")) {
       std::map<double, std::string> sections;
       for (auto& [name, begin] : song.at("sections").items()) sections[begin] = name;
       build.WriteAsset(Format("Dancing/{0}.txt", song.at("id").get<int>()),
-                       Dance(song.at("bpm"), song.at("offset"), song.at("seconds"), sections));
+                       LayOutDance(song.at("bpm"), song.at("offset"), song.at("seconds"), sections));
     }
   });
-  build.WriteAsset(Format("Dancing/{0}.txt", kCommon),
-                   Dance(kClipTempo, 0, 300,
-                         {{0, "intro"}, {16, "verse"}, {48, "chorus"}, {80, "verse"}, {112, "finale"}}));
-  Build::For(figure, [&] {
+  build.WriteAsset(
+      Format("Dancing/{0}.txt", kCommon),
+      LayOutDance(kClipTempo, 0, 300,
+                  {{0, "intro"}, {16, "verse"}, {48, "chorus"}, {80, "verse"}, {112, "finale"}}));
+  Build::LabelErrors(figure, [&] {
     build.WriteAsset(Format("Dancing/{0}.controller", kCommon),
-                     Controller(Json::parse(Build::Read(figure)).at("clips")));
+                     MakeController(Json::parse(Build::Read(figure)).at("clips")));
   });
 }
 

@@ -21,9 +21,9 @@ namespace {
 constexpr int kCurrent = 1, kLast = 2;  // record numbers
 constexpr std::size_t kMostDancers = 10, kMostListed = 800;
 
-bool Has(const std::vector<int>& list, int number) { return std::ranges::count(list, number) != 0; }
+bool Contains(const std::vector<int>& list, int number) { return std::ranges::count(list, number) != 0; }
 
-bool Leads(GameServer& server, int usersn) {
+bool IsLeader(GameServer& server, int usersn) {
   auto* guild = Guilds::Find(server, Guilds::Of(server, usersn));
   return guild && Guilds::Member(*guild, usersn)->duty >= Guilds::kDeputy;
 }
@@ -54,11 +54,11 @@ void ReplaceLostSongs(GameServer& server, Kept::GuildBattle& battle) {
   }
 }
 
-void Begin(GameServer& server, Kept::GuildBattle& battle) {
+void BeginBattle(GameServer& server, Kept::GuildBattle& battle) {
   std::erase_if(battle.guilds, [&](auto& entry) { return !Guilds::Find(server, entry->guild); });
   DrawSongs(server, battle);
-  Battles::Pair(server, battle);
-  Battles::LetTheTownDance(server, battle);
+  Battles::PairGuilds(server, battle);
+  Battles::LetInhabitantsDance(server, battle);
 }
 
 int Sum(const std::map<int, int>& points) {
@@ -69,9 +69,9 @@ int Sum(const std::map<int, int>& points) {
 
 // Rewards all who finished a run, and more if their guild won. Its rival may have another rival, so only runs
 // that the guild itself has seen count.
-void Reward(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGuild& guild) {
+void SendRewards(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGuild& guild) {
   const auto runs = Battles::RunsOf(battle, guild);
-  auto points = [&](int each) { return Sum(Battles::Points(server, battle, each, runs)); };
+  auto points = [&](int each) { return Sum(Battles::PointsOf(server, battle, each, runs)); };
   const bool won = guild.rival && points(guild.guild) > points(guild.rival);
   std::set<int> dancers;
   for (auto& run : battle.runs)
@@ -84,17 +84,17 @@ void Reward(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGui
   for (int usersn : dancers) Mail::Send(server, usersn, head, text);
 }
 
-void End(GameServer& server, Kept::GuildBattle& battle) {
-  if (battle.songs.empty()) Begin(server, battle);  // nobody looked at the battle while it ran
+void EndBattle(GameServer& server, Kept::GuildBattle& battle) {
+  if (battle.songs.empty()) BeginBattle(server, battle);  // nobody looked at the battle while it ran
   battle.standings = Battles::Standings(server, battle);
-  for (auto& guild : battle.guilds) Reward(server, battle, *guild);
+  for (auto& guild : battle.guilds) SendRewards(server, battle, *guild);
   for (std::size_t i = 1; i <= battle.runs.size(); ++i)
     server.store.Get<Kept::BattleRecording>(static_cast<int>(i)) = {};
   server.store.Get<Kept::GuildBattle>(kLast) = battle;
 }
 
 // Sends rewards on time, even if no client asks.
-void WatchTheWeek(GameServer& server) {
+void CheckScheduleEachMinute(GameServer& server) {
   Every(server, kMinute, [](GameServer& server) { Battles::Current(server); });
 }
 
@@ -112,7 +112,7 @@ std::shared_ptr<GuildBattleSignedGuild> InfoOf(const Kept::Guild& guild, int num
   return info;
 }
 
-void TellSigned(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBattleSignInfoRes& answer) {
+void DescribeSignUps(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBattleSignInfoRes& answer) {
   auto& server = player.server;
   auto& battle = Battles::Current(server);
   answer.guildinfo = Battles::Standings(server, battle);
@@ -120,7 +120,7 @@ void TellSigned(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBat
   auto* guild = Guilds::Find(server, number);
   if (!guild) return;
   auto* signedUp = Battles::Find(battle, number);
-  const auto points = signedUp ? Battles::Points(server, battle, *signedUp) : std::map<int, int>();
+  const auto points = signedUp ? Battles::PointsOf(server, battle, *signedUp) : std::map<int, int>();
   if (signedUp && !std::ranges::count(answer.guildinfo, number, &GuildBattleSignedGuild::guildid))
     answer.guildinfo.back() = InfoOf(*guild, number, Sum(points));  // the guild was cut from the list
   for (auto& member : guild->members) {
@@ -135,7 +135,7 @@ void TellSigned(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBat
 
 // Updates open views, as if their players had asked again.
 template <class Request>
-void TellAnew(GameServer& server, int guild) {
+void RefreshViews(GameServer& server, int guild) {
   for (Session* player : server.Players())
     if (!player->isInhabitant && !player->room && Guilds::Of(server, player->usersn) == guild)
       player->Ask<Request>(0);
@@ -145,20 +145,20 @@ void SignUp(Session& player, const CS_PacketBattleSignReq&, CS_PacketBattleSignR
   auto& server = player.server;
   const int guild = Guilds::Of(server, player.usersn);
   auto& battle = Battles::Current(server);
-  Require(Leads(server, player.usersn), ERROR_GUILD_BATTLE_SIGN_NODUTY);
+  Require(IsLeader(server, player.usersn), ERROR_GUILD_BATTLE_SIGN_NODUTY);
   Require(!Battles::Find(battle, guild), ERROR_GUILD_BATTLE_SIGN_ALREADY);
   Require(Battles::Plan(server).step == Step::Signup, ERROR_GUILD_BATTLE_SIGN_NOTTIME);
   Battles::SignUp(server, battle, guild);
-  TellAnew<CS_PacketBattleSignInfoReq>(server, guild);
+  RefreshViews<CS_PacketBattleSignInfoReq>(server, guild);
 }
 
 // Keeps changes by other leaders since the line-up was shown, as far as there is room.
-void KeepOthersChoice(GameServer& server, Kept::GuildBattle& battle, int guild, const std::vector<int>& shown,
-                      std::vector<int>& chosen) {
+void KeepOthersChanges(GameServer& server, Kept::GuildBattle& battle, int guild,
+                       const std::vector<int>& shown, std::vector<int>& chosen) {
   const auto isDancing = [&](int usersn) { return Battles::IsChosen(server, battle, usersn); };
-  std::erase_if(chosen, [&](int usersn) { return Has(shown, usersn) && !isDancing(usersn); });
+  std::erase_if(chosen, [&](int usersn) { return Contains(shown, usersn) && !isDancing(usersn); });
   for (auto& member : Guilds::Find(server, guild)->members)
-    if (!Has(shown, member->usersn) && !Has(chosen, member->usersn) && isDancing(member->usersn) &&
+    if (!Contains(shown, member->usersn) && !Contains(chosen, member->usersn) && isDancing(member->usersn) &&
         chosen.size() < kMostDancers)
       chosen.push_back(member->usersn);
 }
@@ -167,7 +167,7 @@ void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& reques
                    CS_PacketBattleModifyMemberRes&) {
   auto& server = player.server;
   const int number = Guilds::Of(server, player.usersn);
-  Require(Leads(server, player.usersn), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
+  Require(IsLeader(server, player.usersn), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
   auto& battle = Battles::Current(server);
   auto* mine = Battles::Find(battle, number);
   constexpr int kOnItsWay = 10;  // seconds: windows open at the end still send their choice
@@ -179,15 +179,15 @@ void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& reques
   std::vector<int> chosen;
   for (int usersn : request.usersn) {
     Require(chosen.size() < kMostDancers, ERROR_GUILD_BATTLE_MODIFY_MEMBER_TOOMANY);
-    if (Guilds::Of(server, usersn) == number && !Has(chosen, usersn)) chosen.push_back(usersn);
+    if (Guilds::Of(server, usersn) == number && !Contains(chosen, usersn)) chosen.push_back(usersn);
   }
-  if (!request.shown.empty()) KeepOthersChoice(server, battle, number, request.shown, chosen);
+  if (!request.shown.empty()) KeepOthersChanges(server, battle, number, request.shown, chosen);
   mine->dancers = chosen;
   mine->chosen = Now();
-  TellAnew<CS_PacketBattleSignInfoReq>(server, number);  // another leader may be choosing, too
+  RefreshViews<CS_PacketBattleSignInfoReq>(server, number);  // another leader may be choosing, too
 }
 
-void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBattleSongInfoRes& answer) {
+void DescribeSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBattleSongInfoRes& answer) {
   auto& server = player.server;
   auto& battle = Battles::Current(server);
   Require(!battle.songs.empty(), ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN);
@@ -203,8 +203,8 @@ void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBatt
   }
   answer.songinfo = battle.songs;
   auto& runs = answer.usersonginfo = Battles::RunsOf(battle, *mine);
-  auto points = Battles::Points(server, battle, mine->guild, runs);
-  points.merge(Battles::Points(server, battle, mine->rival, runs));
+  auto points = Battles::PointsOf(server, battle, mine->guild, runs);
+  points.merge(Battles::PointsOf(server, battle, mine->rival, runs));
   // The order sets the medals.
   std::ranges::stable_sort(runs, std::greater(), [&](auto& run) { return points[run->usersn]; });
   runs = Renewed(server, runs);
@@ -216,17 +216,17 @@ void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBatt
   }
 }
 
-void TellRanking(Session& player, const CS_PacketBattleRankInfoReq&, CS_PacketBattleRankInfoRes& answer) {
-  answer.guildinfo = Battles::Standings(player.server, Battles::Shown(player.server));
+void DescribeRanking(Session& player, const CS_PacketBattleRankInfoReq&, CS_PacketBattleRankInfoRes& answer) {
+  answer.guildinfo = Battles::Standings(player.server, Battles::LatestBegun(player.server));
 }
 
-void TellPlayers(Session& player, const CS_PacketBattleRankPlayerReq& request,
-                 CS_PacketBattleRankPlayerRes& answer) {
+void DescribePlayers(Session& player, const CS_PacketBattleRankPlayerReq& request,
+                     CS_PacketBattleRankPlayerRes& answer) {
   answer.guildid = request.guildid;
-  auto& battle = Battles::Shown(player.server);
+  auto& battle = Battles::LatestBegun(player.server);
   auto* guild = Battles::Find(battle, request.guildid);
   if (!guild) return;
-  auto points = Battles::Points(player.server, battle, *guild);
+  auto points = Battles::PointsOf(player.server, battle, *guild);
   std::vector<std::pair<int, int>> best(points.begin(), points.end());
   std::ranges::stable_sort(best, std::greater(), &std::pair<int, int>::second);
   for (auto [usersn, score] : best) {
@@ -237,8 +237,9 @@ void TellPlayers(Session& player, const CS_PacketBattleRankPlayerReq& request,
   }
 }
 
-const Handlers kBattles{Starts(WatchTheWeek), Answer(TellSigned),  Answer(SignUp),     Answer(ChooseDancers),
-                        Answer(TellSongs),    Answer(TellRanking), Answer(TellPlayers)};
+const Handlers kBattles{Starts(CheckScheduleEachMinute), Answer(DescribeSignUps), Answer(SignUp),
+                        Answer(ChooseDancers),           Answer(DescribeSongs),   Answer(DescribeRanking),
+                        Answer(DescribePlayers)};
 
 }  // namespace
 
@@ -253,26 +254,26 @@ Kept::GuildBattle& Battles::Current(GameServer& server) {
   const auto plan = Plan(server);
   auto& battle = server.store.Get<Kept::GuildBattle>(kCurrent);
   if (battle.signs != plan.signs) {
-    if (battle.signs) End(server, battle);
+    if (battle.signs) EndBattle(server, battle);
     battle = {};
     battle.signs = static_cast<int>(plan.signs);
     battle.begins = static_cast<int>(plan.begins);
-    SignTheTownUp(server, battle);
+    SignInhabitantsUp(server, battle);
   }
-  if (battle.songs.empty() && plan.step >= Step::Battle) Begin(server, battle);
+  if (battle.songs.empty() && plan.step >= Step::Battle) BeginBattle(server, battle);
   ReplaceLostSongs(server, battle);
   return battle;
 }
 
 // New servers simulate an earlier battle.
-Kept::GuildBattle& Battles::Shown(GameServer& server) {
+Kept::GuildBattle& Battles::LatestBegun(GameServer& server) {
   auto& current = Current(server);
   if (!current.songs.empty()) return current;
   auto& last = server.store.Get<Kept::GuildBattle>(kLast);
   if (last.guilds.empty()) {
     Kept::GuildBattle first;
-    SignTheTownUp(server, first);
-    End(server, first);
+    SignInhabitantsUp(server, first);
+    EndBattle(server, first);
   }
   return last;
 }
@@ -299,20 +300,20 @@ bool Battles::IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn
   const bool isOthers = std::ranges::any_of(
       battle.runs, [&](auto& run) { return run->usersn == usersn && run->guildid != number; });
   if (!entry || isOthers) return false;
-  return Has(entry->dancers, usersn) ||
+  return Contains(entry->dancers, usersn) ||
          (entry->dancers.size() < kMostDancers &&
           Guilds::Member(*Guilds::Find(server, number), usersn)->joined > entry->chosen);
 }
 
-bool Battles::Needs(GameServer& server, int usersn) {
+bool Battles::MustStay(GameServer& server, int usersn) {
   auto& runs = server.store.Get<Kept::GuildBattle>(kCurrent).runs;
   return IsOn(server) && std::ranges::count(runs, usersn, &GuildBattleUserSongInfo::usersn);
 }
 
-void Battles::TellOfRun(GameServer& server, const Kept::GuildBattle& battle, int guild) {
+void Battles::RefreshBothGuilds(GameServer& server, const Kept::GuildBattle& battle, int guild) {
   for (auto& entry : battle.guilds)
     if (entry->guild == guild || entry->rival == guild)
-      TellAnew<CS_PacketBattleSongInfoReq>(server, entry->guild);
+      RefreshViews<CS_PacketBattleSongInfoReq>(server, entry->guild);
 }
 
 const GuildBattleSongInfo* Battles::SongOf(const Kept::GuildBattle& battle, int id) {
@@ -326,13 +327,13 @@ GuildBattles::Runs Battles::RunsOf(const Kept::GuildBattle& battle, const Kept::
   return runs;
 }
 
-std::map<int, int> Battles::Points(GameServer& server, const Kept::GuildBattle& battle,
-                                   const Kept::BattleGuild& guild) {
-  return Points(server, battle, guild.guild, RunsOf(battle, guild));
+std::map<int, int> Battles::PointsOf(GameServer& server, const Kept::GuildBattle& battle,
+                                     const Kept::BattleGuild& guild) {
+  return PointsOf(server, battle, guild.guild, RunsOf(battle, guild));
 }
 
-std::map<int, int> Battles::Points(GameServer& server, const Kept::GuildBattle& battle, int guild,
-                                   const GuildBattles::Runs& runs) {
+std::map<int, int> Battles::PointsOf(GameServer& server, const Kept::GuildBattle& battle, int guild,
+                                     const GuildBattles::Runs& runs) {
   constexpr std::size_t kPaidPlaces = 5;
   std::map<int, int> points;
   for (auto& song : battle.songs) {
@@ -358,7 +359,7 @@ std::vector<std::shared_ptr<GuildBattleSignedGuild>> Battles::Standings(GameServ
     if (!guild) continue;
     auto both = runs[entry->guild];
     if (entry->rival) std::ranges::copy(runs[entry->rival], std::back_inserter(both));
-    all.push_back(InfoOf(*guild, entry->guild, Sum(Points(server, battle, entry->guild, both))));
+    all.push_back(InfoOf(*guild, entry->guild, Sum(PointsOf(server, battle, entry->guild, both))));
   }
   std::ranges::stable_sort(all, std::greater(), &GuildBattleSignedGuild::point);
   if (all.size() > kMostListed) all.resize(kMostListed);

@@ -16,24 +16,24 @@ bool IsOn(GameServer& server);  // songs can be danced now
 // The running or next battle. First ends past ones and sends their rewards, even after a shutdown.
 Kept::GuildBattle& Current(GameServer& server);
 // The battle whose results are shown: the latest that has begun.
-Kept::GuildBattle& Shown(GameServer& server);
+Kept::GuildBattle& LatestBegun(GameServer& server);
 
 Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // null: not signed up
 void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // lines up the members seen last
-void Pair(GameServer& server, Kept::GuildBattle& battle);               // pairs the signed-up guilds
+void PairGuilds(GameServer& server, Kept::GuildBattle& battle);
 // True for members in the line-up, or who joined later while it has room.
 bool IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn);
 // True if the player has danced in the running battle, and so must stay in the guild.
-bool Needs(GameServer& server, int usersn);
+bool MustStay(GameServer& server, int usersn);
 
 const Qm::GuildBattleSongInfo* SongOf(const Kept::GuildBattle& battle, int id);  // null: not found
 // The runs of a guild and its rival.
 GuildBattles::Runs RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild);
 // Returns the points of each of a guild's dancers, from `runs`.
-std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle, int guild,
-                          const GuildBattles::Runs& runs);
-std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle,
-                          const Kept::BattleGuild& guild);  // against its rival
+std::map<int, int> PointsOf(GameServer& server, const Kept::GuildBattle& battle, int guild,
+                            const GuildBattles::Runs& runs);
+std::map<int, int> PointsOf(GameServer& server, const Kept::GuildBattle& battle,
+                            const Kept::BattleGuild& guild);  // against its rival
 // The guilds of a battle, the best first.
 std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& server,
                                                                    const Kept::GuildBattle& battle);
@@ -41,15 +41,15 @@ std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& s
 // Runs are numbered within the battle, from 1.
 using Run = std::shared_ptr<Qm::GuildBattleUserSongInfo>;
 Run BeginRun(GameServer& server, const Kept::GuildBattle& battle, int guild, int usersn, int song);
-int AddRun(Kept::GuildBattle& battle, Run run);                                  // returns the run's number
-void TellOfRun(GameServer& server, const Kept::GuildBattle& battle, int guild);  // updates both guilds
+int AddRun(Kept::GuildBattle& battle, Run run);  // returns the run's number
+void RefreshBothGuilds(GameServer& server, const Kept::GuildBattle& battle, int guild);
 Kept::BattleRecording& RecordingOf(GameServer& server, int run);
 BattleRecordings::Frame FrameOf(GameServer& server, const Kept::GuildBattle& battle,
                                 const Qm::GuildBattleUserSongInfo& run,
                                 std::shared_ptr<Qm::PacketRecord> result);
 
 // Inhabitants
-void SignTheTownUp(GameServer& server, Kept::GuildBattle& battle);
-void LetTheTownDance(GameServer& server, Kept::GuildBattle& battle);
+void SignInhabitantsUp(GameServer& server, Kept::GuildBattle& battle);
+void LetInhabitantsDance(GameServer& server, Kept::GuildBattle& battle);
 
 }  // namespace Server::Battles

@@ -22,7 +22,7 @@ int Misfit(const Entrant& one, const Entrant& other) {
   const int again = met == one.rivals.end() ? 0 : kRemembered - static_cast<int>(met - one.rivals.begin());
   return again * again * kAgain + std::abs(one.place - other.place);
 }
-int Misfits(const Entrant& one, const Entrant& other) { return Misfit(one, other) + Misfit(other, one); }
+int MutualMisfit(const Entrant& one, const Entrant& other) { return Misfit(one, other) + Misfit(other, one); }
 
 std::vector<Entrant> ByLevel(GameServer& server, const Kept::GuildBattle& battle) {
   std::vector<Entrant> all;
@@ -43,14 +43,14 @@ void ExchangePartners(std::vector<Entrant>& row) {
       for (std::size_t j = i + 2; j + 1 < row.size() && j <= i + kNear; j += 2)
         for (std::size_t partner : {j, j + 1}) {
           const std::size_t left = partner == j ? j + 1 : j;
-          const int now = Misfits(row[i], row[i + 1]) + Misfits(row[j], row[j + 1]);
-          if (Misfits(row[i], row[partner]) + Misfits(row[i + 1], row[left]) >= now) continue;
+          const int now = MutualMisfit(row[i], row[i + 1]) + MutualMisfit(row[j], row[j + 1]);
+          if (MutualMisfit(row[i], row[partner]) + MutualMisfit(row[i + 1], row[left]) >= now) continue;
           std::swap(row[i + 1], row[partner]);
           isBetter = true;
         }
 }
 
-bool IsWithoutPeople(GameServer& server, const Kept::BattleGuild& entry) {
+bool IsWithoutPlayers(GameServer& server, const Kept::BattleGuild& entry) {
   auto* guild = Guilds::Find(server, entry.guild);
   return guild && std::ranges::all_of(guild->members, [&](auto& member) {
            Session* one = server.FindPlayer(member->usersn);
@@ -60,8 +60,8 @@ bool IsWithoutPeople(GameServer& server, const Kept::BattleGuild& entry) {
 
 // Only mutual rivals see the same points, so an odd number drops the last guild without real players.
 void LeaveOneOut(GameServer& server, Kept::GuildBattle& battle, std::vector<Entrant>& row) {
-  const auto isWithoutPeople = [&](auto& one) { return IsWithoutPeople(server, *one.entry); };
-  const auto last = std::ranges::find_if(row | std::views::reverse, isWithoutPeople);
+  const auto isWithoutPlayers = [&](auto& one) { return IsWithoutPlayers(server, *one.entry); };
+  const auto last = std::ranges::find_if(row | std::views::reverse, isWithoutPlayers);
   if (row.size() % 2 == 0 || last == row.rend()) return;
   const int out = last->entry->guild;
   row.erase(std::next(last).base());
@@ -88,7 +88,7 @@ void JoinAPair(std::vector<Entrant>& row) {
 
 }  // namespace
 
-void Battles::Pair(GameServer& server, Kept::GuildBattle& battle) {
+void Battles::PairGuilds(GameServer& server, Kept::GuildBattle& battle) {
   auto row = ByLevel(server, battle);
   LeaveOneOut(server, battle, row);
   ExchangePartners(row);

@@ -40,7 +40,7 @@ bool IsMove(int type, int value) {
   }
 }
 
-Bytes Write(const BattleRecordings::Frame& frame, const DanceGameBaseRecord& dance) {
+Bytes WriteFile(const BattleRecordings::Frame& frame, const DanceGameBaseRecord& dance) {
   RoomInfoRecord head;
   head.date = Now();
   head.self = frame.dancer->baseinfo->usersn;
@@ -57,7 +57,7 @@ Bytes Write(const BattleRecordings::Frame& frame, const DanceGameBaseRecord& dan
   return Bytes(std::move(file.bytes));
 }
 
-std::shared_ptr<DanceGameBaseRecord> Read(const std::string& packed) {
+std::shared_ptr<DanceGameBaseRecord> ReadFile(const std::string& packed) {
   const std::string bytes = Lzma::Unpack(packed, kLongestFile);
   ByteReader file(bytes);
   file.Get<std::int32_t>();
@@ -68,8 +68,10 @@ std::shared_ptr<DanceGameBaseRecord> Read(const std::string& packed) {
 
 // Picks the dancer's entries per group, in order of time.
 template <class Group, class Entry>
-void Pick(const std::vector<std::shared_ptr<Group>>& from, std::vector<std::shared_ptr<Group>>& to,
-          std::vector<std::shared_ptr<Entry>> Group::* entries, const std::function<bool(Entry&)>& isHis) {
+void PickDancersEntries(const std::vector<std::shared_ptr<Group>>& from,
+                        std::vector<std::shared_ptr<Group>>& to,
+                        std::vector<std::shared_ptr<Entry>> Group::* entries,
+                        const std::function<bool(Entry&)>& isHis) {
   float latest = -kLongestRound;
   for (auto& group : from) {
     if (!(group->time >= latest && group->time < kLongestRound) || to.size() > kMostGroups)
@@ -85,23 +87,22 @@ void Pick(const std::vector<std::shared_ptr<Group>>& from, std::vector<std::shar
 
 }  // namespace
 
-Bytes BattleRecordings::Checked(GameServer& server, const std::string& packed, const Frame& frame,
-                                ret_error_code otherwise) {
+Bytes BattleRecordings::Validate(GameServer& server, const std::string& packed, const Frame& frame,
+                                 ret_error_code otherwise) {
   const int usersn = frame.dancer->baseinfo->usersn, score = frame.result->score;
   DanceGameBaseRecord dance;
   dance.results = {frame.result};
   try {
-    const auto sent = Read(packed);
-    Pick<DanceIntIntRecords, DanceIntIntRecord>(sent->playerScores, dance.playerScores,
-                                                &DanceIntIntRecords::scores, [&](auto& entry) {
-                                                  if (entry.id == usersn && entry.value > score)
-                                                    throw std::runtime_error("it claims another score");
-                                                  return entry.id == usersn;
-                                                });
-    Pick<DanceIntIntIntRecords, DanceIntIntIntRecord>(
+    const auto sent = ReadFile(packed);
+    PickDancersEntries<DanceIntIntRecords, DanceIntIntRecord>(
+        sent->playerScores, dance.playerScores, &DanceIntIntRecords::scores, [&](auto& entry) {
+          if (entry.id == usersn && entry.value > score) throw std::runtime_error("it claims another score");
+          return entry.id == usersn;
+        });
+    PickDancersEntries<DanceIntIntIntRecords, DanceIntIntIntRecord>(
         sent->playerAction, dance.playerAction, &DanceIntIntIntRecords::actions,
         [&](auto& entry) { return entry.id == usersn && IsMove(entry.type, entry.value); });
-    Bytes file = Write(frame, dance);
+    Bytes file = WriteFile(frame, dance);
     if (Lzma::Pack(file).size() > kMostPacked) throw std::runtime_error("nobody could fetch it");
     return file;
   } catch (const std::exception& error) {
@@ -112,8 +113,8 @@ Bytes BattleRecordings::Checked(GameServer& server, const std::string& packed, c
   }
 }
 
-Bytes BattleRecordings::Of(const std::vector<Performers::TimedReport>& performance, const ChartOutline& chart,
-                           const Frame& frame) {
+Bytes BattleRecordings::Simulate(const std::vector<Performers::TimedReport>& performance,
+                                 const ChartOutline& chart, const Frame& frame) {
   const int usersn = frame.dancer->baseinfo->usersn;
   Tally tally(chart);
   DanceGameBaseRecord dance;
@@ -149,7 +150,7 @@ Bytes BattleRecordings::Of(const std::vector<Performers::TimedReport>& performan
   *frame.result = tally.Result();
   frame.result->usersn = usersn;
   dance.results = {frame.result};
-  return Write(frame, dance);
+  return WriteFile(frame, dance);
 }
 
 }  // namespace Server

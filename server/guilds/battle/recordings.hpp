@@ -14,11 +14,11 @@ struct Frame {
 
 // Validates a compressed recording from a client. Keeps only the dancer's scores and moves; refuses with the
 // code if damaged, or if it claims a higher score.
-Bytes Checked(GameServer& server, const std::string& packed, const Frame& frame,
-              Qm::ret_error_code otherwise);
+Bytes Validate(GameServer& server, const std::string& packed, const Frame& frame,
+               Qm::ret_error_code otherwise);
 
 // Simulates an inhabitant's recording. Fills the frame's result.
-Bytes Of(const std::vector<Performers::TimedReport>& performance, const Qm::ChartOutline& chart,
-         const Frame& frame);
+Bytes Simulate(const std::vector<Performers::TimedReport>& performance, const Qm::ChartOutline& chart,
+               const Frame& frame);
 
 }  // namespace Server::BattleRecordings

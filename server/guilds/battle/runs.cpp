@@ -20,7 +20,7 @@ namespace {
 constexpr int kRehearsal = 0;  // song number of a trial run, which does not count
 
 // Room state. A run is added to the battle only when it is over, so a shutdown during the song costs no try.
-struct RunHere {
+struct RoomRun {
   int signs = 0;  // `signs` of the battle
   int song = 0;
   int guild = 0;     // the dancer's guild at the start
@@ -68,10 +68,10 @@ void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketR
 }
 
 // Refuses players who are not in the line-up or have no tries left.
-void Admit(Room& room, Session& player, int song) {
+void RequireTry(Room& room, Session& player, int song) {
   auto& server = player.server;
   auto& battle = Battles::Current(server);
-  if (song == kRehearsal) return void(room.notes.Of<RunHere>() = {});
+  if (song == kRehearsal) return void(room.notes.Of<RoomRun>() = {});
   auto* dance = Battles::SongOf(battle, song);
   Require(Battles::IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
   Require(dance && dance->musicid == room.info.musicid && dance->gamemode == room.info.gamemode &&
@@ -82,14 +82,14 @@ void Admit(Room& room, Session& player, int song) {
   auto& dancers = Battles::Find(battle, Guilds::Of(server, player.usersn))->dancers;
   if (!std::ranges::count(dancers, player.usersn)) dancers.push_back(player.usersn);
   // If the round is refused after all, the next one overwrites this.
-  room.notes.Of<RunHere>() = {battle.signs, song, Guilds::Of(server, player.usersn), nullptr};
+  room.notes.Of<RoomRun>() = {battle.signs, song, Guilds::Of(server, player.usersn), nullptr};
 }
 
 // Creates the run when the music begins, so a song that fails to load costs no try.
-void Begin(Room& room, int usersn) {
+void CreateRun(Room& room, int usersn) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE) return;
   auto& battle = Battles::Current(room.server);
-  auto& here = room.notes.Of<RunHere>();
+  auto& here = room.notes.Of<RoomRun>();
   if (here.run || here.signs != battle.signs) return;
   here.run = Battles::BeginRun(room.server, battle, here.guild, usersn, here.song);
 }
@@ -97,13 +97,13 @@ void Begin(Room& room, int usersn) {
 // Returns the run's number, or 0 if there is none or the battle is over.
 int AddRun(Room& room) {
   auto& battle = Battles::Current(room.server);
-  const auto here = std::exchange(room.notes.Of<RunHere>(), {});
+  const auto here = std::exchange(room.notes.Of<RoomRun>(), {});
   return here.run && here.signs == battle.signs ? Battles::AddRun(battle, here.run) : 0;
 }
 
 void Start(Room& room, Session& player, const CS_PacketGameStartReq& request) {
   Rounds::RequireReady(room, player);
-  Admit(room, player, request.guildbattle_songid);
+  RequireTry(room, player, request.guildbattle_songid);
   Rounds::Start(room);
 }
 
@@ -116,16 +116,16 @@ void EndRun(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   run.score = records[0]->score;
   run.iscomplete = true;
   Battles::RecordingOf(room.server, number).result = std::make_shared<PacketRecord>(*records[0]);
-  Battles::TellOfRun(room.server, battle, run.guildid);
+  Battles::RefreshBothGuilds(room.server, battle, run.guildid);
 }
 
 // Ends a run as broken off when its dancer quits or leaves.
-void BreakOff(Room& room) {
-  if (room.info.roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE && room.notes.Of<RunHere>().run) AddRun(room);
+void EndBrokenRun(Room& room) {
+  if (room.info.roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE && room.notes.Of<RoomRun>().run) AddRun(room);
 }
 
-void BreakOffIfOver(Room& room) {
-  if (!Rounds::IsRunning(room)) BreakOff(room);
+void EndRunIfStopped(Room& room) {
+  if (!Rounds::IsRunning(room)) EndBrokenRun(room);
 }
 
 // An unused retry is not paid again, even if asked twice.
@@ -149,8 +149,8 @@ void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
 
 // The score already counts; the recording is for others to dance against. Repeated uploads are accepted, and
 // ignored.
-void TakeRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
-                   CS_PacketBattleUploadFileRes& answer) {
+void StoreRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
+                    CS_PacketBattleUploadFileRes& answer) {
   auto& server = player.server;
   answer.id = request.id;
   if (request.id == kRehearsal) return;  // a rehearsal is not shared
@@ -160,16 +160,16 @@ void TakeRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
     if (run.usersn != player.usersn || run.id != request.id || !run.iscomplete) continue;
     auto& recording = Battles::RecordingOf(server, number);
     if (!recording.file)
-      recording.file = BattleRecordings::Checked(server, request.replay.value_or(Bytes()),
-                                                 Battles::FrameOf(server, battle, run, recording.result),
-                                                 ERROR_OPERATE_FAILED);
+      recording.file = BattleRecordings::Validate(server, request.replay.value_or(Bytes()),
+                                                  Battles::FrameOf(server, battle, run, recording.result),
+                                                  ERROR_OPERATE_FAILED);
     return;
   }
   throw Refusal(ERROR_OPERATE_FAILED);
 }
 
 // Sends the recording of a dancer's best run, to members of both rival guilds.
-void GiveRecording(Session& player, const CS_PacketBattleReplayReq& request,
+void SendRecording(Session& player, const CS_PacketBattleReplayReq& request,
                    CS_PacketBattleReplayRes& answer) {
   constexpr int kMost = 20, kSeconds = 60;
   auto& server = player.server;
@@ -188,12 +188,12 @@ void GiveRecording(Session& player, const CS_PacketBattleReplayReq& request,
   answer.replay = Bytes(Lzma::Pack(*file));
 }
 
-const Handlers kRuns{Answer(BuyRetry), Answer(TakeRecording), Answer(GiveRecording)};
+const Handlers kRuns{Answer(BuyRetry), Answer(StoreRecording), Answer(SendRecording)};
 const RoomKind kRooms{{ROOMKIND::ROOMKIND_GUILDBATTLE},
                       {.choose = ChooseDance, .isPrivate = true, .start = Start}};
-const RoomListener kCounting{{.left = [](Room& room, int) { BreakOff(room); },
-                              .changesState = BreakOffIfOver,
-                              .danceBegins = Begin,
+const RoomListener kCounting{{.left = [](Room& room, int) { EndBrokenRun(room); },
+                              .changesState = EndRunIfStopped,
+                              .danceBegins = CreateRun,
                               .roundEnds = EndRun}};
 
 }  // namespace

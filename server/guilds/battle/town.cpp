@@ -6,7 +6,7 @@
 namespace Server {
 
 // Leaves the places of long-absent members free for new ones.
-void Battles::SignTheTownUp(GameServer& server, Kept::GuildBattle& battle) {
+void Battles::SignInhabitantsUp(GameServer& server, Kept::GuildBattle& battle) {
   for (Session* one : Inhabitants::All(server)) {
     const int number = Guilds::Of(server, one->usersn);
     auto* guild = Guilds::Find(server, number);
@@ -20,7 +20,7 @@ void Battles::SignTheTownUp(GameServer& server, Kept::GuildBattle& battle) {
   }
 }
 
-void Battles::LetTheTownDance(GameServer& server, Kept::GuildBattle& battle) {
+void Battles::LetInhabitantsDance(GameServer& server, Kept::GuildBattle& battle) {
   const int songsEach = server.catalogue.Value("FAMILY_MATCH_CHALLENGE_NUM");
   for (Session* one : Inhabitants::All(server)) {
     auto* guild = Find(battle, Guilds::Of(server, one->usersn));
@@ -34,8 +34,8 @@ void Battles::LetTheTownDance(GameServer& server, Kept::GuildBattle& battle) {
       auto& run = *battle.runs.back();
       auto& recording = RecordingOf(server, number);
       recording.result = std::make_shared<Qm::PacketRecord>();
-      recording.file = BattleRecordings::Of(Performers::PlanReports(*one, *chart), *chart,
-                                            FrameOf(server, battle, run, recording.result));
+      recording.file = BattleRecordings::Simulate(Performers::PlanReports(*one, *chart), *chart,
+                                                  FrameOf(server, battle, run, recording.result));
       run.score = recording.result->score;
       run.iscomplete = true;
       run.sec = number;  // seconds; keeps the runs in order

@@ -61,7 +61,7 @@ TEST_F(WithABaby, ABabyFollowsThroughTownClothesAndRooms) {
   server.Do([&] {  // dressed by another client
     auto& baby = *server.store.Get<Kept::Baby>(id).info;
     baby.avatarid = {920016}, baby.name = "Coda";
-    Server::Babies::Show(server, usersn);
+    Server::Babies::Publish(server, usersn);
     Server::Babies::TellOfChange(server, baby.coupleid);
   });
   Until("its new clothes", [&] { return same->babyData->mParts[4] == 920016; });
@@ -123,7 +123,7 @@ TEST_F(WithABaby, WindowsAndReconnectsDoNotDoubleABaby) {
   server.CutLines();
   server.Do([&] {  // the answer is lost
     server.store.Get<Kept::Baby>(id).info->usersn = 0;
-    Server::Babies::Show(server, usersn);
+    Server::Babies::Publish(server, usersn);
   });
   Until("that it is at home", [this] { return Count() == 0; }, 60);
 }

@@ -28,7 +28,7 @@ struct Challenge : InRoom {
         Server::Players::Base(server, one->usersn).defaultskin = kDarkest;
         if (Server::Guilds::Of(server, one->usersn)) continue;
         if (guild)
-          Server::Guilds::Enroll(server, guild, one->usersn);
+          Server::Guilds::AddMember(server, guild, one->usersn);
         else
           guild = Server::Guilds::Found(server, one->usersn, "Night Owls", "");
       }

@@ -302,7 +302,7 @@ TEST_F(LoversTree, TheBoardFollowsTheBlessingsOfOthersAndTheChosenCouple) {
   const int first = CoupleAvatar::getSelectCoupleId();
   EXPECT_EQ(BlessCell::selectslot, 0);
   server.Do([&] {
-    for (int couple : Server::Couples::Closest(server))
+    for (int couple : Server::Couples::ByCloseness(server))
       if (couple != first) Server::Couples::Get(server, couple).blessed = 12'345'678;
   });
   Until("the others before it", [] { return BlessCell::selectslot > 0; });
@@ -329,7 +329,7 @@ TEST_F(LoversTree, TheBoardFollowsBlessingsOverASlowConnection) {
     server.between = [](Session& player, const std::string& body) {
       player.After(3, [body](Session& later) { later.SendBody(body); });
     };
-    for (int couple : Server::Couples::Closest(server))
+    for (int couple : Server::Couples::ByCloseness(server))
       Server::Couples::Get(server, couple).blessed = 12'345'678;
   });
   Until("their blessings", [&] { return Text(row + "/LabelNum") == "12340K"; });

@@ -25,7 +25,7 @@ struct GuildBattleDay : BeginsOn, Playing {
   GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
     Seconds(1);  // joins a second after the line-up, or could not dance
     server.Do([&] {
-      Server::Guilds::Enroll(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
+      Server::Guilds::AddMember(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
     });
     Until("the guild", [] { return GuildManager::Instance().SelfGuildInfoDetail != nullptr; });
@@ -292,7 +292,7 @@ TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
 
 TEST_F(GuildBattleDay, AnExpelledMemberReturnsToTheArena) {
   auto join = [&] {
-    Server::Guilds::Enroll(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
+    Server::Guilds::AddMember(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   };
   GoToBattle();

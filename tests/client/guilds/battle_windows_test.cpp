@@ -35,7 +35,7 @@ struct GuildBattlePages : BeginsOn, Playing {
   void Join(Qm::GUILDDUTY duty, const char* guild = "drum street") {
     server.Do([&] {
       const int number = server.store.FindByName<Kept::Guild>(guild);
-      Server::Guilds::Enroll(server, number, usersn);
+      Server::Guilds::AddMember(server, number, usersn);
       Server::Guilds::Member(*Server::Guilds::Find(server, number), usersn)->duty = duty;
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
     });
@@ -72,7 +72,7 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   int guild = GuildManager::Instance().SelfGuildId;
   Guest ada(server, "Ada");
   server.Do([&] {
-    Server::Guilds::Enroll(server, guild, ada.usersn);
+    Server::Guilds::AddMember(server, guild, ada.usersn);
     Server::Guilds::Member(*Server::Guilds::Find(server, guild), ada.usersn)->duty =
         Qm::GUILDDUTY::GUILD_DUTY_CP;
     std::erase_if(Server::Battles::Current(server).guilds, [&](auto& each) { return each->guild == guild; });

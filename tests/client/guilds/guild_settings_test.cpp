@@ -22,7 +22,7 @@ struct GuildSettings : Playing {
       for (auto* nick : {"Runalo", "Omarko", "Kofimbo", "Zolimba"})
         if (Server::Guilds::Of(server, Number(nick))) Server::Guilds::Remove(server, Number(nick));
       number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
-      for (auto* nick : {"Runalo", "Omarko"}) Server::Guilds::Enroll(server, number, Number(nick));
+      for (auto* nick : {"Runalo", "Omarko"}) Server::Guilds::AddMember(server, number, Number(nick));
       auto& guild = KeptGuild();
       guild.points = 1000;
       guild.level = 2;
@@ -177,7 +177,7 @@ TEST_F(GuildSettings, KeepWhatAnotherOfficerHasChanged) {
   server.Do([&] {
     KeptGuild().notice = "Purr";
     KeptGuild().needacp = false;
-    Server::Guilds::Enroll(server, number, Number("Kofimbo"));  // notifies all members
+    Server::Guilds::AddMember(server, number, Number("Kofimbo"));  // notifies all members
   });
   Until("the news", [&] { return manager.MyGuild().notice == "Purr"; });
   Tap(kClose);
@@ -192,7 +192,7 @@ TEST_F(GuildSettings, KeepWhatAnotherOfficerHasChanged) {
   server.Do([&] {
     KeptGuild().name = "Roof Dogs";
     KeptGuild().needacp = true;
-    Server::Guilds::Enroll(server, number, Number("Zolimba"));
+    Server::Guilds::AddMember(server, number, Number("Zolimba"));
   });
   Until("the news", [&] { return manager.MyGuild().name == "Roof Dogs"; });
   Tap(kForm + "Bottom/btn_ensure");
@@ -216,7 +216,7 @@ TEST_F(GuildSettings, OfferWhatThePlayersPresentDutyAllows) {
   const std::string approval = kInfo + "tog_examine_join";
   Guest ada(server, "Ada");
   server.Do([&] {
-    Server::Guilds::Enroll(server, number, ada.usersn);
+    Server::Guilds::AddMember(server, number, ada.usersn);
     Server::Guilds::Member(KeptGuild(), ada.usersn)->duty = GUILD_DUTY_CP;
   });
   Until("the deputy", [&] { return manager.members.size() == 4; });

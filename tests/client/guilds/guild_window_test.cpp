@@ -103,7 +103,7 @@ TEST_F(Playing, TheOwnGuildShowsBeforeItsNewsHaveCome) {
 TEST_F(Playing, AGuildIsLeftAgain) {
   server.Do([&] {
     const int street = server.store.FindByName<Kept::Guild>("drum street");
-    Server::Guilds::Enroll(server, street, usersn);
+    Server::Guilds::AddMember(server, street, usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the news", [] { return GuildManager::Instance().SelfGuildId != 0; });
@@ -130,7 +130,7 @@ TEST_F(Playing, WhoIsExpelledKeepsNoWindowOfTheGuild) {
                {"buttons/btn_guild_shop", "GuildShopWindow", "PersonalWindow"}};
   for (auto& [way, window, over] : cases) {
     server.Do([&] {
-      Server::Guilds::Enroll(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
+      Server::Guilds::AddMember(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
       tell(Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
     });
     Until("the guild", [&] { return manager.SelfGuildId != 0; });
@@ -156,7 +156,7 @@ TEST_F(Playing, AnOperatorsScriptSortsTheMembers) {
     const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
     for (auto* somebody : Server::Inhabitants::All(server))
       if (!Server::Guilds::Of(server, somebody->usersn))
-        return Server::Guilds::Enroll(server, number, somebody->usersn),
+        return Server::Guilds::AddMember(server, number, somebody->usersn),
                Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return GuildManager::Instance().members.size() > 1; });
@@ -173,7 +173,7 @@ TEST_F(Playing, ANewMemberKeepsTheListsScrollPosition) {
     const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
     for (auto* somebody : Server::Inhabitants::All(server)) {
       if (Server::Guilds::Of(server, somebody->usersn)) continue;
-      if (last) Server::Guilds::Enroll(server, number, last);
+      if (last) Server::Guilds::AddMember(server, number, last);
       last = somebody->usersn;
     }
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -187,7 +187,7 @@ TEST_F(Playing, ANewMemberKeepsTheListsScrollPosition) {
   Drag(row - Vector2(0, 250), row);
   Seconds(1);
   ASSERT_FALSE(Reaches(first));
-  server.Do([&] { Server::Guilds::Enroll(server, manager.SelfGuildId, last); });
+  server.Do([&] { Server::Guilds::AddMember(server, manager.SelfGuildId, last); });
   Until("the new member", [&] { return manager.members.size() > before; });
   Seconds(1);
   Shot("stays_below");
@@ -259,7 +259,7 @@ TEST_F(Playing, WhatAnOfficerDoesWithAMemberFollowsWhatOthersHaveDone) {
   int number = 0;
   server.Do([&] {
     number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
-    for (auto* guest : {&ada, &ben}) Server::Guilds::Enroll(server, number, guest->usersn);
+    for (auto* guest : {&ada, &ben}) Server::Guilds::AddMember(server, number, guest->usersn);
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return GuildManager::Instance().members.size() == 3; });
@@ -310,7 +310,7 @@ TEST_F(Playing, TheGuildsPageFollowsWhatOthersDoForIt) {
   server.Do([&] {
     Server::Wallet::Give(server, ada.usersn, Qm::MONEYTYPE::MCASH, 1000);
     const int number = Server::Guilds::Found(server, ada.usersn, "Roof Cats", "Meow");
-    Server::Guilds::Enroll(server, number, usersn);
+    Server::Guilds::AddMember(server, number, usersn);
     Server::Guilds::Find(server, number)->level = 2;
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
@@ -403,7 +403,7 @@ TEST_F(Playing, AGuildGetsGiftsAndABadge) {
 static void BeginInAGuild(Playing& game) {
   game.server.Do([&] {
     Server::Guilds::Found(game.server, game.usersn, "Roof Cats", "Meow");
-    Server::Guilds::Earn(game.server, game.usersn, 600, 600);
+    Server::Guilds::AddContribution(game.server, game.usersn, 600, 600);
     Server::Guilds::Tell(game.server, game.usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   game.Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });

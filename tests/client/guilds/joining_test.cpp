@@ -115,7 +115,7 @@ TEST_F(Joining, WhoLeavesAGuildAndItsHouseAtOnceMayBeInvitedAgain) {
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
   server.Do([&] {
-    Server::Guilds::Enroll(server, cats, usersn);
+    Server::Guilds::AddMember(server, cats, usersn);
     Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
@@ -235,7 +235,7 @@ TEST_F(Joining, AfterARefusalAnotherOfficersInvitationCanBeAccepted) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   const int cats = Found(ada, "Roof Cats");
   server.Do([&] {
-    Server::Guilds::Enroll(server, cats, ben.usersn);
+    Server::Guilds::AddMember(server, cats, ben.usersn);
     auto& guild = *Server::Guilds::Find(server, cats);
     Server::Guilds::Member(guild, ben.usersn)->duty = GUILDDUTY::GUILD_DUTY_CP;
     guild.needacp = true;
@@ -275,7 +275,7 @@ TEST_F(Joining, AnOfficerReadsOnWhileMembersComeAndGo) {
   Seconds(2);
   const float read = place();
   EXPECT_GT(read, top + 50);
-  server.Do([&] { Server::Guilds::Enroll(server, guild, ada.usersn); });
+  server.Do([&] { Server::Guilds::AddMember(server, guild, ada.usersn); });
   Until("the new member", [] { return GuildManager::Instance().members.size() == 2; });
   Seconds(0.5);
   Shot("reads_on");

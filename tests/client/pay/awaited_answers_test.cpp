@@ -45,7 +45,7 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
       Server::Players::Base(server, usersn).lottery = 5'000;
       Server::Players::TellValues(server, usersn);
       Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
-      Server::Guilds::Earn(server, usersn, 6'000, 6'000);
+      Server::Guilds::AddContribution(server, usersn, 6'000, 6'000);
       Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
     });
     Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });

@@ -70,7 +70,7 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
   int number = 0, points = 0;
   server.Do([&] {
     number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
-    Server::Guilds::Enroll(server, number, ada.usersn);
+    Server::Guilds::AddMember(server, number, ada.usersn);
     auto& guild = *Server::Guilds::Find(server, number);
     guild.points = 5000;
     guild.level = 8;

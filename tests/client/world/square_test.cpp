@@ -159,7 +159,7 @@ TEST_F(WorldSquare, ANewMarkAndANewFaceAreSeenByWhoStandsThere) {
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
   Until("her", [&] { return her() && her()->NameBoard(); });
   EXPECT_FALSE(her()->NameBoard()->m_VipSpr->node->IsActive());
-  server.Do([&] { Server::Vip::Count(*server.FindPlayer(ada.usersn), "diamonds", 1000); });
+  server.Do([&] { Server::Vip::CountPayment(*server.FindPlayer(ada.usersn), "diamonds", 1000); });
   Until("her mark", [&] { return her()->NameBoard()->m_VipSpr->node->IsActive(); });
 
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
@@ -378,7 +378,7 @@ TEST_F(WorldSquare, NoWordTouchesAnotherAndFriendsHaveTheirNames) {
   constexpr int kBadges[] = {1, 2, 3};
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
-    Server::Guilds::Enroll(server, Server::Guilds::Found(server, usersn, "Drummers", ""), ben.usersn);
+    Server::Guilds::AddMember(server, Server::Guilds::Found(server, usersn, "Drummers", ""), ben.usersn);
     Server::Players::Base(server, ada.usersn).badgeid.assign(std::begin(kBadges), std::end(kBadges));
   });
   GameNetHandler::Instance().GetSelfUserInfoReq();
@@ -446,7 +446,7 @@ TEST_F(WorldSquare, ATipTakesNoSignForLong) {
 TEST_F(WorldSquare, BadgesAreSeenOverANameWithASignBesideIt) {
   server.Do([&] {
     Server::Players::Base(server, usersn).badgeid = {1, 2, 11};
-    Server::Vip::Count(*server.FindPlayer(usersn), "diamonds", 1000);
+    Server::Vip::CountPayment(*server.FindPlayer(usersn), "diamonds", 1000);
   });
   GameNetHandler::Instance().GetSelfUserInfoReq();
   const UserNameBoard& board = *Me()->NameBoard();

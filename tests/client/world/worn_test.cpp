@@ -128,7 +128,8 @@ TEST_F(Worn, EverythingWornIsSeenInEachPlace) {
       {"no ride", [&](int who) { PutOn(who, kScooter, false); }},
       {"a VIP level",
        [&](int who) {
-         server.Do([&] { Server::Vip::Count(*server.FindPlayer(who), "diamonds", round ? 5000 : 1000); });
+         server.Do(
+             [&] { Server::Vip::CountPayment(*server.FindPlayer(who), "diamonds", round ? 5000 : 1000); });
        }},
       {"glitter on the coat",
        [&](int who) {

@@ -255,7 +255,7 @@ TEST_F(Parents, GrowingTakesAllThatItNeedsOrNothing) {
     return Ask<CS_PacketBabyEvolRes, CS_PacketBabyEvolReq>(who, [&](auto& r) { r.babyid = id; });
   };
   EXPECT_EQ(grow(ada), ERROR_BABY_EVOL_BABYLEVEL);
-  server.Do([&] { Babies::Learn(server, Baby(), 100'000); });
+  server.Do([&] { Babies::GainExperience(server, Baby(), 100'000); });
   EXPECT_EQ(Info(ada)->babyinfo[0]->level, 5);
   EXPECT_EQ(grow(ada), ERROR_BABY_EVOL_NOITEM);
   server.Do([&] {

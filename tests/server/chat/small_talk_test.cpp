@@ -100,7 +100,7 @@ TEST_F(SmallTalk, SheIsAnsweredOnTheSquareInHerGuildInARoomAndAtHome) {
   EXPECT_EQ(OnSquare(ada, "Hello!").size(), 1u);
   EXPECT_EQ(OnSquare(ada, "Nice evening").size(), 1u);
   server.Do([&] {
-    Guilds::Enroll(server, Guilds::Of(server, Inhabitants::Named(server, "Ravolo").usersn), ada.usersn);
+    Guilds::AddMember(server, Guilds::Of(server, Inhabitants::Named(server, "Ravolo").usersn), ada.usersn);
     const int couple = Couples::Join(server, ada.usersn, husband, "Ours");
     Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
   });

@@ -189,7 +189,7 @@ TEST_F(AtHome, APartnerWhoLivesInTheTownComesToo) {
   EXPECT_TRUE(cleo.Heard<CS_PacketHouseEnterPosRes>().empty()) << "he sits there alone";
   Go(cleo, false);
   Seconds(2);
-  server.Do([&] { EXPECT_TRUE(!Server::House::Has(*theo) && Server::Inhabitants::IsFree(*theo)); });
+  server.Do([&] { EXPECT_TRUE(!Server::House::IsInside(*theo) && Server::Inhabitants::IsFree(*theo)); });
 }
 
 }  // namespace

@@ -40,7 +40,7 @@ struct BattleWeek : BeginsOn, Hall {
       : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}), Hall(database) {
     server.Do([&] {
       ours = Guilds::Found(server, ada.usersn, "Roof Cats", "");
-      Guilds::Enroll(server, ours, ben.usersn);
+      Guilds::AddMember(server, ours, ben.usersn);
     });
     EXPECT_EQ(SignUp(ben), ERROR_GUILD_BATTLE_SIGN_NODUTY);
     EXPECT_EQ(SignUp(ada), kFine);
@@ -324,12 +324,12 @@ TEST_F(BattleWeek, RecentlyActiveMembersDanceBeforeAbsentOnes) {
   for (int i = 0; i < 20; ++i) {
     auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", i));
     server.Do([&] {
-      Guilds::Enroll(server, ours, visitor.usersn);
+      Guilds::AddMember(server, ours, visitor.usersn);
       server.Leave(*server.FindPlayer(visitor.usersn));
     });
   }
   GoTo(90);
-  server.Do([&] { Guilds::Enroll(server, ours, cleo.usersn); });
+  server.Do([&] { Guilds::AddMember(server, ours, cleo.usersn); });
   EXPECT_EQ(SignUp(ada), kFine);
   server.Do([&] { EXPECT_TRUE(Battles::IsChosen(server, Battles::Current(server), cleo.usersn)); });
 }
@@ -341,7 +341,7 @@ TEST_F(BattleWeek, InAnInhabitantsGuildANewcomerReplacesAnAbsentDancer) {
   for (int i = 0; i < 5; ++i) {
     auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", i));
     server.Do([&] {
-      Guilds::Enroll(server, bells, visitor.usersn);
+      Guilds::AddMember(server, bells, visitor.usersn);
       server.Leave(*server.FindPlayer(visitor.usersn));
     });
   }
@@ -349,7 +349,7 @@ TEST_F(BattleWeek, InAnInhabitantsGuildANewcomerReplacesAnAbsentDancer) {
   auto isChosen = [&] {
     bool is = false;
     server.Do([&] {
-      Guilds::Enroll(server, bells, cleo.usersn);
+      Guilds::AddMember(server, bells, cleo.usersn);
       is = Battles::IsChosen(server, Battles::Current(server), cleo.usersn);
     });
     return is;

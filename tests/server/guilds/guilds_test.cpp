@@ -411,7 +411,7 @@ TEST_F(GuildHall, AbsentMembersOfAnInhabitantsGuildMakeRoom) {
     for (int i = guild->curuser; i < guild->maxuser; ++i) {
       auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", visitors.size()));
       server.Do([&] {
-        Guilds::Enroll(server, guild->guildid, visitor.usersn);
+        Guilds::AddMember(server, guild->guildid, visitor.usersn);
         server.Leave(*server.FindPlayer(visitor.usersn));
       });
       Time::Turn(1);

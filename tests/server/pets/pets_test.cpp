@@ -30,7 +30,7 @@ struct PetOwner : Hall {
   int Dance(int experience) {  // returns the gold for a round worth 100
     PacketRecord round;
     round.usersn = ada.usersn, round.base_exp = experience, round.base_gcash = 100;
-    server.Do([&] { Pets::JoinRound(server, round); });
+    server.Do([&] { Pets::EarnInRound(server, round); });
     return round.base_gcash;
   }
   ret_error_code Feed(int code, std::uint32_t pet = 1) {

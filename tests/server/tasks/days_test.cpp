@@ -78,7 +78,9 @@ TEST_F(Days, TheFinestGiftOfASheetIsStillOneOnTheNext) {
 
 TEST_F(Days, AClockThatRanAheadTakesNoDayAway) {
   auto tokens = [&] { return mia.Ask<CS_PacketClawToyInfoRes, CS_PacketClawToyInfoReq>()->tokens; };
-  auto card = [&] { server.Do([&] { Server::Vip::Count(*server.FindPlayer(mia.usersn), "month1", 30); }); };
+  auto card = [&] {
+    server.Do([&] { Server::Vip::CountPayment(*server.FindPlayer(mia.usersn), "month1", 30); });
+  };
   constexpr std::int64_t kAhead = 40LL * 24 * 60 * 60 * 1000;
   Time::SetUtc(Time::Utc() + kAhead);
   Guest early(server, "Early");

@@ -156,7 +156,7 @@ TEST(Wishes, WaitForFriendsInTownBeforeAnInhabitantGrantsThem) {
   ben.Ask<CS_PacketFriendAddRes, CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   server.Do([&] {
     Couples::Join(server, dora.usersn, emil.usersn, "Ours");
-    Guilds::Enroll(server, Guilds::Found(server, gus.usersn, "Roof Cats", "Meow"), fay.usersn);
+    Guilds::AddMember(server, Guilds::Found(server, gus.usersn, "Roof Cats", "Meow"), fay.usersn);
   });
   auto isGranted = [](Guest& player) {
     auto list = player.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>();
