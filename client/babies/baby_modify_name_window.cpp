@@ -32,7 +32,7 @@ FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, shownName
 void BabyModifyNameWindow::OnInit() {
   SCRIPTED(BabyModifyNameWindow, OnInit);
   Listen<Qm::CS_PacketBabyRenameRes>({this, &BabyModifyNameWindow::onModifyNameRes});
-  Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // renamed although no answer came
+  Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // the answer may have been lost
     const auto baby = BabyManager::Instance().GetBaby(babyid);
     if (baby && !sentName.empty() && baby->name == sentName) onBtnCancelClicked();
   });

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/model/chat/chat_message.hpp"
 
-// Finds the chat manager's request for a channel.
+// Sends a message by its channel's request.
 class ChatSender : public Object {
  public:
   static void Send(ChatChannel channel, int partner, std::string content, int type);

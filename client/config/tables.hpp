@@ -21,7 +21,7 @@ class ConfigLoaderBase : public Object {
   // Each replaces the whole table. Files start with a four-byte version.
   virtual bool Load();                      // from the package, read by the scripts
   virtual bool Load(std::string file);      // from a file, read by the scripts
-  virtual bool LoadInCS(std::string file);  // from a file, read here
+  virtual bool LoadInCS(std::string file);  // a file, read in C++
   virtual bool Load(Bytes file);
   virtual bool Load(std::istream& file);
   bool LoadList(const std::vector<Value>& rows);

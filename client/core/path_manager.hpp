@@ -4,7 +4,7 @@
 #include "client/core/ui_names.hpp"
 #include "engine/base/object.hpp"
 
-// Paths of templates, images and scenes. Adds no extension, checks nothing.
+// Returns paths of templates and images. Adds no extension, checks nothing.
 class PathManager : public Object {
  public:
   static PathManager& Instance();

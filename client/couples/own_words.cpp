@@ -42,7 +42,7 @@ OwnWords::OwnWords() {
     if (writtenBy != OwnIds()) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{})
-      isRefused |= Numbered::IsAnswered(latest);  // only if it is about the latest text
+      isRefused |= Numbered::IsAnswered(latest);  // only for the latest text
     else if (LatestAfter(answer->notice) == answer->notice)
       drafts.clear();
   });

@@ -231,7 +231,7 @@ void LotteryWindow::UpdateRight() {
   });
 }
 
-// True once the prizes are known, and whether a draw is free.
+// True once the prizes and free draws have arrived.
 bool LotteryWindow::KnowsPrizes() const { return !ShowIds.empty(); }
 
 void LotteryWindow::OnClickOne() {

@@ -121,7 +121,7 @@ void GuildSetWindow::onBtnCloseClicked() {
 
 void GuildSetWindow::saveModify() {
   SCRIPTED(GuildSetWindow, saveModify);
-  receiveOks = {true, true};  // changes undone after a refusal count as settled
+  receiveOks = {true, true};  // undone changes need no answer
   if (GuildManager::Instance().SelfGuildId) {
     const bool isOpen = joinExamineTog->Value();
     if (guildRightCfg->nochecked && isOpen == Guild().needacp) {

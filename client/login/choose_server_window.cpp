@@ -38,7 +38,7 @@ void ChooseServerWindow::Build() {
   Servers all, forYou;
   auto& played = Client::Instance().gslist;
   for (auto& [id, server] : ClientConfigs::Instance().serverList) all.push_back(server);
-  // Lists played servers first, then new ones, then those with room.
+  // Lists played servers first, then new ones, then those not busy.
   auto add = [&](auto wanted) {
     for (auto& server : all)
       if (forYou.size() < kOnAPage && wanted(*server) &&

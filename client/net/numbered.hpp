@@ -17,7 +17,7 @@ class Numbered {
 
   static bool IsWanted() { return wanted != 0; }
   static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0: the request needs none
-  // True if the last message may be the answer, as with servers that repeat no numbers.
+  // True if the last message may answer it; always if the server repeats no numbers.
   static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }
   static std::int64_t Heard() { return heard; }  // also set by news sent with the answer
   static void NoteHeard(std::int64_t number) {

@@ -100,7 +100,7 @@ void ChatRecord::end() {
   wantsToRecord = false;
   _cliptime = _lastpos = 0;
   if (!std::exchange(_isrecording, false)) return;
-  // If the microphone has stopped, the clip is full, or it never delivered.
+  // A stopped microphone has filled the clip, or never delivered.
   if (Microphone::IsRecording())
     _lastpos = Microphone::Position();
   else if (_curclip && Time::Real() - recordingSince >= _maxtime - 1)

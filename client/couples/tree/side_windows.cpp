@@ -128,7 +128,7 @@ void MarryHelpWindow::OnClickCloseUI() {
   UIManager::CloseWindow(Name(), true);
 }
 
-// Tells that a proposal needs more closeness. Opened with anything, explains how closeness grows.
+// Tells that a proposal needs more closeness. With any parameter, explains how closeness grows.
 class LoversTreeCloseLimitWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -83,7 +83,7 @@ void WeddingRoomPlayerItem::OnClose() {
 
 // The menu
 
-// Adds the entry for parts of one kind: take one back from its holder, or give one while one is free.
+// Adds the entry that takes back this player's part, or gives one of `parts` if any is free.
 void WeddingRoomPlayerItem::AddPart(std::vector<MenuButton>& menu, std::vector<WEDDING_STAFF> parts, int give,
                                     void (WeddingRoomPlayerItem::*giver)(Value)) {
   const int takeBack = give + 1;

@@ -164,7 +164,7 @@ void BubbleDanceController::ShowHold(LongNote& note) {
 }
 
 void BubbleDanceController::UpdateHoldBar(LongNote& note) {
-  constexpr float kFullEarly = 2;  // lines before the end
+  constexpr float kFullEarly = 2;  // in chart lines
   constexpr float kLeastBar = 175, kBarSwell = 130, kLeastBubble = 148, kBubbleSwell = 32;
   const bool held = note.notestate == NOTESTATE_INJUDGE;
   if (!held && (Ahead(note.startLine) > 0 || Ahead(note.endLine) <= 0)) return;

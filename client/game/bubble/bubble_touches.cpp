@@ -40,7 +40,7 @@ void BubbleDanceController::HandleTouch(const InputEvent& event) {
   OnTouch(event.code, static_cast<int>(event.phase), event.position.x, event.position.y);
 }
 
-// Uses a key as a finger at the mouse: one hand aims, the other keeps the beat.
+// Maps keys to touches at the mouse: one hand aims, the other keeps the beat.
 void BubbleDanceController::HandleKey(const InputEvent& event) {
   if (std::ranges::count(kKeys, event.code) == 0 || event.repeats) return;
   const int finger = FingerOfKey(event.code);

@@ -22,7 +22,7 @@ class ClassicsDanceController : public DanceController {
   Ref<ClassicsDanceBeatBar> m_BeatBar;
   Ref<Button> m_ButtonBeat;
   Ref<EffectTarget> m_BeatEffect;
-  std::vector<Ref<Button>> m_ControlButtons;  // three lists by button number
+  std::vector<Ref<Button>> m_ControlButtons;  // these three: by button
   std::vector<Ref<EffectTarget>> m_ControlEffect;
   std::vector<std::string> m_NoteSpriteName;  // suffix "1": waiting, "2": entered
   Ref<Label> m_RoundLabel;
@@ -46,7 +46,7 @@ class ClassicsDanceController : public DanceController {
   int m_Round = 0, m_CurNoteNum = 0;  // from 1, once the music runs
   int m_CurrentNoteLine = 0;
   std::vector<int> m_TargetKeys;              // coded
-  std::vector<std::vector<int>> m_ClickKeys;  // numbers of each pressed button
+  std::vector<std::vector<int>> m_ClickKeys;  // by press: its button's numbers
   bool m_ShowNotes = false, showfingle = false;
   int showTimeNum = 0;
   std::vector<float> rateLine{12.5f, 8, 4.5f, 2, 1};

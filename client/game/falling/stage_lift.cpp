@@ -10,7 +10,7 @@ FIELDS(StageLift, middle, zoom, seconds);
 void StageLift::OnEnable() {
   static Ref<StageLift> shown;
   static std::once_flag once;
-  std::call_once(once, [] {  // between the camera's clips and the name boards, which follow what it sees
+  std::call_once(once, [] {  // runs after the camera's clips, before the name boards
     auto step = [] {
       if (shown && shown->IsActive() && shown->camera) shown->Lift();
     };

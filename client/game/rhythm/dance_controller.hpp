@@ -17,7 +17,7 @@ struct DanceIntRecords;
 class DanceController : public LuaBehaviour {
  public:
   // From the template
-  float speed = 1;      // units that a note travels in a line
+  float speed = 1;      // units of travel per chart line
   bool m_Auto = false;  // automatic play
 
   bool m_IsTest = false, m_Start = false, m_IsReplay = false;

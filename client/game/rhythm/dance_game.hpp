@@ -129,7 +129,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   virtual void OnUpdateGame(float tick);
   virtual void OnGetScore(DanceScore score);  // called for each own judgement
   virtual void OnPlayerMissed(int player, bool miss);
-  virtual void GetScore(int id, int score, int rank);  // rank: 1 for the last of several
+  virtual void GetScore(int id, int score, int rank);  // rank 1 updates the ranking
   virtual void OnReplayDance();
   virtual void UpdateScores(std::shared_ptr<Qm::DanceIntIntRecords> record);
   virtual void OnRoleLeaveRoom(Args pars);

@@ -67,7 +67,7 @@ std::optional<HeldView::Extent> HeldView::Measure(const DanceGame& game, const C
 
 Vector3 HeldView::OffsetFor(const Extent& dancers, const Camera& camera) const {
   const Vector2 half = InterfaceRoot::Size() / 2.0f;
-  // Layout units for a width equal to the depth.
+  // Layout units = `scale` * width / depth.
   const float scale = half.y * camera.viewport.height / std::tan(glm::radians(camera.fieldOfView) / 2);
   const float head = kHead * scale / dancers.depth;
   auto isBeside = [&](const Rect& part) { return part.y * half.y < dancers.top - half.y; };

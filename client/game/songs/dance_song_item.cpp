@@ -90,7 +90,7 @@ bool DanceSongItem::IsOffered(Qm::GAMEMODE mode, bool isRandMode) const {
     for (auto& [any, levels] : song.m_Levels) level = std::max(level, song.GetSongLevel(any, m_Diff));
   const bool isAllowed =
       level <= MusicManager::kHardestForNewcomers || !RoleManager::Instance().InNewerChannel();
-  if (IsForceGuiding()) {  // the lesson bears the name of the song that it stands for
+  if (IsForceGuiding()) {  // hides the song whose name the lesson shows
     const auto first = MusicManager::Instance().WithoutTeacher(DanceSongData::kLesson, mode);
     return isAllowed && !(first && first->ID() == song.ID());
   }

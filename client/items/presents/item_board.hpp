@@ -46,7 +46,7 @@ class ItemBoard : public UIWindow {
   std::string TargetName();
 
   int targetSn = 0;
-  int currentItemCode = -1;  // what a send box has announced
+  int currentItemCode = -1;  // chosen in a send box
   CostType currentCostType = CostType::Gold;
   std::int64_t currentCost = 0;
   std::vector<BagData> bagDatas;

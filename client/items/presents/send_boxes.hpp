@@ -9,7 +9,7 @@ class SendBox : public ItemBox {
   void setPars(Args pars);
   void setData();
   void refreshLabels() override;
-  void Announce();  // tells the boards the item about to be sent, and its cost
+  void Announce();  // passes the chosen item and its cost to the boards
 
   int type = kFromBag, targetSn = 0;
   BagData bagData;

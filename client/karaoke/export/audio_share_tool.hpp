@@ -38,7 +38,7 @@ class AudioShareTool : public LuaBehaviour {
   void DownVideoFile(bool needdown);
   void DownVideoFileFinish();
   Routine CheckMp3Complete();
-  void CreateVoiceFile();  // mixes whole buffers; for scripts
+  void CreateVoiceFile();  // for scripts: mixes all at once
   void CreateVoiceFileFinish();
   void pushfile2www();
   void MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra);

@@ -100,7 +100,7 @@ void SingGameWindow::onItemSendRes(const Bytes& stream) {
   SCRIPTED(SingGameWindow, onItemSendRes, stream);
   auto present = Message::Read<Qm::CS_PacketItemSendPresentRes>(stream);
   if (present->res == Qm::ret_error_code{}) return ShowPresent(present->itemcode, present->itemcnt);
-  // The sender gets it twice.
+  // Skips the sender's copy.
   if (present->sourcesn != RoleManager::Instance().UID()) SongWindow::onItemSendRes(stream);
 }
 

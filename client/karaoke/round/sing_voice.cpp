@@ -123,7 +123,7 @@ void SingController::PlayWithoutVoice(Args pars) {
   StartClock(_waitTime + static_cast<float>(Time::Real() - songBegan));
 }
 
-// How much of the song late listeners missed.
+// Reads where late listeners join the song.
 void SingController::ReadSongPosition(const Bytes& stream) {
   const float sung = Message::Read<Qm::CS_PacketSetSongReq>(stream)->sung;
   if (sung > 0) songBegan = Time::Real() - sung;  // older servers do not send it

@@ -116,7 +116,7 @@ std::vector<MuseumWindow::Entry> MuseumWindow::ConverToMyMedia(std::vector<Recor
   return entries;
 }
 
-// Sorts shared ones first, most goals at the top.
+// Sorts shared ones first, by falling `goals`.
 int MuseumWindow::SortLocalDataRank(Entry one, Entry other) {
   SCRIPTED_STATIC(MuseumWindow, SortLocalDataRank, one, other);
   if (!one->media_info != !other->media_info) return one->media_info ? -1 : 1;
