@@ -31,7 +31,7 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   Tap(kText + "ButtonExpression");
   Tap("InputExpression/Container/center/SpriteBg/Scroll View/Anchor/wink");
   Shot("faces");
-  Tap(PointOf(WaitFor(kText + "ButtonSend")));  // past the open faces
+  Tap(PointOf(WaitFor(kText + "ButtonSend")));  // beside the smileys
   EXPECT_EQ(AdaHears<CS_PacketChatLobbyRes>(), "Anybody for a dance? [:(3)]");
   ada.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Me! Open a room."; });
   Read("Me! Open a room.");

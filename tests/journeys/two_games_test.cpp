@@ -58,7 +58,7 @@ TEST_F(TwoGames, MarryInOneGarden) {
   remi.Lua("GameNetHandler.Ins:GetSelfUserInfoReq()");
   remi.Until("the couple", "LoversTreeMgr.Ins:couplename() == 'Juno'");
   WeddingDay::OpenGarden(*this);
-  remi.Tap("MessageBoxWindow/Mask/Background/OK");  // he is asked to come
+  remi.Tap("MessageBoxWindow/Mask/Background/OK");  // joins the wedding
   remi.WaitFor("WeddingWaitingWindow");
   WeddingDay::Begin(*this);
   remi.WaitFor("WeddingMarchWindow");

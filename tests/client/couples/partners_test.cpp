@@ -513,7 +513,7 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
   Until("the own couple", [&] { return shown() == LoversTreeMgr::Ins().coupleInfo->coupleid; });
   Shot("after_ranking");
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
-  Open("CommunityWindow");  // like an invitation
+  Open("CommunityWindow");  // as invitations do
   for (auto* left : {"LoversTreeRank", "CoupleBoardWindow", "CoupleNameWindow", "LoversTreeLeftMenu"})
     EXPECT_FALSE(IsOpen(left)) << left;
 }

@@ -103,7 +103,7 @@ TEST_F(Paying, GoldThatIsNotForSaleIsNotOfferedForFree) {
   Tap(kBar + "Gold");
   WaitFor(kBox + "OK"), Look("gold_unsold");
   const int gold = Me().Gold;
-  Tap(kBox + "OK");  // the day's offer is still there
+  Tap(kBox + "OK");  // buys today's offer
   Until("the gold", [&] { return Me().Gold == gold + 1500; });
 }
 

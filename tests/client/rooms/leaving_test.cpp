@@ -119,7 +119,7 @@ TEST_F(Leaving, ALevelWonWhileOfflineShowsAfterReconnecting) {
   Seconds(1);
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
   server.Do([&] {
-    server.between = [](Server::Session& session, const std::string& body) {  // delays her values
+    server.between = [](Server::Session& session, const std::string& body) {  // drops her values
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketUpdateInfoRes>()) session.SendBody(body);
     };
   });

@@ -451,7 +451,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Choose(3);
   Tap(kWindow + "TopRight/ButtonPlayers");
   Until("the ride", [&] { return me().player->driversn == ada.usersn; });
-  for (bool on : {true, false}) {  // her own ride waits
+  for (bool on : {true, false}) {  // her own is hidden
     Client::Send<CS_PacketItemEquipReq>(
         [&](auto& request) { request.itemcode = kScooter, request.inuse = on; });
     Until("it in her record", [&] { return (RoleManager::Instance().SelfData()->MountID() != 0) == on; });
@@ -580,7 +580,7 @@ TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
     GetUp();
     const Vector3 place = me().GetPosition();
     SitOn(seat);
-    other().SetPosition(place);  // Ada was first
+    other().SetPosition(place);  // Ada is there
     GetUp();
     Until("a step aside", [&] { return apart() > kBodyWidth; });
     Seconds(1);

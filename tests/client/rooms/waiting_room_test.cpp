@@ -373,7 +373,7 @@ TEST_F(WaitingRoom, NobodyAsksItsMasterToStartOnceADancerHasLeft) {
   Until("the others know", [] { return ChatShows("The host wants to wait a little."); });
   for (bool yes : {false, true}) getReady(ada, yes);
   WaitFor(question, 90);  // despite her change of mind
-  line->delay = 1;        // declines before he knows that she left
+  line->delay = 1;        // declines before hearing that Cleo left
   cleo.Send<CS_PacketRoomLeaveReq>();
   Tap(question + "/Mask/Background/Cancel");
   Seconds(90);

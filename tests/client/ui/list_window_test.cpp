@@ -4,7 +4,7 @@
 
 using Qm::UIManager;
 
-// Closed while its list moves, even in the frame or animation in which it reopens.
+// Reopens a window in the frame in which it closed with a moving list, or 3 later.
 TEST_F(Playing, AListMovesAgainAfterItsWindowWasReopenedAtOnce) {
   auto leave = [](const std::string& name) {
     if (name == "MuseumWindow")  // a screen: another replaces it

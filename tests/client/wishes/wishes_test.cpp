@@ -59,7 +59,7 @@ TEST_F(Shopping, AWishIsMadeAgainPinnedAndDeletedAndAnotherPaidOnItsOwnersPage) 
   Tap(box + "Toggles/MyWish");
   WaitFor(list + "1/SprIsInpool");
   server.Do([&] { server.store.Get<Kept::WishPool>(1).wishes.at(0)->lastsec -= 24 * 60 * 60; });
-  for (bool away : {true, false}) World::Pause(away);  // for a day
+  for (bool away : {true, false}) World::Pause(away);  // overnight
   Tap(list + "1/BtnAgain");
   const auto diamonds = Me().Diamond;
   Tap("GoToWishWindow/Board/Top");

@@ -30,7 +30,7 @@ TEST_F(WorldMoving, StepsWaitForScenesTimesAndChecks) {
   EXPECT_EQ(seen, "ab");
   for (int i = 0; i < 20; ++i) World::Frame(0.05);
   EXPECT_EQ(seen, "abc");
-  tell(Step::Enter_Room);  // not yet
+  tell(Step::Enter_Room);
   EXPECT_EQ(seen, "abc");
   ready = 1;
   tell(Step::Enter_Room);

@@ -53,7 +53,7 @@ TEST(WorldScenes, TheLatestChangeWinsAndNobodyIsLeftBehind) {
   game.Enter("harbour_stage");
   EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 0);
 
-  ended.clear();  // via the square
+  ended.clear();
   scenes.ChangeScene("Community", MethodCallback1([&] { go("harbour_stage"); }), 1);
   game.player.Until("the stage", [&] { return !ended.empty(); });
   EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 0);

@@ -544,7 +544,7 @@ TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
   };
   open();
   for (std::string key : {"BgVolume", "MusicVolume", "MusicEffect", "MusicOffset"}) {
-    Tap("SysSet/Board/" + key);  // at half
+    Tap("SysSet/Board/" + key);  // halfway
     EXPECT_NEAR(Settings::GetFloat(key, -1), key == "MusicOffset" ? 0.1f : 0.5f, 0.02f) << key;
   }
   for (std::string key : {"RefuseInvite", "RefuseShake"}) Tap("SysSet/Board/" + key);

@@ -305,7 +305,7 @@ TEST(HttpServer, GivesClientsTheirFilesAndNoneOfTheGameServers) {
   std::filesystem::remove_all(folder);
 }
 
-// Some old clients read the lines above the first bracket, others all; the last value counts.
+// Old clients read gateway.txt whole or up to its first `[`. The last value of a name counts.
 TEST(HttpServer, AsksEarlierGamesToUpdate) {
   HttpServer server;
   ServeUpdates(server, "nowhere", 1);

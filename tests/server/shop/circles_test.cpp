@@ -118,7 +118,7 @@ TEST_F(Circles, NothingThatIsBoughtBringsMoreThanItCosts) {
     trades.push_back(
         {"a gift to the guild", Price(row.moneytype, row.cash), row.playercontribute * WorthOfPoint(kGuild)});
 
-  constexpr int kHelpers = 5;  // plus two new accounts a time
+  constexpr int kHelpers = 5;  // plus two new accounts to wed
   trades.push_back({"a first wedding",
                     value("EXPRESSING_COST") + cheapest.at(kCheapestRing) + value("MARRIAGE_ROOM_COST_N"),
                     2 * Worth(kForTheCouple, 1) + kHelpers * Worth(kForAHelper, 1)});
