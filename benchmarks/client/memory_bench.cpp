@@ -83,7 +83,7 @@ struct Tour : Devices, LiveGame {
   // moment. The server lives here, too, so what it gains counts.
   Size Measure() {
     Seconds(5);
-    Until("the fetched pictures", [] { return !FetchedPictures::AreOnTheirWay(); });
+    Until("the fetched pictures", [] { return !FetchedPictures::IsDownloading(); });
     auto& sound = SoundController::Instance;
     Until("the music", [&] { return sound->BgAudio()->IsPlaying(); });  // no thread decodes it any more
     sound->StopBackground();

@@ -192,7 +192,7 @@ void BabyCareWindow::UpdateRows() {
 }
 
 void BabyCareWindow::SlideIn() {
-  TakeTaps(true);
+  EnableTaps(true);
   TimerManager::Instance().DelTimer({this, &BabyCareWindow::callbackClose});
   TimerManager::Instance().AddFarmeTimer(1, {this, &BabyCareWindow::callbackWinTwn}, {0});
 }
@@ -207,7 +207,7 @@ void BabyCareWindow::callbackWinTwn(Args pars) {
 void BabyCareWindow::onBtnCloseClicked() { SCRIPTED(BabyCareWindow, onBtnCloseClicked); }
 
 void BabyCareWindow::SlideOut(float seconds) {
-  TakeTaps(false);
+  EnableTaps(false);
   TimerManager::Instance().DelTimer({this, &BabyCareWindow::callbackWinTwn});
   TimerManager::Instance().DelTimer({this, &BabyCareWindow::callbackClose});
   GetChildComponent<TweenPosition>(kBoard)->PlayReverse();

@@ -115,7 +115,7 @@ void WaWaExchangeWindow::OnGotRewardRes(const Bytes& ms) {
   SCRIPTED(WaWaExchangeWindow, OnGotRewardRes, ms);
   auto answer = Message::Read<CS_PacketWawaRewardGetRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
-  TellOfReward();
+  ShowRewardTip();
   GotLst.push_back(answer->getid);
   FillContent();
 }

@@ -98,7 +98,7 @@ void CoupleBoardWindow::Play(const std::string& clip, float fade) {
 
 void CoupleBoardWindow::OnOpen(Args pars) {
   SCRIPTED(CoupleBoardWindow, OnOpen, pars);
-  if (RoleDressingWindow::ComesBefore(pars)) return void(UIManager::CloseWindow(Name(), true));
+  if (RoleDressingWindow::PostponeCoupleBoard(pars)) return void(UIManager::CloseWindow(Name(), true));
   UIManager::CloseWindow("RoleBoardWindow", true);  // uses the same camera
   for (auto& value : pars) {
     if (value.Is<LoversTreeMgr::Couple>()) m_Data = value.To<LoversTreeMgr::Couple>();

@@ -88,7 +88,7 @@ void SeparateLetter::OnOpen(Args pars) {
   auto tip = GetChildComponent<Label>("LabelTip");
   tip->SetText(
       Format(Helper::GetLanguage(kCards), cards, Prices::InWords(Offer()->CostType, PriceOfACard())) +
-      (cards < 1 ? Prices::AboutRest(*Offer()) : ""));
+      (cards < 1 ? Prices::SurplusNote(*Offer()) : ""));
   isforce = pars.Get<bool>(0, false);
   tip->node->SetActive(Offer()->Sale && (isforce || !pars.size()));
   OnTap("ButtonClose", {this, &SeparateLetter::OnCloseClick});

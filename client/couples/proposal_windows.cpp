@@ -300,7 +300,7 @@ void ProposedTipWindow::OnOpen(Args pars) {
   OnTap("Mask/ButtonClose", {this, &ProposedTipWindow::OnCloseClick});
   OnTap("Mask/ButtonLook", {this, &ProposedTipWindow::OnLookClick});
   GetChildComponent<Label>("Mask/LabelContent")
-      ->SetText(LoversTreeMgr::AboutSomebody(LoversTreeMgr::Ins().couplename(), kHasProposed));
+      ->SetText(LoversTreeMgr::ColorNickAndText(LoversTreeMgr::Ins().couplename(), kHasProposed));
 }
 
 void ProposedTipWindow::OnCloseClick() {

@@ -387,7 +387,8 @@ void CoupleHouseWindow::CheckInput() {
       state = LocalTouchState::TOUCH_NONE;
     } else if (touch.phase == TouchPhase::Began ||
                (touch.phase == TouchPhase::Moved && state == LocalTouchState::TOUCH_NONE)) {
-      const bool isScene = SceneInputReceiver::Hears(touch.position) && !SecondTaps::MeansOther(touch.finger);
+      const bool isScene =
+          SceneInputReceiver::ReachesScene(touch.position) && !SecondTaps::MeansOther(touch.finger);
       state = isScene ? LocalTouchState::TOUCH_EMPTY : LocalTouchState::TOUCH_UI;
       if (isScene && touch.phase == TouchPhase::Began) begun = &touch;
     }

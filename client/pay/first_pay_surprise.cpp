@@ -27,7 +27,7 @@ class FirstPaySurprise : public UIWindow {
 
  private:
   static constexpr int kGiftLevel = 0;  // requested as this VIP level's
-  void ShowOnly(std::string_view button);
+  void ShowOneButton(std::string_view button);
 };
 CLASS(FirstPaySurprise, UIWindow);
 FIELDS(FirstPaySurprise, rewardItems, itemCodes, itemCount);
@@ -43,12 +43,12 @@ void FirstPaySurprise::OnInit() {
 
 void FirstPaySurprise::OnOpen(Args pars) {
   SCRIPTED(FirstPaySurprise, OnOpen, pars);
-  ShowOnly({});
+  ShowOneButton({});
   setItems();
   AskWhileOpen::Now(Root, {this, &FirstPaySurprise::sendRechargeInfoReq});
 }
 
-void FirstPaySurprise::ShowOnly(std::string_view button) {
+void FirstPaySurprise::ShowOneButton(std::string_view button) {
   for (std::string name : {"btn_pay", "btn_get", "btn_hasget"})
     GetChild("Mask/Board/" + name)->SetActive(name == button);
 }
@@ -63,9 +63,9 @@ void FirstPaySurprise::sendRechargeInfoReq() {
 void FirstPaySurprise::onRechargeInfoRes(const Bytes& ms) {
   SCRIPTED(FirstPaySurprise, onRechargeInfoRes, ms);
   auto answer = Message::Read<CS_PacketRechargeInfoRes>(ms);
-  ShowOnly(answer->recharge < 1                                   ? "btn_pay"
-           : std::ranges::count(answer->gotvipreward, kGiftLevel) ? "btn_hasget"
-                                                                  : "btn_get");
+  ShowOneButton(answer->recharge < 1                                   ? "btn_pay"
+                : std::ranges::count(answer->gotvipreward, kGiftLevel) ? "btn_hasget"
+                                                                       : "btn_get");
 }
 
 void FirstPaySurprise::onGetRewardRes(const Bytes& ms) {

@@ -140,7 +140,7 @@ void PetWindow::onPetClicked(Node* button) {
   if (cell == petList.end()) return;
   currentPet = cell->get();
   GetChildComponent<CenterOnChild>(At("Left/pet_view/Grid"))->CenterOn(button);
-  ShowWhoIsAlong();
+  MarkFollowingPet();
   refreshPet(Chosen());
   ShowOnBoard();
   showUpgrade();
@@ -181,7 +181,7 @@ void PetWindow::ShowFullness(int feed) {
 
 // Taking along
 
-void PetWindow::ShowWhoIsAlong() {
+void PetWindow::MarkFollowingPet() {
   const auto along = PetManager::Instance().currentPet;
   for (auto& cell : petList) cell->checkEquiped(along && cell->Data == along);
   GetChild(At("Left/btn_equip"))->SetActive(Chosen() != along);
@@ -208,7 +208,7 @@ void PetWindow::onBtnRemoveClicked() {
 
 void PetWindow::onPetEquipRes(const Bytes& ms) {
   SCRIPTED(PetWindow, onPetEquipRes, ms);
-  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketPetEquipRes>(ms)->res)) ShowWhoIsAlong();
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketPetEquipRes>(ms)->res)) MarkFollowingPet();
 }
 
 // Name

@@ -64,7 +64,7 @@ class PetWindow : public UIWindow {
   PetManager::Record Chosen() const { return currentPet ? currentPet->Data : nullptr; }
   static Maybe<PetAvatarBoardWindow> Board();  // none unless it is open
   void ShowOnBoard();
-  void ShowWhoIsAlong();
+  void MarkFollowingPet();
   void ShowName(const std::string& name);
   void ShowFullness(int feed);
   void Equip(bool along);

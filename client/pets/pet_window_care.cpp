@@ -44,7 +44,7 @@ std::int64_t Owned(int key) {
                             : BagDataManager::Instance().GetItemNum(key);
 }
 
-std::shared_ptr<PetStarUp> CostOfLeaving(int stage) {
+std::shared_ptr<PetStarUp> EvolutionCost(int stage) {
   auto& costs = *DataManager::Instance()._petStarUpDatas;
   return costs.ContainsKey(stage) ? costs.GetUnit(stage) : nullptr;
 }
@@ -100,7 +100,7 @@ void PetWindow::onPetFeedRes(const Bytes& ms) {
 
 // Evolving
 
-bool PetWindow::CanEvolve() const { return Chosen() && CostOfLeaving(Chosen()->maxevol); }
+bool PetWindow::CanEvolve() const { return Chosen() && EvolutionCost(Chosen()->maxevol); }
 
 void PetWindow::showUpgrade() {
   SCRIPTED(PetWindow, showUpgrade);
@@ -121,7 +121,7 @@ void PetWindow::showUpgrade() {
 
   LetGo(itemList);
   itemDict.clear();
-  if (auto cost = CostOfLeaving(canEvolve ? pet->maxevol : pet->maxevol - 1))
+  if (auto cost = EvolutionCost(canEvolve ? pet->maxevol : pet->maxevol - 1))
     for (auto [key, count] :
          {std::pair(kGold, cost->gcash), std::pair(kDiamonds, cost->mcash),
           std::pair(cost->itemcode1, cost->itemcnt1), std::pair(cost->itemcode2, cost->itemcnt2)}) {

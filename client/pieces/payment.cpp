@@ -27,7 +27,7 @@ bool Payment::End() {
   return std::exchange(asked, {}) != Qm::PacketID2{};
 }
 
-void Payment::MakeUp(bool isGranted) {
+void Payment::SimulateAnswer(bool isGranted) {
   const auto answer = answers.at(asked);  // a copy: the window may be destroyed
   answer(isGranted ? Qm::ret_error_code::ERROR_NONE : Qm::ret_error_code::ERROR_OPERATE_FAILED);
 }
@@ -38,7 +38,7 @@ void Payment::ShowWhenLate() {
   const bool isSaid = busy->Parent()->Find("Late") != nullptr;  // already shown by AskWhileOpen
   busy->Need("Late")->SetActive(!isSaid && Time::Real() > askedAt + kSilence);
   const Asking asking;
-  awaited.AskForLost();
+  awaited.CheckOverdue();
 }
 
 void Purchase::Ask(const ShopItem& entry, int count) {

@@ -32,13 +32,13 @@ class Payment {
 
  private:
   void Await(UIWindow& window);
-  void MakeUp(bool isGranted);
+  void SimulateAnswer(bool isGranted);
   void ShowWhenLate();
   std::map<Qm::PacketID2, std::function<void(Qm::ret_error_code)>> answers;  // simulated answers, by request
   Ref<Node> busy;
   Qm::PacketID2 asked{};
   double askedAt = 0;
-  AwaitedAnswer awaited{[this](bool isGranted) { MakeUp(isGranted); }};
+  AwaitedAnswer awaited{[this](bool isGranted) { SimulateAnswer(isGranted); }};
 };
 
 // A single item's purchase, told apart from other shop answers.

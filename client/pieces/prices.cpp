@@ -21,7 +21,7 @@ CLASS(Purse, Component);
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsLetter(char c) { return c >= 'a' && c <= 'z'; }
 
-bool StandsBehindNumber(std::string_view currency, std::string_view words) {
+bool FollowsNumber(std::string_view currency, std::string_view words) {
   if (currency.empty()) return false;
   for (auto at = words.find(currency); at != words.npos; at = words.find(currency, at + 1))
     for (auto before = at; before > 0 && !IsLetter(words[before - 1]); --before)
@@ -37,7 +37,7 @@ bool NamesCurrency(const Label& label) {
   if (!WidgetText::markup) return false;  // written by players
   const std::string currencies = Helper::GetLanguage("price_words");
   return std::ranges::any_of(Split(currencies, ','),
-                             [&](auto currency) { return StandsBehindNumber(currency, words); });
+                             [&](auto currency) { return FollowsNumber(currency, words); });
 }
 
 bool IsSign(const Node* node) {
@@ -100,7 +100,7 @@ std::string Prices::InWords(CostType money, std::int64_t price) {
   return std::to_string(price) + ' ' + NameOf(money);
 }
 
-std::string Prices::AboutRest(const ShopItem& offer, std::int64_t pieces) {
+std::string Prices::SurplusNote(const ShopItem& offer, std::int64_t pieces) {
   const std::int64_t bought = offer.PacksFor(pieces) * offer.Pieces();
   if (bought == pieces) return "";
   const auto name = ItemDataManager::Instance().GetItem(offer.ID)->Name;

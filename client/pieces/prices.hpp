@@ -18,7 +18,7 @@ bool CanPay(std::int64_t diamonds, std::int64_t gold);            // the same fo
 std::string NameOf(CostType money);                               // the word after a number: "diamonds"
 std::string InWords(CostType money, std::int64_t price);          // "40 diamonds"
 // The last line when asking to buy and use `pieces` at once: names what is left of the packs, if any.
-std::string AboutRest(const ShopItem& offer, std::int64_t pieces = 1);
+std::string SurplusNote(const ShopItem& offer, std::int64_t pieces = 1);
 }  // namespace Prices
 
 // Fills the piece UI/items/price.

@@ -50,7 +50,7 @@ bool ClosesByATapBeside(const Listener& listener) {
       [&](Vector3 corner) { return TakesTap(&node, node.ToWorld(box->center + corner * box->size)); });
 }
 
-Node* WayBackFrom(const std::string& name) {
+Node* FindBackButton(const std::string& name) {
   const auto window = Qm::UIManager::GetWindow(name);
   if (!window || !window->Root) return nullptr;
   for (auto* sound : window->Root->AllInChildren<SoundEffect>()) {
@@ -72,7 +72,7 @@ Node* OpenPartOf(const std::string& name) {
 }
 
 // Escape ends text input without closing the window, and is ignored during a scene change.
-bool MeansNoWindow() {
+bool HandledWithoutWindow() {
   if (auto field = InputField::Focused()) return field->SetFocus(false), true;
   return SceneManager::Instance().startLoad;
 }
@@ -86,7 +86,7 @@ bool BackKey::LeadsBack() {
   windows.insert(windows.end(), open.OpeningHoverWindow().begin(), open.OpeningHoverWindow().end());
   const bool asksToQuit = std::ranges::count(windows, "QuitAppWindow") > 0;  // a second press cancels it
   if (Device::IsPhone() || sdkhelper::Instance().Issdklogin() || asksToQuit) return false;
-  if (MeansNoWindow()) return true;
+  if (HandledWithoutWindow()) return true;
   std::ranges::reverse(windows);
   for (auto& name : windows) {
     if (OpenPartOf<HoldsBack>(name)) return true;
@@ -94,7 +94,7 @@ bool BackKey::LeadsBack() {
       if (SecondTaps::HearsKey(part)) part->SetActive(false);
       return true;
     }
-    if (Node* button = WayBackFrom(name)) {
+    if (Node* button = FindBackButton(name)) {
       if (SecondTaps::HearsKey(button)) InterfaceCamera::Click(button);
       return true;
     }

@@ -26,17 +26,17 @@ WallClocks WallClocks::Here(std::int64_t now) {
   return {ahead};
 }
 
-std::int64_t WallClocks::Shown(std::int64_t moment) const {
+std::int64_t WallClocks::ToLocal(std::int64_t moment) const {
   return moment + (change && moment >= change ? aheadLater : ahead);
 }
 
-std::int64_t WallClocks::MomentOf(std::int64_t shown) const {
+std::int64_t WallClocks::FromLocal(std::int64_t shown) const {
   const std::int64_t moment = shown - ahead;
   return change && moment >= change ? std::max(shown - aheadLater, change) : moment;
 }
 
-int WallClocks::Day(std::int64_t moment) const { return static_cast<int>(Shown(moment) / kDay); }
+int WallClocks::Day(std::int64_t moment) const { return static_cast<int>(ToLocal(moment) / kDay); }
 
 std::int64_t WallClocks::Midnight(std::int64_t moment, int daysLater) const {
-  return MomentOf((std::int64_t{Day(moment)} + daysLater) * kDay);
+  return FromLocal((std::int64_t{Day(moment)} + daysLater) * kDay);
 }

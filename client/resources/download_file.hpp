@@ -18,7 +18,7 @@ class DownloadFile : public Object {
   DownloadFile(std::string url, std::string url2, std::string savePath, int size, std::uint32_t crc,
                bool uncompress);
   void SetBigDownloadParam(std::string url, std::string url2, int startpos, int endpos, bool bigfile);
-  void EndsAt(int kib) { mostBytes = (std::int64_t{kib > 0 ? kib : 0} + 1) * 1024; }  // allows for rounding
+  void LimitSize(int kib) { mostBytes = (std::int64_t{kib > 0 ? kib : 0} + 1) * 1024; }  // rounds up
 
   std::string url, url2;
   int size = 0;  // KiB; 1 or 100 if unknown

@@ -47,7 +47,7 @@ class Downloader::Known {
   std::list<Running>::iterator place;
 };
 
-std::string Downloader::Named(std::string_view text) const {
+std::string Downloader::Prefixed(std::string_view text) const {
   return Format("Downloader:{0}    ", id) + std::string(text);
 }
 
@@ -86,7 +86,7 @@ std::shared_ptr<Downloader> Downloader::Make(DownloadList files, Common::ParamCa
       std::any_of(files.begin(), files.end(), [](auto& file) { return IsSound(*file); })) {
     download->StartDownload();
   } else {
-    LogInfo(download->Named("Waite : " + std::to_string(files.size())));
+    LogInfo(download->Prefixed("Waite : " + std::to_string(files.size())));
     waiting.push_back(download);
   }
   return download;
@@ -103,7 +103,7 @@ bool Downloader::IsSound(const DownloadFile& file) {
 }
 
 void Downloader::StartDownload() {
-  LogInfo(Named("Start : " + std::to_string(files.size())));
+  LogInfo(Prefixed("Start : " + std::to_string(files.size())));
   state = State::Running;
   ++downloadingCnt;
   running.push_back(shared_from_this());
@@ -133,7 +133,7 @@ Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
     if (self->downloadfinish) {
       self->Report(self->totalSize > 0 ? self->Share(static_cast<float>(self->downloadSize)) : 1);
       co_await NextFrame();
-      self->TellTheEnd();
+      self->NotifyFinished();
       break;
     }
     float kib = static_cast<float>(self->downloadSize);
@@ -149,12 +149,12 @@ Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
 
 void Downloader::StopDownload() {
   SCRIPTED(Downloader, StopDownload);
-  LogInfo(Named("StopDownload : "));
-  TellTheEnd();
+  LogInfo(Prefixed("StopDownload : "));
+  NotifyFinished();
 }
 
 // Once, also when `onFinish` stops the download.
-void Downloader::TellTheEnd() {
+void Downloader::NotifyFinished() {
   if (state == State::Disposed || std::exchange(ended, true)) return;
   auto self = shared_from_this();
   Guarded("download finish", [&] { onFinish(tempArgs); });
@@ -163,7 +163,7 @@ void Downloader::TellTheEnd() {
 
 void Downloader::PauseDownload(bool pause) {
   SCRIPTED(Downloader, PauseDownload, pause);
-  LogInfo(Named(std::string("PauseDownload : ") + (pause ? "True" : "False")));
+  LogInfo(Prefixed(std::string("PauseDownload : ") + (pause ? "True" : "False")));
   std::lock_guard lock(mutex);
   paused = pause;
   changed.notify_all();
@@ -226,11 +226,11 @@ void Downloader::StartWaitingDownloads() {
 void Downloader::Work() {
   if (ispatch && (rules.type & 1)) FetchGroups();
   FetchFiles();
-  LogInfo(Named(" complete!"));
+  LogInfo(Prefixed(" complete!"));
   downloadfinish = true;
 }
 
-bool Downloader::MayGoOn() {
+bool Downloader::WaitIfPaused() {
   std::unique_lock lock(mutex);
   changed.wait(lock, [&] { return !paused || stopped; });
   return !stopped;
@@ -277,7 +277,7 @@ void Downloader::FetchGroups() {
             *this, [&] { group.Abort(); },
             [&] { return std::max(0.f, static_cast<float>(group.Received() / 1024 - counted)); });
         group.Run(rules.retries, [&](const std::shared_ptr<DownloadFile>& file) {
-          if (!MayGoOn()) return;
+          if (!WaitIfPaused()) return;
           counted += std::max(0, file->size);
           Finished(file);
         });
@@ -322,7 +322,7 @@ void Downloader::FetchFiles() {
         fetching.erase(file->url);
         changed.notify_all();
       }
-      if (!MayGoOn()) return;
+      if (!WaitIfPaused()) return;
       if (arrived) Finished(file);
     }
   };
@@ -360,11 +360,11 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
   order.mostBytes = file.mostBytes;
   order.mostSeconds = file.mostSeconds;
   for (int attempt = 0; attempt < kTries;) {
-    if (!MayGoOn()) return false;
+    if (!WaitIfPaused()) return false;
     const std::string& first = ranged ? file.bigFileUrl : file.url;
     const std::string& second = ranged ? file.bigFileUrl2 : file.url2;
     order.url = attempt == kTries - 1 && !second.empty() ? second : first;
-    if (attempt) LogError(Named("retry download file : " + order.url));
+    if (attempt) LogError(Prefixed("retry download file : " + order.url));
     try {
       transfer.Run(order);
       return true;
@@ -375,7 +375,7 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
       if (!paused) ++attempt;  // attempts while paused do not count
     }
   }
-  LogError(Named("download file : " + file.url + " fail!"));
+  LogError(Prefixed("download file : " + file.url + " fail!"));
   if (!order.resume) Files::Delete(file.savePath + ".temp");
   Files::Delete(file.savePath + ".downloadcfg");
   return false;

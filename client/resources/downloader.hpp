@@ -78,8 +78,8 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   void StartDownload();
   float Share(float kib) const;
   void Report(float progress);
-  void TellTheEnd();
-  std::string Named(std::string_view text) const;
+  void NotifyFinished();
+  std::string Prefixed(std::string_view text) const;
 
   // On worker threads.
   void Work();
@@ -88,7 +88,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   bool Fetch(Transfer& transfer, const DownloadFile& file);
   std::shared_ptr<DownloadFile> Take();                      // none when no file is left
   void Finished(const std::shared_ptr<DownloadFile>& file);  // called when a file was saved
-  bool MayGoOn();                                            // blocks while paused; false once stopped
+  bool WaitIfPaused();                                       // blocks while paused; false once stopped
 
   const Rules rules;
   int id = 0;

@@ -39,7 +39,7 @@ std::string FetchedPictures::Choose(std::string_view path) {
   return own;
 }
 
-bool FetchedPictures::AreOnTheirWay() { return Exists() && Instance().isDownloading; }
+bool FetchedPictures::IsDownloading() { return Exists() && Instance().isDownloading; }
 
 Routine FetchedPictures::Fetch() {
   double pause = kFirstPause;

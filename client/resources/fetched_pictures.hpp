@@ -12,7 +12,7 @@ class FetchedPictures : public Singleton<FetchedPictures> {
   static std::string OptionalPath(std::string_view path) { return "Optional/" + std::string(path); }
   // Returns the path to load for an asset: the real picture's if present, else `path`.
   static std::string Choose(std::string_view path);
-  static bool AreOnTheirWay();
+  static bool IsDownloading();
 
  private:
   Routine Fetch();

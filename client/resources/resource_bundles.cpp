@@ -69,7 +69,7 @@ Held<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root)
 }
 
 // Not recursive: downloaded lists may have long dependency chains, and cycles.
-std::vector<ResourceTable::Entry> ResourceManager::Unopened(const std::string& key) {
+std::vector<ResourceTable::Entry> ResourceManager::ListUnopened(const std::string& key) {
   struct Visit {
     ResourceTable::Entry entry;
     std::size_t next = 0;  // index of its next dependency
@@ -95,11 +95,11 @@ std::vector<ResourceTable::Entry> ResourceManager::Unopened(const std::string& k
 std::shared_ptr<Bundle> ResourceManager::Open(const std::string& key) {
   if (!GetResourceData(key)) return nullptr;
   auto bundle = Loaded(key);
-  for (auto& entry : Unopened(key)) bundle = OpenAlone(*entry, " fail!");
+  for (auto& entry : ListUnopened(key)) bundle = OpenOne(*entry, " fail!");
   return bundle;
 }
 
-std::shared_ptr<Bundle> ResourceManager::OpenAlone(const NewResourceData& entry, const char* failure) {
+std::shared_ptr<Bundle> ResourceManager::OpenOne(const NewResourceData& entry, const char* failure) {
   if (auto open = Loaded(entry.key)) return open;
   auto place = PlaceOf(entry);
   auto bundle = LoadAssetBundleFile(place.path, place.packaged);
@@ -125,7 +125,7 @@ Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
   SCRIPTED_ROUTINE(ResourceManager, LoadAssetBundleAsync2, key, state, rate, root);
   if (!GetResourceData(key)) co_return;
   const float start = state->progress;
-  const auto entries = Unopened(key);
+  const auto entries = ListUnopened(key);
   float done = 0;
   for (auto& entry : entries) {
     if (!Loaded(entry->key)) {
@@ -147,11 +147,11 @@ Routine ResourceManager::LoadAssetBundleAsync(std::string key,
   SCRIPTED_ROUTINE(ResourceManager, LoadAssetBundleAsync, key, state);
   state->progress = 0;
   if (!GetResourceData(key)) co_return;
-  const auto entries = Unopened(key);
+  const auto entries = ListUnopened(key);
   float done = 0;
   for (auto& entry : entries) {
     const bool isLast = entry == entries.back();
-    OpenAlone(*entry, isLast ? " fail! 2" : " fail!");
+    OpenOne(*entry, isLast ? " fail! 2" : " fail!");
     state->progress = ++done / static_cast<float>(entries.size());
     if (!isLast && Time::Real() - state->lastUpdateTime > 0.3) {  // updates the loading screen
       state->lastUpdateTime = Time::Real();

@@ -244,7 +244,7 @@ Held<Qm::DownloadFile> ResourceManager::GetDownladFile(std::string url, std::str
                                                        std::string savePath,
                                                        std::shared_ptr<NewResourceData> entry) {
   auto file = std::make_shared<Qm::DownloadFile>(url, url2, savePath, entry->size, entry->crc, false);
-  file->EndsAt(entry->size);
+  file->LimitSize(entry->size);
   if (Qm::Downloader::downloadType && !entry->rootname.empty())
     file->SetBigDownloadParam(ResourceUrl + entry->rootname, ResourceUrl2 + entry->rootname, entry->startpos,
                               entry->endpos, entry->bigfile);

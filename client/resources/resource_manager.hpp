@@ -109,9 +109,9 @@ class ResourceManager : public Singleton<ResourceManager> {
   Place PlaceOf(const NewResourceData& entry) const;
   std::shared_ptr<Bundle> Loaded(const std::string& key) const;
   // Returns the entries to open for `key`, each once and after its dependencies; that of `key` comes last.
-  std::vector<ResourceTable::Entry> Unopened(const std::string& key);
+  std::vector<ResourceTable::Entry> ListUnopened(const std::string& key);
   std::shared_ptr<Bundle> Open(const std::string& key);
-  std::shared_ptr<Bundle> OpenAlone(const NewResourceData& entry, const char* failure);
+  std::shared_ptr<Bundle> OpenOne(const NewResourceData& entry, const char* failure);
   std::optional<std::string> ReadAsset(std::string_view path);
   Routine Tidy();
 

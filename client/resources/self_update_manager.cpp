@@ -80,12 +80,12 @@ SelfUpdateManager::~SelfUpdateManager() {
   Guarded("the end of an update", [this] {
     if (_currentDownloader) _currentDownloader->Dispose();
   });
-  SaveThreadEnds();
+  StopSaving();
   while (traversing.use_count() > 1) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
-void SelfUpdateManager::Traverse(std::size_t elements, std::function<void(std::size_t)> action,
-                                 std::function<void()> finish) {
+void SelfUpdateManager::RunInParallel(std::size_t elements, std::function<void(std::size_t)> action,
+                                      std::function<void()> finish) {
   constexpr int kThreads = 8;  // more take longer to start than to look at some thousand files
   TraverseInThread(
       elements, kThreads, [held = traversing, action](std::size_t i) { action(i); },
@@ -112,7 +112,7 @@ void SelfUpdateManager::ChangeCurrentUpdateState(UpdateState state, bool autoexc
   _currentStep->CallBack = VoidCallBack(this, &SelfUpdateManager::ExcuteCurrentUpdateState);
   _currentStep->showTip = !autoexcute;
   _currentStep->arg = arg;
-  beginsAnew = false;
+  restartsOnRetry = false;
   Attempt([&] {
     if (_onShowUpdateStep) _onShowUpdateStep(_currentStep);
     if (autoexcute) ExcuteCurrentUpdateState();
@@ -121,7 +121,7 @@ void SelfUpdateManager::ChangeCurrentUpdateState(UpdateState state, bool autoexc
 
 void SelfUpdateManager::ExcuteCurrentUpdateState() {
   SCRIPTED(SelfUpdateManager, ExcuteCurrentUpdateState);
-  if (beginsAnew) return Go(UpdateState::CheckNetWork);
+  if (restartsOnRetry) return Go(UpdateState::CheckNetWork);
   using State = void (SelfUpdateManager::*)();
   static constexpr State kStates[] = {
       &SelfUpdateManager::CheckNetWork,           &SelfUpdateManager::DownloadGateway,
@@ -147,8 +147,8 @@ void SelfUpdateManager::Attempt(const std::function<void()>& step) {
   } catch (const std::exception& error) {
     LogError("The update failed in " + NameOf(_currentStep->State) + ": " + error.what());
     if (auto download = std::exchange(_currentDownloader, nullptr)) download->Dispose();
-    SaveThreadEnds();
-    beginsAnew = true;
+    StopSaving();
+    restartsOnRetry = true;
     Fail(kError);
   }
 }
@@ -164,7 +164,7 @@ void SelfUpdateManager::FetchSmall(const std::string& url, const std::string& mi
   constexpr int kMostKiB = 1024, kMostSeconds = 10;
   Files::Delete(InData(name));  // an old file must not pass for a new one
   auto file = std::make_shared<Qm::DownloadFile>(url, mirror, InData(name), 100, 0, false);
-  file->EndsAt(kMostKiB);
+  file->LimitSize(kMostKiB);
   file->mostSeconds = kMostSeconds;
   Qm::Downloader::DownloadFiles({file}, Then(then));
 }
@@ -212,7 +212,7 @@ void SelfUpdateManager::DownloadGateway() {
 
 void SelfUpdateManager::SetResourceUrl() {
   SCRIPTED(SelfUpdateManager, SetResourceUrl);
-  beginsAnew = true;  // the same gateway file would fail again
+  restartsOnRetry = true;  // the same gateway file would fail again
   if (HostCallLuaFunctions::SetClientConfigs(Format("{0:0.0}", ResourceManager::CodeVersion)) == "1")
     return Fail(1);
   auto& configs = ClientConfigs::Instance();
@@ -251,7 +251,7 @@ void SelfUpdateManager::SetResourceUrl() {
 
 void SelfUpdateManager::ComparServerVersion() {
   SCRIPTED(SelfUpdateManager, ComparServerVersion);
-  beginsAnew = true;  // the gateway file may have named a wrong address
+  restartsOnRetry = true;  // the gateway file may have named a wrong address
   const std::string name = "newversion.txt";
   FetchSmall(ResourceManager::ResourceUrl + name, ResourceManager::ResourceUrl2 + name, name,
              [this] { ReadVersionFile(); });

@@ -92,7 +92,8 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void Finish();
   void ReadVersionFile();
   // Runs `action` on several threads, then `finish` on the main one. The destructor waits for the threads.
-  void Traverse(std::size_t elements, std::function<void(std::size_t)> action, std::function<void()> finish);
+  void RunInParallel(std::size_t elements, std::function<void(std::size_t)> action,
+                     std::function<void()> finish);
 
   // 5 to 8
   void Compare(const ResourceTable::Entry& entry, bool repair, unsigned levels);
@@ -101,9 +102,9 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void FileDone(const std::shared_ptr<Qm::DownloadFile>& file);
   void FinishDownload();
   void TakeServerList();
-  void Replaces(const std::string& path);
+  void NoteReplaced(const std::string& path);
   void DropUnlistedCopies();
-  void SaveThreadEnds();
+  void StopSaving();
 
   // 10 to 14
   bool FindNewPackage();
@@ -119,7 +120,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   std::shared_ptr<UpdateStep> _currentStep = std::make_shared<UpdateStep>();
   std::shared_ptr<UpdateProgress> _currentProgress = std::make_shared<UpdateProgress>();
 
-  bool beginsAnew = false;  // on the next retry
+  bool restartsOnRetry = false;  // from CheckNetWork
 
   std::string _sdk, _platform, _source, _channelName, _versionUrl;
   bool _updateInGame = false;

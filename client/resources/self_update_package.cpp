@@ -133,7 +133,7 @@ void SelfUpdateManager::DownloadNewClientPatch() {
     return Go(UpdateState::DownloadNewClient);
   }
   auto file = std::make_shared<Qm::DownloadFile>(_patchFileUrl, _patchFileUrl2, PatchPath(), 100, 0, false);
-  if (patchKiB > 0) file->EndsAt(patchKiB);
+  if (patchKiB > 0) file->LimitSize(patchKiB);
   auto arrived = [this] {
     if (!Files::Exists(PatchPath())) return Fail(0);
     _currentDownloader = nullptr;
@@ -157,7 +157,7 @@ void SelfUpdateManager::GenerateNewClient() {
   std::optional<int> byScripts;  // scripts are main-thread only
   if (ScriptsReplace<AndroidInstallApk>("GreateNewApk", "patch"))
     byScripts = AndroidInstallApk::GreateNewApk(made, PatchPath());
-  Traverse(
+  RunInParallel(
       1,
       [=, patch = PatchPath(), md5 = _targetMd5](std::size_t) {
         int code = byScripts ? *byScripts : Phone::Instance().Patch(Device::dataPath, made, patch);
@@ -180,7 +180,7 @@ void SelfUpdateManager::DownloadNewClient() {
   auto file = std::make_shared<Qm::DownloadFile>(
       _patchUrl + name, _patchUrl2.empty() ? "" : _patchUrl2 + name, PackagePath(), 100, 0, false);
   file->md5 = _targetMd5;
-  if (packageKiB > 0) file->EndsAt(packageKiB);
+  if (packageKiB > 0) file->LimitSize(packageKiB);
   Files::Delete(PackagePath());
   auto arrived = [this] {
     Go(Files::Exists(PackagePath()) ? UpdateState::InstallNewClient : UpdateState::OpenNewClientUrl);

@@ -23,12 +23,12 @@ std::string ListPath() { return ResourceManager::DataPath + "NewResourceList.ab"
 void SelfUpdateManager::DownloadResourceList() {
   SCRIPTED(SelfUpdateManager, DownloadResourceList);
   constexpr int kMostKiB = 32 * 1024, kMostSeconds = 60;  // a retry resumes the download
-  beginsAnew = true;                                      // a newer release changes the list's checksum
+  restartsOnRetry = true;                                 // a newer release changes the list's checksum
   const std::string name = "NewResourceList.ab";
   auto file = std::make_shared<Qm::DownloadFile>(ResourceManager::ResourceUrl + name,
                                                  ResourceManager::ResourceUrl2 + name, StagingPath(), 100,
                                                  _resourceCrc, true);
-  file->EndsAt(kMostKiB);
+  file->LimitSize(kMostKiB);
   file->mostSeconds = kMostSeconds;
   auto arrived = [this] {
     if (Crc32OfFile(StagingPath()) != _resourceCrc) return Fail(0);
@@ -40,7 +40,7 @@ void SelfUpdateManager::DownloadResourceList() {
 void SelfUpdateManager::ComparServerResource() {
   SCRIPTED(SelfUpdateManager, ComparServerResource);
   _newResources = ResourceManager::LoadResourceDatas(StagingPath());
-  beginsAnew = true;  // the same list would fail again
+  restartsOnRetry = true;  // the same list would fail again
   if (!_newResources || !_newResources->Count()) return Fail(0);
   LogInfo("new resource count : " + std::to_string(_newResources->Count()));
   NeedDownloadResource();
@@ -62,7 +62,7 @@ void SelfUpdateManager::NeedDownloadResource() {
   _needUpdateResources.clear();
   total = 0;
   auto list = _newResources;
-  Traverse(
+  RunInParallel(
       static_cast<std::size_t>(list->Count()),
       [=, this](std::size_t i) { Compare(list->GetUnits()[i], repair, levels); },
       [this] { FinishCompare(); });
@@ -86,7 +86,7 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
   } else {
     auto packaged = manager.StreamingResourceList ? manager.StreamingResourceList->Find(entry->key) : nullptr;
     if (packaged && packaged->crc == entry->crc && ResourceManager::HasStreamingFile(name)) {
-      if (auto crc = Crc32OfFile(local); crc && *crc != entry->crc) Replaces(entry->path);
+      if (auto crc = Crc32OfFile(local); crc && *crc != entry->crc) NoteReplaced(entry->path);
       Files::Delete(local);  // use the package's copy
       return;
     }
@@ -100,7 +100,7 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
 }
 
 // On any thread. New scripts need a restart, new tables a reload.
-void SelfUpdateManager::Replaces(const std::string& path) {
+void SelfUpdateManager::NoteReplaced(const std::string& path) {
   if (path.find("Install/Unpackage/Lua.bin") != std::string::npos)
     _needRestart = true;
   else if (path.find("Install/Unpackage/Data/") != std::string::npos ||
@@ -176,7 +176,7 @@ void SelfUpdateManager::DownloadServerResource() {
   missing = {_needUpdateResources.begin(), _needUpdateResources.end()};
   total = 0;
   auto files = std::make_shared<Qm::Downloader::DownloadList>();
-  Traverse(
+  RunInParallel(
       _needUpdateResources.size(),
       [this, files, keys = _needUpdateResources, list = _newResources](std::size_t i) {
         auto entry = list->Find(keys[i]);
@@ -189,7 +189,7 @@ void SelfUpdateManager::DownloadServerResource() {
         std::lock_guard lock(_threadLock);
         files->push_back(file);
         total += std::max(0, entry->size);
-        Replaces(entry->path);
+        NoteReplaced(entry->path);
       },
       [this, files] { StartDownload(std::move(*files)); });
 }
@@ -252,7 +252,7 @@ void SelfUpdateManager::SaveResourceList() {
   _isSaving = false;
 }
 
-void SelfUpdateManager::SaveThreadEnds() {
+void SelfUpdateManager::StopSaving() {
   {
     std::lock_guard lock(_threadLock);
     downloading = false;  // stops late saves of the list
@@ -262,7 +262,7 @@ void SelfUpdateManager::SaveThreadEnds() {
 
 void SelfUpdateManager::FinishDownload() {
   _currentDownloader = nullptr;
-  SaveThreadEnds();
+  StopSaving();
   std::erase_if(_needUpdateResources, [&](auto& key) { return !missing.contains(key); });
   if (!_needUpdateResources.empty()) {
     if (staged) {  // a retry or the next start resumes here
@@ -271,7 +271,7 @@ void SelfUpdateManager::FinishDownload() {
       downloading = false;
       ResourceManager::Instance().LoadResourceList();
     }
-    beginsAnew = true;  // the server may have a new release
+    restartsOnRetry = true;  // the server may have a new release
     return Fail(0);
   }
   _currentResourclist = nullptr;

@@ -67,7 +67,7 @@ void Drafts::Follow(InputField* input, std::string line) {
   input->AddChange([input = Ref(input), line] { Instance().Keep(line, input->Value()); });
 }
 
-void Drafts::BelongTo(int player) {
+void Drafts::SetOwner(int player) {
   if (std::exchange(owner, player) == player) return;
   drafts.clear();
   unsure.clear();

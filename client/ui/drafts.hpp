@@ -23,7 +23,7 @@ class Drafts : public Singleton<Drafts> {
   bool HasUnsure() const { return !unsure.empty(); }
   bool ReturnUnsure(const std::vector<std::int64_t>& granted);  // except those in `granted`; false if none
   void Follow(InputField* input, std::string line);             // shows the draft, and saves changes
-  void BelongTo(int player);                                    // another player clears all
+  void SetOwner(int player);                                    // another player clears all
 
  private:
   struct Draft {

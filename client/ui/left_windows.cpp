@@ -7,7 +7,7 @@
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/toggle.hpp"
 
-struct LeftWindows::Standing {
+struct LeftWindows::State {
   struct Tab {
     std::string path;
     bool isOn, isShown;
@@ -17,10 +17,10 @@ struct LeftWindows::Standing {
     ReadingPlace place;
   };
   std::vector<Tab> tabs;
-  std::vector<std::pair<std::string, Args>> more;  // state of each HasStanding part, by path
+  std::vector<std::pair<std::string, Args>> more;  // state of each SavesState part, by path
   std::vector<List> lists;
 
-  explicit Standing(const Node& root) {
+  explicit State(const Node& root) {
     // Skips parts that share a path: these are rows, not settings of the window.
     auto pathOf = [&](const Component& part) -> std::string {
       if (part.node == &root) return "";
@@ -32,8 +32,7 @@ struct LeftWindows::Standing {
           !path.empty() && (tab->Value() || !tab->Group()) && !tab->node->Get<KeptElsewhere>())
         tabs.push_back({path, tab->Value(), tab->node->IsActive()});
     for (auto* part : root.AllInChildren<Component>())
-      if (const auto* own = dynamic_cast<HasStanding*>(part))
-        more.emplace_back(pathOf(*part), own->Standing());
+      if (const auto* own = dynamic_cast<SavesState*>(part)) more.emplace_back(pathOf(*part), own->State());
     for (auto* view : root.AllInChildren<ScrollView>())
       if (const auto path = pathOf(*view); !path.empty() && view->IsActive() && view->GetPanel())
         if (const ReadingPlace place(*view); !place.IsEmpty()) lists.push_back({path, place});
@@ -44,9 +43,9 @@ namespace {
 
 // On the root of a window that was returned to. Restores tabs and lists as the answers fill them, until the
 // player touches the screen.
-class WayBack : public Component, public Ears {
+class StateRestorer : public Component, public Ears {
  public:
-  Held<LeftWindows::Standing> left;
+  Held<LeftWindows::State> left;
 
   void OnEnable() override {
     Listen(MH_Reconnect, MA_Refresh, [this](Args) { asked = Time::Real(); });  // the window asks again
@@ -58,8 +57,8 @@ class WayBack : public Component, public Ears {
   void Start() override {  // after the toggles reported their state
     asked = Time::Real();
     SwitchTabs();
-    for (auto& [path, standing] : left->more)
-      if (const auto own = Part<HasStanding>(path)) own->ComeBack(standing);
+    for (auto& [path, state] : left->more)
+      if (const auto own = Part<SavesState>(path)) own->Restore(state);
   }
   void LateUpdate() override {
     if (IsTouched() && std::exchange(isHers, true)) return ::Destroy(this);
@@ -67,18 +66,18 @@ class WayBack : public Component, public Ears {
     SwitchTabs();
     for (auto& list : left->lists)
       if (const auto view = Part<ScrollView>(list.path);
-          view && view->IsActive() && !list.place.IsThere(*view) && list.place.Return(*view))
+          view && view->IsActive() && !list.place.IsUnchanged(*view) && list.place.Return(*view))
         asked = Time::Real();  // the new position may request more rows
     if (!Answers::MayStillCome(*asked)) asked = std::nullopt;
   }
 
   // For a player who leaves before all is restored: keeps the rest.
-  void PassOn(LeftWindows::Standing& standing) const {
-    std::ranges::copy(left->tabs, std::back_inserter(standing.tabs));
+  void KeepUnrestored(LeftWindows::State& state) const {
+    std::ranges::copy(left->tabs, std::back_inserter(state.tabs));
     for (auto& list : left->lists) {
       if (list.place.HasReturned()) continue;
-      std::erase_if(standing.lists, [&](auto& now) { return now.path == list.path; });
-      standing.lists.push_back(list);
+      std::erase_if(state.lists, [&](auto& now) { return now.path == list.path; });
+      state.lists.push_back(list);
     }
   }
 
@@ -97,7 +96,7 @@ class WayBack : public Component, public Ears {
   }
 
   void SwitchTabs() {
-    const Ref<WayBack> self = this;  // a tab may lead out of the window
+    const Ref<StateRestorer> self = this;  // a tab may lead out of the window
     for (std::size_t i = 0; self && i < left->tabs.size();) {
       const auto tab = left->tabs[i];
       const auto toggle = Part<Toggle>(tab.path);
@@ -117,7 +116,7 @@ class WayBack : public Component, public Ears {
   std::optional<double> asked;  // start of the wait for answers
   bool isHers = false;          // was touched
 };
-CLASS(WayBack, Component);
+CLASS(StateRestorer, Component);
 
 std::vector<void (*)()>& Memories() {
   static std::vector<void (*)()> all;
@@ -140,9 +139,9 @@ LeftWindows::LeftWindows() {
 }
 
 void LeftWindows::Leave(const std::string& window, const Node& root) {
-  auto standing = std::make_shared<Standing>(root);
-  if (const auto way = root.Get<WayBack>()) way->PassOn(*standing);
-  all[window] = standing;
+  auto state = std::make_shared<State>(root);
+  if (const auto way = root.Get<StateRestorer>()) way->KeepUnrestored(*state);
+  all[window] = state;
 }
 
 LeftWindows::Left LeftWindows::Take(const std::string& window, bool isReturn) {
@@ -151,6 +150,6 @@ LeftWindows::Left LeftWindows::Take(const std::string& window, bool isReturn) {
   return entry && (isReturn || isExpected) ? entry.mapped() : nullptr;
 }
 
-void LeftWindows::ComeBack(Node& root, Left left) { root.Add<WayBack>()->left = std::move(left); }
+void LeftWindows::Restore(Node& root, Left left) { root.Add<StateRestorer>()->left = std::move(left); }
 
 void LeftWindows::ExpectReturn(std::string window) { expected = std::move(window); }

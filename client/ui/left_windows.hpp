@@ -8,13 +8,13 @@
 // opened afresh starts clean.
 class LeftWindows : public Singleton<LeftWindows>, public Ears {
  public:
-  struct Standing;
-  using Left = std::shared_ptr<Standing>;
+  struct State;
+  using Left = std::shared_ptr<State>;
 
   LeftWindows();
   void Leave(const std::string& window, const Node& root);
   Left Take(const std::string& window, bool isReturn);  // called when a window opens; none for a fresh start
-  static void ComeBack(Node& root, Left left);
+  static void Restore(Node& root, Left left);
   void ExpectReturn(std::string window);  // treats its next opening as a return, even without history
 
  private:
@@ -23,11 +23,11 @@ class LeftWindows : public Singleton<LeftWindows>, public Ears {
 };
 
 // For components with more state to restore than tabs and lists, such as a search.
-class HasStanding {
+class SavesState {
  public:
-  virtual ~HasStanding() = default;
-  virtual Args Standing() const = 0;
-  virtual void ComeBack(Args standing) = 0;  // runs after the tabs
+  virtual ~SavesState() = default;
+  virtual Args State() const = 0;
+  virtual void Restore(Args state) = 0;  // runs after the tabs
 };
 
 // In a template, next to a toggle that shows server state, such as a team: it is not restored.

@@ -90,7 +90,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
   try {
     const bool isOpen = window->Open(pars);
     const auto shown = left && all.curOpenWindow == winName ? GetWindow(winName) : nullptr;
-    if (shown && shown->param == pars) LeftWindows::ComeBack(*shown->Root, left);  // else it was reopened
+    if (shown && shown->param == pars) LeftWindows::Restore(*shown->Root, left);  // else it was reopened
     return isOpen;
   } catch (...) {  // half-initialised, it would cover the others
     if (Contains(all.openingHoverWindow, winName))

@@ -29,36 +29,36 @@ const std::string& UIWindow::Name() const {
 }
 
 // True if hooks are forwarded to the window's scripts.
-bool UIWindow::HandsOver() const { return ConfigData && ConfigData->useInLua && Script::IsRunning(); }
+bool UIWindow::ForwardsToScripts() const { return ConfigData && ConfigData->useInLua && Script::IsRunning(); }
 
 void UIWindow::OnInit() {
   SCRIPTED(UIWindow, OnInit);
-  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnInit(luaObj);
+  if (ForwardsToScripts()) HostCallLuaFunctions::LuaWindowOnInit(luaObj);
 }
 
 void UIWindow::OnDestroy() {
   SCRIPTED(UIWindow, OnDestroy);
-  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnDestroy(luaObj);
+  if (ForwardsToScripts()) HostCallLuaFunctions::LuaWindowOnDestroy(luaObj);
 }
 
 void UIWindow::OnOpen(Args pars) {
   SCRIPTED(UIWindow, OnOpen, pars);
-  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnOpen(luaObj, pars);
+  if (ForwardsToScripts()) HostCallLuaFunctions::LuaWindowOnOpen(luaObj, pars);
 }
 
 void UIWindow::OnClose() {
   SCRIPTED(UIWindow, OnClose);
-  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnClose(luaObj);
+  if (ForwardsToScripts()) HostCallLuaFunctions::LuaWindowOnClose(luaObj);
 }
 
 bool UIWindow::OnUpdate(float seconds) {
   SCRIPTED(UIWindow, OnUpdate, seconds);
-  return !HandsOver() || HostCallLuaFunctions::LuaWindowOnUpdate(luaObj, seconds);
+  return !ForwardsToScripts() || HostCallLuaFunctions::LuaWindowOnUpdate(luaObj, seconds);
 }
 
 void UIWindow::OnRefresh() {
   SCRIPTED(UIWindow, OnRefresh);
-  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnRefresh(luaObj);
+  if (ForwardsToScripts()) HostCallLuaFunctions::LuaWindowOnRefresh(luaObj);
 }
 
 bool UIWindow::IsOpen() {
@@ -92,7 +92,7 @@ Maybe<Component> UIWindow::GetChildComponentLua(std::string className, std::stri
 }
 
 // Destroys `root` with the window that it calls, even if scripts changed `Root` or how it closes.
-static void EndWithIt(const UIWindow* window, Node* root) {
+static void DestroyWithWindow(const UIWindow* window, Node* root) {
   static std::unordered_multimap<int, Ref<Node>> roots;  // by window id
   static const bool registered = (WhenDestroyed([](Object* object) {
                                     while (auto own = roots.extract(object->Id()))
@@ -105,7 +105,7 @@ static void EndWithIt(const UIWindow* window, Node* root) {
 
 void UIWindow::Init() {
   SCRIPTED(UIWindow, Init);
-  EndWithIt(this, Root.get());
+  DestroyWithWindow(this, Root.get());
   StopListening();  // Init runs again after a reload
   OnInit();
 }
@@ -126,7 +126,7 @@ bool UIWindow::Open(Args pars) {
   }
   TimerManager::Instance().DelTimer({this, &UIWindow::TweenFinish});  // cancel a closing
   closing = false;
-  TakeTaps(true);
+  EnableTaps(true);
   Root->SetActive(true);
   const bool first = !opened;
   if (first) {
@@ -154,8 +154,8 @@ bool UIWindow::Open(Args pars) {
   return true;
 }
 
-void UIWindow::TakeTaps(bool on) {
-  isSentAway = !on && (isSentAway || InterfaceCamera::Current());
+void UIWindow::EnableTaps(bool on) {
+  closedByPlayer = !on && (closedByPlayer || InterfaceCamera::Current());
   if (const auto panel = Root ? Root->Get<Panel>() : nullptr) panel->takesTaps = on;
 }
 
@@ -176,7 +176,7 @@ bool UIWindow::Close() {
   TimerManager::Instance().DelTimer({this, &UIWindow::WaiteOpen});
   TimerManager::Instance().DelTimer({this, &UIWindow::TweenFinish});
   closing = ConfigData->openEffect;
-  TakeTaps(false);
+  EnableTaps(false);
   if (closing)
     TimerManager::Instance().AddTimer(Play("winclose"), {this, &UIWindow::TweenFinish});
   else
@@ -207,8 +207,8 @@ void UIWindow::TweenFinish(Args pars) {
 
 void UIWindow::Hide() {
   if (!Root) return;
-  TakeTaps(false);
-  if (!isSentAway) Unseen::Leaves(Root.get());
+  EnableTaps(false);
+  if (!closedByPlayer) Unseen::Leaves(Root.get());
   Root->SetActive(false);
 }
 

@@ -66,19 +66,19 @@ class UIWindow : public WindowBase {
   void End() override {}  // OnDestroy belongs to the window's life, not to the object's
 
  protected:
-  void TakeTaps(bool on);  // off as soon as the window starts to close
-  void Hide();             // after the closing clip
+  void EnableTaps(bool on);  // off as soon as the window starts to close
+  void Hide();               // after the closing clip
 
  private:
   Node& Child(const std::string& path) override { return *GetChild(path); }
-  bool HandsOver() const;
+  bool ForwardsToScripts() const;
   float Play(const char* clip);  // returns the clip's length in seconds
 
   friend class Qm::UIManager;
   int openings = 0, closings = 0;
-  bool opened = false;       // OnOpen has run since the last close
-  bool closing = false;      // the closing clip runs
-  bool inCloseHook = false;  // OnClose runs
-  bool dropped = false;      // removed from the manager
-  bool isSentAway = false;   // closed by a tap or a key, not by a message or timer
+  bool opened = false;          // OnOpen has run since the last close
+  bool closing = false;         // the closing clip runs
+  bool inCloseHook = false;     // OnClose runs
+  bool dropped = false;         // removed from the manager
+  bool closedByPlayer = false;  // closed by a tap or a key, not by a message or timer
 };

@@ -63,7 +63,7 @@ void ClickThrough(Player& player, Ref<Node> window, const Options& options) {
   }
   if (options.picture.empty()) return;
   player.Seconds(kArrivalSeconds);
-  player.Until("the fetched pictures", [] { return !FetchedPictures::AreOnTheirWay(); });
+  player.Until("the fetched pictures", [] { return !FetchedPictures::IsDownloading(); });
   player.Frames(1);
   Screen::Shot().Save(options.picture);
   std::printf("%d draw calls\n", Screen::DrawCalls());

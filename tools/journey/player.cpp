@@ -143,7 +143,7 @@ std::string Player::Text(const std::string& path) {
 void Player::Shot(const std::string& name) {
   if (pictures.empty() || !Screen::Draws()) return;
   Frames(1);
-  Until("the fetched pictures", [] { return !FetchedPictures::AreOnTheirWay(); });
+  Until("the fetched pictures", [] { return !FetchedPictures::IsDownloading(); });
   Files::MakeFolder(pictures);
   Screen::Shot().Save(Files::Join(pictures, Format("{0:00}_{1}.png", ++shots, name)));
 }

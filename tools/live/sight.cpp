@@ -55,7 +55,8 @@ std::optional<Vector2> PointInPlace(const Collider& collider) {
   Camera* camera = Camera::Main();
   if (!camera) return {};
   Vector3 point = camera->WorldToScreen(collider.node->ToWorld(collider.center));
-  const bool hears = point.z > 0 && OnScreen(Vector2(point)) && SceneInputReceiver::Hears(Vector2(point));
+  const bool hears =
+      point.z > 0 && OnScreen(Vector2(point)) && SceneInputReceiver::ReachesScene(Vector2(point));
   return hears ? std::optional(Vector2(point)) : std::nullopt;
 }
 

@@ -148,7 +148,7 @@ void BannerWindow::OnSendMsg() {
   }
   Box::Ask(kBanner,
            Format(Helper::GetLanguage(kSendOneFor), name, Prices::InWords(offer->CostType, shownPrice)) +
-               Prices::AboutRest(*offer),
+               Prices::SurplusNote(*offer),
            {this, &BannerWindow::ReturnCallBack});
   AliCollection::Instance().Push(kReport, [name, cost = shownPrice] {
     AliCollection::consumeCoins(Helper::GetLanguage(kBanner), AliCollection::moneytype(MONEYTYPE::MCASH),

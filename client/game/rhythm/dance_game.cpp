@@ -218,7 +218,7 @@ void DanceGame::UpdateClock() {
   if (!m_IsReady && !m_IsStart) return;
   const auto tick = static_cast<float>(now - std::exchange(m_LastTime, now));
   m_MusicTime += tick;
-  SoundController::Instance->KeepSongAt(m_MusicTime + m_MusicOffset);
+  SoundController::Instance->ResyncSong(m_MusicTime + m_MusicOffset);
   OnUpdateGame(tick);
   if (m_Controller && ShowsNotes()) m_Controller->UpdateMusic(m_MusicTime, tick);
 }

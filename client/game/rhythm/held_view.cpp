@@ -36,7 +36,7 @@ void HeldView::OnEnable() {
 void HeldView::Step() {
   const auto game = node->Get<DanceGame>();
   const auto control = CameraControl::Instance;
-  const auto held = game && control ? control->HeldAt() : std::nullopt;
+  const auto held = game && control ? control->FixedViewPosition() : std::nullopt;
   const bool wasHeld = std::exchange(isHeld, held.has_value());
   if (!held) return;
   control->node->SetPosition(*held);

@@ -166,7 +166,7 @@ void ItemBoard::TakeTarget(const Qm::PacketSlotUserInfo& slot) {
 }
 
 void ItemBoard::SlideIn() {
-  TakeTaps(true);
+  EnableTaps(true);
   TimerManager::Instance().DelTimer({this, &ItemBoard::EndSlide});
   TimerManager::Instance().AddFarmeTimer(1, {this, &ItemBoard::Slide});
 }
@@ -179,7 +179,7 @@ void ItemBoard::Slide(Args) {
 
 void ItemBoard::onBtnCloseClicked() {
   SCRIPTED(ItemBoard, onBtnCloseClicked);
-  TakeTaps(false);
+  EnableTaps(false);
   TimerManager::Instance().DelTimer({this, &ItemBoard::Slide});
   OnSlideOut();
   GetChildComponent<TweenPosition>("Mask/Board")->PlayReverse();

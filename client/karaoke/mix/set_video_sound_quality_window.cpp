@@ -131,7 +131,7 @@ void Window::onsoundCheck() {
 void Window::onDefaultClick() {
   SCRIPTED(SetVideoSoundQualityWindow, onDefaultClick);
   Qm::KTVGameRecord usual;
-  SingMix::KeepUsual(usual);
+  SingMix::WriteDefaults(usual);
   Show(usual);
 }
 

@@ -181,7 +181,7 @@ void SingController::SyncMusic() {
     waited += late;
     heard = *voice;
   }
-  SoundController::Instance->KeepSongAt(heard + _audioFixTime);
+  SoundController::Instance->ResyncSong(heard + _audioFixTime);
 }
 
 void SingController::TakeLoudness() {

@@ -29,7 +29,7 @@ void ChatManager::LoadLog() {
   if (!RoleManager::Instance().SelfData() || logPath == GetLogFilePath()) return;
   if (!logPath.empty()) Reset();  // old player's log
   logPath = GetLogFilePath();
-  Drafts::Instance().BelongTo(RoleManager::Instance().SelfData()->ID);
+  Drafts::Instance().SetOwner(RoleManager::Instance().SelfData()->ID);
   Qm::ClientChatLog log;
   try {
     if (Files::Length(logPath) <= kLargestFile) log.Decode(Files::Read(logPath).value_or(""));

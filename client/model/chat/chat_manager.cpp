@@ -62,8 +62,8 @@ ChatManager::ChatManager()
       jiazutitle(Helper::GetLanguage(kGuild)),
       xitongtitle(Helper::GetLanguage(Texts::kSystem)) {
   Reset();
-  HearServer();
-  HearRoom();
+  ListenToServer();
+  ListenToRoom();
   Listen(MH_RESET, MA_RESET, {this, &ChatManager::AppReset});
   LoadLog();
   SocialSystemMgr::Ins();  // must outlive this: the last save asks it for friends

@@ -149,15 +149,15 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   ChatMessages selfWorldMessage, selfGuildMessage, selfNearbyMessage, selfRoomMessage;  // for scripts only
 
  private:
-  void HearServer();
-  void HearRoom();
+  void ListenToServer();
+  void ListenToRoom();
   template <class Answer>
-  void HearLine(const std::shared_ptr<Answer>& answer, ChatChannel channel);
+  void ReceiveMessage(const std::shared_ptr<Answer>& answer, ChatChannel channel);
   template <class Request>
   void SendLine(const std::string& content, int type, ChatChannel channel);
   void AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent,
                    std::int64_t number = 0);
-  void SettleHorns(const Bytes& ownRecord);
+  void CheckLostHorns(const Bytes& ownRecord);
   void TakeAnswer(ChatChannel channel, Qm::ret_error_code code);
   void ReturnUnanswered();
   void BlowAutoHorn(float seconds);
@@ -165,10 +165,10 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void Announce(const ChatMessage::Ptr& line);  // stores `line` and notifies views
   void Notice(std::string content);
   void ForgetSilentUsers();
-  void RenewFriends(const Bytes& list);
+  void UpdateFriends(const Bytes& list);
   template <class List>
-  void RenewCompany(const Bytes& list);
-  void RenewName(int usersn, const std::string& name);
+  void UpdateRoommates(const Bytes& list);
+  void UpdateName(int usersn, const std::string& name);
   std::vector<int> RecentPartners();  // up to the log's limit
 
   std::string logPath;          // log file of the signed-in player

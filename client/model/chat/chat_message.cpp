@@ -30,7 +30,7 @@ namespace {
 
 constexpr std::size_t kLongestVoice = 1024;  // a URL, a checksum and a duration
 
-std::string Harmless(const std::string& content, int type) {
+std::string Sanitized(const std::string& content, int type) {
   if (type == ChatMessage::kText) return ChatText::Line(content);
   return content.size() <= kLongestVoice ? Repaired(content) : "";
 }
@@ -55,7 +55,7 @@ void CopyWords(const From& from, To& to) {
   to.pencode = from.pencode;
   to.bgcode = from.bgcode;
   to.type = from.type;
-  to.content = Harmless(from.content, from.type);
+  to.content = Sanitized(from.content, from.type);
 }
 
 template <class From, class To>
@@ -194,7 +194,7 @@ ChatMessage::Ptr ChatMessage::CreateBySelf(int sn, std::string content, ChatChan
   line->recvusersn = sn;
   line->pencode = ChatManager::Instance().PencilID();
   line->bgcode = ChatManager::Instance().SkinID();
-  line->content = Harmless(content, type);
+  line->content = Sanitized(content, type);
   line->type = type;
   return line;
 }

@@ -34,7 +34,7 @@ std::optional<std::string> NameOfMaster() {
 
 }  // namespace
 
-void ChatManager::HearRoom() {
+void ChatManager::ListenToRoom() {
   const std::pair<MsgAction, void (ChatManager::*)(Args)> handlers[] = {
       {MA_EnterRoom, &ChatManager::PlayerEnterRoom},
       {MA_LeaveRoom, &ChatManager::PlayerLeaveRoom},

@@ -27,7 +27,7 @@ namespace {
 
 constexpr int kTownNeedsLevel = 4197, kSilencedUntil = 9005, kDateAndTime = 9006, kWelcome = 9008;
 
-void TellOfBan(int seconds) {
+void ShowTalkBan(int seconds) {
   const Date end = Date::Local(Time::Utc() + std::int64_t{seconds} * 1000);
   TopUI::Instance().ShowTip(
       Format(Helper::GetLanguage(kSilencedUntil), end.Text(Helper::GetLanguage(kDateAndTime))));
@@ -39,7 +39,7 @@ std::string Filtered(const std::string& words) {
 
 }  // namespace
 
-void ChatManager::HearServer() {
+void ChatManager::ListenToServer() {
   Listen<CS_PacketChatXiaolabaRes>({this, &ChatManager::onXiaoLaBaRes});
   Listen<CS_PacketChatDalabaRes>({this, &ChatManager::onDaLaBaRes});
   Listen<CS_PacketChatPrivateRes>({this, &ChatManager::onChatPrivateRes});
@@ -52,22 +52,22 @@ void ChatManager::HearServer() {
   Listen<CS_PacketLeaveDalabaRes>({this, &ChatManager::onLeaveDalabaRes});
   Listen<CS_PacketLeaveWordRes>({this, &ChatManager::onLeavePrivateChatRes});
   Listen<CS_PacketBabyRoomTalkRes>({this, &ChatManager::onChatCoupleHouseRes});
-  Listen<CS_PacketUserinfoSelfRes>({this, &ChatManager::SettleHorns});
+  Listen<CS_PacketUserinfoSelfRes>({this, &ChatManager::CheckLostHorns});
   Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {
     SummaryOf(RoleManager::Instance().UID());  // updates the own name, which may be new
   });
-  Listen<CS_PacketFriendListRes>({this, &ChatManager::RenewFriends});
-  Listen<CS_PacketRoomSlotlistRes>({this, &ChatManager::RenewCompany<CS_PacketRoomSlotlistRes>});
-  Listen<CS_PacketBabyInRoomRes>({this, &ChatManager::RenewCompany<CS_PacketBabyInRoomRes>});
+  Listen<CS_PacketFriendListRes>({this, &ChatManager::UpdateFriends});
+  Listen<CS_PacketRoomSlotlistRes>({this, &ChatManager::UpdateRoommates<CS_PacketRoomSlotlistRes>});
+  Listen<CS_PacketBabyInRoomRes>({this, &ChatManager::UpdateRoommates<CS_PacketBabyInRoomRes>});
   Listen<CS_PacketEnterUserRes>([this](const Bytes& news) {  // also for players already there
     const auto player = Message::Read<CS_PacketEnterUserRes>(news)->baseinfo;
-    if (player) RenewName(player->usersn, player->nick);
+    if (player) UpdateName(player->usersn, player->nick);
   });
 }
 
 // Updates the names and icons of friends. Only this list is sure to be current: the stored one may be older
 // than their last message.
-void ChatManager::RenewFriends(const Bytes& list) {
+void ChatManager::UpdateFriends(const Bytes& list) {
   const auto answer = Message::Read<CS_PacketFriendListRes>(list);
   for (auto& each : answer->info)
     if (userSimpleInfo.contains(each->usersn)) Introduce(*each);
@@ -75,13 +75,13 @@ void ChatManager::RenewFriends(const Bytes& list) {
 
 // Updates the names of players in the same room.
 template <class List>
-void ChatManager::RenewCompany(const Bytes& list) {
+void ChatManager::UpdateRoommates(const Bytes& list) {
   const auto answer = Message::Read<List>(list);
   for (auto& slot : answer->userinfo)
-    if (slot->baseinfo) RenewName(slot->baseinfo->usersn, slot->baseinfo->nick);
+    if (slot->baseinfo) UpdateName(slot->baseinfo->usersn, slot->baseinfo->nick);
 }
 
-void ChatManager::RenewName(int usersn, const std::string& name) {
+void ChatManager::UpdateName(int usersn, const std::string& name) {
   if (!userSimpleInfo.contains(usersn) || usersn == RoleManager::Instance().UID()) return;
   auto summary = UserSimpleInfo::CreateByMsg(userSimpleInfo[usersn]->FillData());
   summary->name = name;
@@ -100,7 +100,7 @@ std::string ChatManager::ValidateText(std::string content) {
 
 std::string ChatManager::ValidatePlainText(std::string content) {
   SCRIPTED(ChatManager, ValidatePlainText, content);
-  return Filtered(Emoji::LeftOut(content));
+  return Filtered(Emoji::WithoutEmoji(content));
 }
 
 std::string ChatManager::DraftOf(ChatChannel channel, int partner) {
@@ -126,7 +126,7 @@ void ChatManager::ReturnUnanswered() {
 }
 
 // Finds out if a horn was used when its answer was lost with the connection: nobody pays twice.
-void ChatManager::SettleHorns(const Bytes& ownRecord) {
+void ChatManager::CheckLostHorns(const Bytes& ownRecord) {
   auto& drafts = Drafts::Instance();
   if (!drafts.HasUnsure()) return;
   if (!drafts.ReturnUnsure(Message::Read<CS_PacketUserinfoSelfRes>(ownRecord)->granted))
@@ -231,9 +231,9 @@ void ChatManager::AddLobbyChat(std::string str) {
 // Answers
 
 template <class Answer>
-void ChatManager::HearLine(const std::shared_ptr<Answer>& answer, ChatChannel channel) {
+void ChatManager::ReceiveMessage(const std::shared_ptr<Answer>& answer, ChatChannel channel) {
   TakeAnswer(channel, answer->res);
-  if (answer->res == ERROR_CHAT_BANTALK) return TellOfBan(answer->remainsec);
+  if (answer->res == ERROR_CHAT_BANTALK) return ShowTalkBan(answer->remainsec);
   auto line = ChatMessage::CreateByMsg(answer);
   if (!line || (line->channel != ChatChannel::World && SocialSystemMgr::Ins().IsBlack(line->GetSlotSn())))
     return;
@@ -247,7 +247,7 @@ void ChatManager::onXiaoLaBaRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onXiaoLaBaRes, ms);
   auto answer = Message::Read<CS_PacketChatXiaolabaRes>(ms);
   if (answer->res == ERROR_NONE) BagDataManager::Instance().UseItem(kSmallHorn, 1);
-  HearLine(answer, ChatChannel::Area);
+  ReceiveMessage(answer, ChatChannel::Area);
 }
 
 void ChatManager::onDaLaBaRes(const Bytes& ms) {
@@ -257,22 +257,22 @@ void ChatManager::onDaLaBaRes(const Bytes& ms) {
     BagDataManager::Instance().UseItem(kBigHorn, 1);
   else if (answer->res != ERROR_CHAT_NOTICE && isAutoLaba)
     StopAutoLaba();
-  HearLine(answer, ChatChannel::World);
+  ReceiveMessage(answer, ChatChannel::World);
 }
 
 void ChatManager::onChatRoomRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onChatRoomRes, ms);
-  HearLine(Message::Read<CS_PacketChatRoomRes>(ms), ChatChannel::Room);
+  ReceiveMessage(Message::Read<CS_PacketChatRoomRes>(ms), ChatChannel::Room);
 }
 
 void ChatManager::onChatCoupleHouseRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onChatCoupleHouseRes, ms);
-  HearLine(Message::Read<CS_PacketBabyRoomTalkRes>(ms), ChatChannel::Room);
+  ReceiveMessage(Message::Read<CS_PacketBabyRoomTalkRes>(ms), ChatChannel::Room);
 }
 
 void ChatManager::onChatGuildRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onChatGuildRes, ms);
-  HearLine(Message::Read<CS_PacketChatGuildRes>(ms), ChatChannel::Guild);
+  ReceiveMessage(Message::Read<CS_PacketChatGuildRes>(ms), ChatChannel::Guild);
 }
 
 void ChatManager::onLoggyRes(const Bytes& ms) {
@@ -280,13 +280,13 @@ void ChatManager::onLoggyRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketChatLobbyRes>(ms);
   if (answer->res == ERROR_CHAT_NOLEVEL)
     TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kTownNeedsLevel), answer->needlevel));
-  HearLine(answer, ChatChannel::Channel);
+  ReceiveMessage(answer, ChatChannel::Channel);
 }
 
 void ChatManager::onChatPrivateRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onChatPrivateRes, ms);
   auto answer = Message::Read<CS_PacketChatPrivateRes>(ms);
-  HearLine(answer, ChatChannel::Private);
+  ReceiveMessage(answer, ChatChannel::Private);
   const bool isNotice = answer->res == ERROR_CHAT_NOTICE;
   const bool isReading = std::ranges::count(curChannelList, ChatChannel::Private);
   if (isNotice && isReading && answer->sourcesn == curPrivateChatSn) SendLeaveWordDelReq(curPrivateChatSn);
@@ -325,7 +325,7 @@ void ChatManager::onLeaveDalabaRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketLeaveDalabaRes>(ms);
   for (auto& horn : answer->dalaba) {
     if (horn->res != ERROR_CHAT_NOTICE) return;
-    HearLine(horn, ChatChannel::World);
+    ReceiveMessage(horn, ChatChannel::World);
   }
 }
 

@@ -40,4 +40,4 @@ std::string Replaced(const std::string& text, bool hasFaces) {
 }  // namespace
 
 std::string Emoji::ToFaces(const std::string& text) { return Replaced(text, true); }
-std::string Emoji::LeftOut(const std::string& text) { return Replaced(text, false); }
+std::string Emoji::WithoutEmoji(const std::string& text) { return Replaced(text, false); }

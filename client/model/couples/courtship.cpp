@@ -30,7 +30,7 @@ void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
 
 }  // namespace
 
-std::string LoversTreeMgr::AboutSomebody(const std::string& nick, int text) {
+std::string LoversTreeMgr::ColorNickAndText(const std::string& nick, int text) {
   return Format("[0b7066]{0}[-][2b1322]{1}[-]", nick, Helper::GetLanguage(text));
 }
 
@@ -88,15 +88,15 @@ void LoversTreeMgr::ShowReply(std::shared_ptr<CS_PacketCoupleReplynRes> reply) {
   if (isOwn) SendCoupleConfessListReq();
   if (!reply->accept) return;
   // Letters may cross: both accept, and both get a reply.
-  if (std::exchange(toldOfYes, reply->targetsn) == reply->targetsn) return;
+  if (std::exchange(announcedPartner, reply->targetsn) == reply->targetsn) return;
   for (auto* letters : {"RecvConfessionWindow", "MyRecvLoveLetter"}) UIManager::CloseWindow(letters, true);
   coupleInfo = nullptr;
-  askedFor = 0;  // the couple may have been announced during the round, before this
+  requestedCouple = 0;  // the couple may have been announced during the round, before this
   SendCoupleRankListReq(true);
   GameNetHandler::Instance().GetSelfUserInfoReq();
   UIManager::OpenWindow("ConfessOKJumpWindow",
                         {isOwn ? Format(Helper::GetLanguage(kYouSaidYes), reply->targetnick)
-                               : AboutSomebody(reply->targetnick, kTheySaidYes)});
+                               : ColorNickAndText(reply->targetnick, kTheySaidYes)});
   NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleReplynRes);  // needs no answer
 }
 
@@ -129,7 +129,7 @@ void LoversTreeMgr::InviteToWedding() {
   const auto& room = Room::CurrentRoom();
   if (!coupleInfo || (room && room->IDSlot(couplesn()) >= 0)) return;  // already in the same room
   UIManager::CloseWindow("CreateWeddinRoomWindow", true);
-  Box::Ask("wedding_open", AboutSomebody(couplename(), kOpenedWedding), [](bool yes) {
+  Box::Ask("wedding_open", ColorNickAndText(couplename(), kOpenedWedding), [](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleCreateRoomRes);
     if (yes) Ins().EnterRoom(Ins().couplesn());
   });
@@ -150,7 +150,7 @@ void LoversTreeMgr::onBreakRes(const Bytes& ms) {
 
 void LoversTreeMgr::AskWhetherToPart() {
   SCRIPTED(LoversTreeMgr, AskWhetherToPart);
-  Box::Ask(couplename(), AboutSomebody(couplename(), kWantsToPart),
+  Box::Ask(couplename(), ColorNickAndText(couplename(), kWantsToPart),
            [](bool yes) {
              // If the connection loses the answer, the server asks again.
              NoticeMsgMgr::Ins().Forget(NoticeClassName::CS_PacketCoupleSeprateRes);
@@ -219,11 +219,12 @@ void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
     ToSingleDog();
     return Say(kSingleAgain);
   }
-  if (std::exchange(askedFor, self->CoupleID) != self->CoupleID) SendCoupleInfoReq();
+  if (std::exchange(requestedCouple, self->CoupleID) != self->CoupleID) SendCoupleInfoReq();
 }
 
 // Returns none if refused.
-Held<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::HearAnswer(const Bytes& ms, int saysYes, int notYet) {
+Held<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::ReadProposalReply(const Bytes& ms, int saysYes,
+                                                                       int notYet) {
   auto answer = Message::Read<CS_PacketCoupleMarriageReplyRes>(ms);
   const bool isNotice = answer->res == ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
   if (!isNotice) yes = Yes::NotSaid;
@@ -241,7 +242,7 @@ Held<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::HearAnswer(const Bytes& ms,
 
 void LoversTreeMgr::onCoupleMarriageReplyRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onCoupleMarriageReplyRes, ms);
-  auto answer = HearAnswer(ms, kSaysYes, kSaysNotYet);
+  auto answer = ReadProposalReply(ms, kSaysYes, kSaysNotYet);
   if (!answer) return;
   if (answer->accept) {
     if (answer->res != ERROR_COUPLE_MARRIAGEREPLY_ACCEPT) Say(kEngaged);  // own acceptance
@@ -253,7 +254,7 @@ void LoversTreeMgr::onCoupleMarriageReplyRes(const Bytes& ms) {
 void LoversTreeMgr::OnMerriageRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, OnMerriageRes, ms);
   constexpr int kNotYet = 2427;
-  if (HearAnswer(ms, kEngaged, kNotYet) && UIManager::GetWindow("LoversTreeWindow"))
+  if (ReadProposalReply(ms, kEngaged, kNotYet) && UIManager::GetWindow("LoversTreeWindow"))
     ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
 }
 
@@ -276,7 +277,7 @@ void LoversTreeMgr::onCoupleBlessRes(const Bytes& ms) {
 
 void LoversTreeMgr::onBlessCostRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onBlessCostRes, ms);
-  if (UIManager::Instance().CurOpenWindow() != blessesFrom) return;  // the player has moved on
+  if (UIManager::Instance().CurOpenWindow() != blessingWindow) return;  // the player has moved on
   UIManager::OpenWindow("SendCoupleBlessWindow",
-                        {toBless, Message::Read<CS_PacketBlesscostRes>(ms)->blesscost});
+                        {coupleToBless, Message::Read<CS_PacketBlesscostRes>(ms)->blesscost});
 }

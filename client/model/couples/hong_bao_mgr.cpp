@@ -32,7 +32,7 @@ HongBaoMgr::HongBaoMgr()
   Listen<CS_PacketHongbaoGetRes>({this, &HongBaoMgr::onHongBaoGetRes});
   Listen<CS_PacketHongbaoInfoRes>({this, &HongBaoMgr::onHongBaoInfoRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (news.Get<bool>(1, false)) BeIdle();  // the answer may be lost
+    if (news.Get<bool>(1, false)) ResetStep();  // the answer may be lost
   });
   Listen<CS_PacketCoupleHongBaoRes>([this](const Bytes& stream) {
     const auto gift = Message::Read<CS_PacketCoupleHongBaoRes>(stream);
@@ -44,7 +44,7 @@ HongBaoMgr::HongBaoMgr()
 void HongBaoMgr::AppReset(Args pars) {
   SCRIPTED(HongBaoMgr, AppReset, pars);
   Clear();
-  BeIdle();
+  ResetStep();
   _needopenid = kNone;
 }
 
@@ -104,7 +104,7 @@ void HongBaoMgr::onHongBaoInfoRes(const Bytes& stream) {
   _HongbaoInfo = Message::Read<CS_PacketHongbaoInfoRes>(stream)->hongbao;
   _dirty = true;
   ClientMsgDispatcher::Instance().Dispatch(MH_HongBao, MA_Refresh, {});
-  if (_hongbaostep == kAccepted) BeIdle();
+  if (_hongbaostep == kAccepted) ResetStep();
   if (_needopenid == kNone) return;
   UIManager::OpenWindow("HongBaoDetailWindow", {_needopenid});
   UIManager::CloseWindow("HongBaoListWindow", true);
@@ -137,7 +137,7 @@ void HongBaoMgr::onHongBaoGetRes(const Bytes& stream) {
 
 void HongBaoMgr::HongBaoSendReq(int mcash, int cnt) {
   SCRIPTED(HongBaoMgr, HongBaoSendReq, mcash, cnt);
-  BeIdle();
+  ResetStep();
   _hongbaostep = kAsked;
   askedAt = Time::Real();
   TimerManager::Instance().AddTimer(_hongbaotimelen, {this, &HongBaoMgr::ResetHongBaoMsgTag});
@@ -155,7 +155,7 @@ void HongBaoMgr::ResetHongBaoMsgTag(Args pars) {
   _hongbaostep = kIdle;
 }
 
-void HongBaoMgr::BeIdle() {
+void HongBaoMgr::ResetStep() {
   TimerManager::Instance().DelTimer({this, &HongBaoMgr::ResetHongBaoMsgTag});
   _hongbaostep = kIdle;
 }
@@ -175,11 +175,11 @@ void HongBaoMgr::onHongBaoSendRes(const Bytes& stream) {
       HongBaoInfoReq();
       break;
     case ret_error_code::ERROR_HONGBAO_SEND_NO_CHARM:
-      BeIdle();
+      ResetStep();
       TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kNeedsCharm), answer->charmlevel));
       break;
     default:
       Helper::CheckServerErrorCode(answer->res);
-      BeIdle();
+      ResetStep();
   }
 }

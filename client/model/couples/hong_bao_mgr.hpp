@@ -39,6 +39,6 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   void onHongBaoInfoRes(const Bytes& stream);
 
  private:
-  void BeIdle();
+  void ResetStep();
   double askedAt = 0;
 };

@@ -102,7 +102,7 @@ void LoversTreeMgr::AppReset(Args pars) {
   SCRIPTED(LoversTreeMgr, AppReset, pars);
   windowisOpen = hasLoaded = false;
   yes = Yes::NotSaid;
-  toldOfYes = 0;
+  announcedPartner = 0;
   savedLetter.clear();
   coupleInfo = nullptr;
   currentConfess = nullptr;
@@ -111,7 +111,7 @@ void LoversTreeMgr::AppReset(Args pars) {
   coupleRanking.clear();
   redPacketGains.clear();
   rankingSince = -1;
-  askedFor = 0;
+  requestedCouple = 0;
   pair = {};
   weddingRoomInfoList.clear();
   AliCollection::createRoleTag = false;
@@ -286,8 +286,8 @@ void LoversTreeMgr::SendWeddingRoomListReq() {
 
 void LoversTreeMgr::SendCoupleBless(int coupleid) {
   SCRIPTED(LoversTreeMgr, SendCoupleBless, coupleid);
-  toBless = coupleid;
-  blessesFrom = UIManager::Instance().CurOpenWindow();
+  coupleToBless = coupleid;
+  blessingWindow = UIManager::Instance().CurOpenWindow();
   Client::Send<CS_PacketBlesscostReq>();
 }
 
@@ -306,7 +306,7 @@ void LoversTreeMgr::ToSingleDog() {
   coupleInfo = nullptr;
   state = nullptr;
   yes = Yes::NotSaid;
-  toldOfYes = 0;
+  announcedPartner = 0;
   if (Self()) Self()->CoupleID = 0;
   GameNetHandler::Instance().GetSelfUserInfoReq();
   SendCoupleRankListReq(true);  // the ranking still shows the couple

@@ -58,8 +58,8 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   std::string refusedMailTitle();
   std::string refusedMailContent();
   std::string GetRandCoupleName();
-  bool UserIsFree();                                                    // for news that open a window
-  static std::string AboutSomebody(const std::string& nick, int text);  // for a label on a cream page
+  bool UserIsFree();                                                       // for news that open a window
+  static std::string ColorNickAndText(const std::string& nick, int text);  // for a label on a cream page
 
   // Requests
   void Init();
@@ -154,8 +154,8 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   static std::string cfgName();
   static std::string GetFilePath();
   static void Tell(UITag tag);
-  void GoAndOpen(Args pars);
-  Held<Qm::CS_PacketCoupleMarriageReplyRes> HearAnswer(const Bytes& ms, int saysYes, int notYet);
+  void LeaveRoomAndOpen(Args pars);
+  Held<Qm::CS_PacketCoupleMarriageReplyRes> ReadProposalReply(const Bytes& ms, int saysYes, int notYet);
   Person Staff(std::size_t place);
 
   Letters letters;
@@ -163,11 +163,11 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   Held<Qm::UserStatusInfo> state;
   std::string savedLetter;
   bool hasLoaded = false;
-  unsigned askedFor = 0;                              // the couple whose record was requested
+  unsigned requestedCouple = 0;
   enum class Yes { NotSaid, Said, MayBeLost } yes{};  // to a proposal, until the server confirms it
-  int toldOfYes = 0;                                  // partner already announced, until a split
-  int toBless = 0;
-  std::string blessesFrom;  // the window that requested the price
+  int announcedPartner = 0;                           // partner already announced, until a split
+  int coupleToBless = 0;
+  std::string blessingWindow;  // the window that requested the price
   std::array<Person, 2> pair;
   std::array<Person, 5> staff;  // the pastor, two groomsmen, two bridesmaids
 };

@@ -17,7 +17,7 @@ constexpr const char *kTree = "LoversTreeWindow", *kBoard = "CoupleBoardWindow",
 void CloseIfThere(const char* window) {
   if (UIManager::GetWindow(window)) UIManager::CloseWindow(window, true);
 }
-void OpenAnew(const char* window, Args pars) {
+void Reopen(const char* window, Args pars) {
   CloseIfThere(window);
   UIManager::OpenWindow(window, pars);
 }
@@ -25,7 +25,7 @@ void OpenAnew(const char* window, Args pars) {
 }  // namespace
 
 // Leaves the room first; the player may have opened the tree meanwhile.
-void LoversTreeMgr::GoAndOpen(Args pars) {
+void LoversTreeMgr::LeaveRoomAndOpen(Args pars) {
   auto leave = MethodCallback1([] { Room::LeaveRoomReq(); });
   auto open = MethodCallback1([pars] {
     if (UIManager::GetWindow(kTree)) return;
@@ -37,7 +37,7 @@ void LoversTreeMgr::GoAndOpen(Args pars) {
 
 void LoversTreeMgr::FreeOpenLoversTree() {
   SCRIPTED(LoversTreeMgr, FreeOpenLoversTree);
-  if (Room::CurrentRoom()) return GoAndOpen({});
+  if (Room::CurrentRoom()) return LeaveRoomAndOpen({});
   if (UIManager::GetWindow(kTree))
     UIManager::OpenWindow("EmptyWindowForReOpen");
   else
@@ -47,7 +47,7 @@ void LoversTreeMgr::FreeOpenLoversTree() {
 
 void LoversTreeMgr::FreeLookLoversReq() {
   SCRIPTED(LoversTreeMgr, FreeLookLoversReq);
-  if (Room::CurrentRoom()) return GoAndOpen({UITag::Shou});
+  if (Room::CurrentRoom()) return LeaveRoomAndOpen({UITag::Shou});
   if (UIManager::GetWindow(kTree) && UIManager::GetWindow(kTree)->IsOpen()) return Tell(UITag::Shou);
   UIManager::CloseAllHoverWindow();
   UIManager::OpenWindow(kTree, {UITag::Shou});
@@ -86,7 +86,7 @@ void LoversTreeMgr::closeAvatar() {
 
 void LoversTreeMgr::OpenCoupleNameBoard(int coupleid, std::string name) {
   SCRIPTED(LoversTreeMgr, OpenCoupleNameBoard, coupleid, name);
-  OpenAnew(kName, {coupleid, name});
+  Reopen(kName, {coupleid, name});
 }
 
 void LoversTreeMgr::OpenCoupleNameBoard() {
@@ -102,7 +102,7 @@ void LoversTreeMgr::CloseCoupleNameBoard() {
 
 void LoversTreeMgr::OpenCoupleLeftMenu(int coupleid, int usersn) {
   SCRIPTED(LoversTreeMgr, OpenCoupleLeftMenu, coupleid, usersn);
-  OpenAnew(kMenu, {coupleid, usersn});
+  Reopen(kMenu, {coupleid, usersn});
 }
 
 void LoversTreeMgr::CloseCoupleLeftMenu() {

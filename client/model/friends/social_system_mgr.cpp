@@ -28,7 +28,7 @@ constexpr int kResting = 4017, kDancing = 4018, kOffline = 4026, kOnline = 4027,
 constexpr float kTipSeconds = 0.5f;
 
 template <class Request>
-void SendAbout(int usersn) {
+void SendForPlayer(int usersn) {
   AskedOnce::Ask<Request>([&](auto& request) { request.usersn = usersn; });
 }
 
@@ -183,28 +183,28 @@ void SocialSystemMgr::AddFriend(int usersn) {
 
 void SocialSystemMgr::SendAddFriendtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendAddFriendtReq, usersn);
-  SendAbout<CS_PacketFriendAddReq>(usersn);
+  SendForPlayer<CS_PacketFriendAddReq>(usersn);
 }
 
 void SocialSystemMgr::SendDelFriendtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendDelFriendtReq, usersn);
-  SendAbout<CS_PacketFriendDelReq>(usersn);
+  SendForPlayer<CS_PacketFriendDelReq>(usersn);
 }
 
 void SocialSystemMgr::SendAddBlackListtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendAddBlackListtReq, usersn);
-  Box::Ask("page_block", kAskToBlock, [usersn] { SendAbout<CS_PacketBlackListAddReq>(usersn); },
+  Box::Ask("page_block", kAskToBlock, [usersn] { SendForPlayer<CS_PacketBlackListAddReq>(usersn); },
            {"page_block"});
 }
 
 void SocialSystemMgr::SendDelBlackListtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendDelBlackListtReq, usersn);
-  SendAbout<CS_PacketBlackListDelReq>(usersn);
+  SendForPlayer<CS_PacketBlackListDelReq>(usersn);
 }
 
 void SocialSystemMgr::SendSearchUserReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendSearchUserReq, usersn);
-  SendAbout<CS_PacketSearchUserReq>(usersn);
+  SendForPlayer<CS_PacketSearchUserReq>(usersn);
 }
 
 void SocialSystemMgr::SendRecentlyUserStatusReq() {

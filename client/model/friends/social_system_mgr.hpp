@@ -98,5 +98,5 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   List WithoutBlocked(List list);
   List EntriesOf(int usersn);  // the player's first entry in each list
   void Remember(Entry contact);
-  bool TakeFix();
+  bool ReadPosition();
 };

@@ -27,7 +27,7 @@ namespace {
 const std::string kMask = "GuideMaskWindow";
 constexpr int kFinishesAtStart = 1, kFinishesAtEnd = 2;
 constexpr float kLookSeconds = 0.25f;
-constexpr int kMostLooksInVain = 60;  // enough for a room to load
+constexpr int kMostFailedChecks = 60;  // enough for a room to load
 
 void Raise(MsgHandle handle, MsgAction action, Args pars = {}) {
   ClientMsgDispatcher::Instance().Dispatch(handle, action, std::move(pars));
@@ -48,7 +48,7 @@ std::string WindowOf(const NoviceGuide& step) {
   }
 }
 
-bool LacksControl(const NoviceGuide& step) {
+bool IsControlMissing(const NoviceGuide& step) {
   return TypeOf(step) == GuideType::GT_Finger && !GuideManager::IsShown(step.target);
 }
 
@@ -203,8 +203,8 @@ void GuideManager::ActiveGuide() {
   SCRIPTED(GuideManager, ActiveGuide);
   const Step step = curentGuide;
   if (!step) return;
-  isDue = false;
-  looksInVain = 0;
+  isTriggered = false;
+  failedChecks = 0;
   if (!step->force && isOpenGuideMaskWindow) CloseGuideWindow();
   SetMask(step->force);
   MoveCamera(*step);
@@ -240,15 +240,15 @@ void GuideManager::ShowGuideUI() {
   SCRIPTED(GuideManager, ShowGuideUI);
   const Step step = curentGuide;
   if (!step) return;
-  isDue = true;
+  isTriggered = true;
   if (TypeOf(*step) == GuideType::GT_Arrow) return ShowWeakGuide();
   if (TypeOf(*step) == GuideType::GT_Empty) return OnGuideNext({});
   const std::string window = WindowOf(*step);
   if (window.empty()) {
     LogError(Format("guide : {0} 's type is error!", step->id));
-    return GiveUp();
+    return SkipUnit();
   }
-  if (LacksControl(*step)) return CloseGuideWindow();  // the control may appear later: see Watch
+  if (IsControlMissing(*step)) return CloseGuideWindow();  // the control may appear later: see Watch
   if (window != openingGuideWindow) CloseGuideWindow();
   SetMask(step->force);
   openingGuideWindow = window;
@@ -270,7 +270,7 @@ void GuideManager::ShowWeakGuide() {
   if (weakGuideGo) DestroyNow(weakGuideGo.get());
   if (step->target.empty()) {
     LogError(Format("The target of the guide : {0} is empty!", step->id));
-    return GiveUp();
+    return SkipUnit();
   }
   const auto target = World::Find(step->target);
   const bool beganWithIt = step->contentEx1.empty();  // a frame ago
@@ -278,7 +278,7 @@ void GuideManager::ShowWeakGuide() {
   if (!target && (beganWithIt || hasLeft)) return EndGuide();
   if (!target || !WeakGuidePfb()) {
     LogError("Can't find the target : " + step->target);
-    return GiveUp();
+    return SkipUnit();
   }
   weakGuideGo = weakGuidePfb->Instantiate(target->Parent());
   weakGuideGo->name = "GuideArrow";
@@ -292,17 +292,17 @@ void GuideManager::Watch(Args) {
   const Step step = curentGuide;
   if (!step) return;
   TimerManager::Instance().AddTimer(kLookSeconds, {this, &GuideManager::Watch});
-  if (!isDue && !step->force) return;  // a step that blocks nothing
-  if (isDue && WindowOf(*step).empty()) return;
+  if (!isTriggered && !step->force) return;  // a step that blocks nothing
+  if (isTriggered && WindowOf(*step).empty()) return;
   // A unit begins where its first control is visible, so the player has moved on.
-  if (isDue && LacksControl(*step) && guideUnits[step->unit].front() == step) return EndGuide();
-  if (isDue && !LacksControl(*step)) {
-    looksInVain = 0;
+  if (isTriggered && IsControlMissing(*step) && guideUnits[step->unit].front() == step) return EndGuide();
+  if (isTriggered && !IsControlMissing(*step)) {
+    failedChecks = 0;
     if (!IsOpen(WindowOf(*step))) ShowGuideUI();
-  } else if (++looksInVain > kMostLooksInVain) {
-    LogError(isDue ? "can't find target : " + step->target
-                   : Format("guide : {0} waits in vain for {1}", step->id, step->triggerParam));
-    GiveUp();
+  } else if (++failedChecks > kMostFailedChecks) {
+    LogError(isTriggered ? "can't find target : " + step->target
+                         : Format("guide : {0} waits in vain for {1}", step->id, step->triggerParam));
+    SkipUnit();
   } else {
     CloseGuideWindow();
   }
@@ -346,7 +346,7 @@ void GuideManager::WaitCloseWeakGuide(Args args) {
   if (!wasPressed && curentGuide && TypeOf(*curentGuide) == GuideType::GT_Arrow) EndGuide();
 }
 
-void GuideManager::GiveUp() {
+void GuideManager::SkipUnit() {
   std::erase(unfinishForceGuides, curentGuide->unit);
   std::erase(unfinishOptionGuides, curentGuide->unit);
   EndGuide();

@@ -50,7 +50,7 @@ class GuideManager : public Singleton<GuideManager>, public Ears {
   void AppReset(Args args);
 
   void Watch(Args);  // ends or repairs stuck steps
-  void GiveUp();     // skips the unit until the next sign-in
+  void SkipUnit();   // until the next sign-in
   void EndGuide();   // clears the step and its windows
   void CloseGuideWindow();
   void SetMask(bool on);
@@ -59,6 +59,6 @@ class GuideManager : public Singleton<GuideManager>, public Ears {
   bool isOpenGuideMaskWindow = false, showNextWeakGuide = false;
   Held<Template> weakGuidePfb;
   Ref<Node> weakGuideGo;
-  bool isDue = false;  // the step was triggered
-  int looksInVain = 0;
+  bool isTriggered = false;
+  int failedChecks = 0;
 };

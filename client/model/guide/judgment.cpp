@@ -31,7 +31,7 @@ struct OrJudgment : Pair {
   bool Judgment() const override { return left->Judgment() || right->Judgment(); }
 };
 
-std::string Tidied(std::string text) {
+std::string Normalized(std::string text) {
   std::erase(text, ' ');
   for (const char* doubled : {"||", "&&"})
     for (auto at = text.find(doubled); at != kNowhere; at = text.find(doubled, at + 1)) text.erase(at, 1);
@@ -41,7 +41,7 @@ std::string Tidied(std::string text) {
 }  // namespace
 
 ConditionExpression::ConditionExpression(std::string expression, Test test) : test(std::move(test)) {
-  const std::string text = Tidied(std::move(expression));
+  const std::string text = Normalized(std::move(expression));
   // Reads to the first operator outside parentheses, and drops the first group's own parentheses.
   std::string left;
   std::size_t at = 0;

@@ -49,7 +49,7 @@ std::shared_ptr<Group> Merged(const std::vector<std::shared_ptr<Group>>& groups,
 
 }  // namespace
 
-std::vector<int> GuildBattleMgr::HisNumbers() const {
+std::vector<int> GuildBattleMgr::RunPlayers() const {
   std::vector<int> numbers;
   for (auto& info : _roomInfos) numbers.push_back(info->players.at(0)->baseinfo->usersn);
   return numbers;
@@ -154,14 +154,14 @@ Held<DanceIntIntIntRecords> GuildBattleMgr::GetDanceIntIntIntRecords(float time)
   SCRIPTED(GuildBattleMgr, GetDanceIntIntIntRecords, time);
   std::vector<std::shared_ptr<DanceIntIntIntRecords>> due;
   for (auto& recorder : _gameRecorders) due.push_back(recorder->GetPlayerActions(time));
-  return Merged(due, HisNumbers(), time, &DanceIntIntIntRecords::actions);
+  return Merged(due, RunPlayers(), time, &DanceIntIntIntRecords::actions);
 }
 
 Held<DanceIntIntRecords> GuildBattleMgr::GetDanceIntIntRecords(float time) {
   SCRIPTED(GuildBattleMgr, GetDanceIntIntRecords, time);
   std::vector<std::shared_ptr<DanceIntIntRecords>> due;
   for (auto& recorder : _gameRecorders) due.push_back(recorder->GetPlayerScore(time));
-  return Merged(due, HisNumbers(), time, &DanceIntIntRecords::scores);
+  return Merged(due, RunPlayers(), time, &DanceIntIntRecords::scores);
 }
 
 // Tie-breaker: smaller comes first. A playback uses the places saved with the run.
@@ -180,7 +180,7 @@ float GuildBattleMgr::GetBattaleTime(int sn) {
   }
   if (sn == Self()) return std::numeric_limits<float>::max();
   for (std::size_t run = 0; run < _roomInfos.size(); ++run)
-    if (HisNumbers()[run] == sn) return place(_battletime, run);
+    if (RunPlayers()[run] == sn) return place(_battletime, run);
   return static_cast<float>(sn);
 }
 
@@ -193,7 +193,7 @@ int GuildBattleMgr::SortScoreRankFun(int sn1, int score1, int sn2, int score2) {
 
 int GuildBattleMgr::SortScoreRankBySlotFun(int slot1, int score1, int slot2, int score2) {
   SCRIPTED(GuildBattleMgr, SortScoreRankBySlotFun, slot1, score1, slot2, score2);
-  const auto runs = HisNumbers();
+  const auto runs = RunPlayers();
   auto isKnown = [&](int slot) { return slot >= 0 && slot <= std::ssize(runs); };
   auto playerIn = [&](int slot) { return slot ? runs[static_cast<std::size_t>(slot - 1)] : Self(); };
   if (!isKnown(slot1) || !isKnown(slot2)) return 0;
@@ -219,7 +219,7 @@ bool GuildBattleMgr::SaveRec(std::string path) {
   SCRIPTED(GuildBattleMgr, SaveRec, path);
   const auto recorder = GameRecordManager::Instance().Dance();
   if (!recorder) return false;
-  std::vector<int> order = HisNumbers();
+  std::vector<int> order = RunPlayers();
   order.insert(order.begin(), Self());
   Sort(order, [this](int one, int other) { return GetBattaleTime(one) < GetBattaleTime(other) ? -1 : 0; });
   auto& info = *recorder->roomInfo;

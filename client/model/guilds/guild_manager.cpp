@@ -30,13 +30,13 @@ constexpr int kLevelTooLow = 1103, kInvitation = 3040, kRoomNeedsLevel = 5001, k
 constexpr int kHighestNormal = 253;
 
 auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
-int RoomAt(int level) { return GuildManager::LevelRow(level)->maxuser; }
-bool SellsRoom(const GuildInfoDetail& guild) {
-  return guild.maxuser + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM") <= RoomAt(guild.level);
+int MemberLimitAt(int level) { return GuildManager::LevelRow(level)->maxuser; }
+bool SellsPlaces(const GuildInfoDetail& guild) {
+  return guild.maxuser + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM") <= MemberLimitAt(guild.level);
 }
 
 // Called after leaving a guild. GuildWindow stays open and lists all guilds.
-void CloseWindowsOfMembers() {
+void CloseMemberWindows() {
   for (auto* page : {"GuildShopWindow", "GuildBattleEnteredWindow", "GuildBattleBatDetailWindow"}) {
     UIManager::RemoveOpenHistroy(page);  // not reachable by "back"
     if (UIManager::Instance().CurOpenWindow() == page) UIManager::ReturnOpenWindow();
@@ -199,14 +199,14 @@ int GuildManager::getNextMemberLimitLevel() {
 
 bool GuildManager::MayGrow() {
   SCRIPTED(GuildManager, MayGrow);
-  return SellsRoom(MyGuild()) || getNextMemberLimitLevel();
+  return SellsPlaces(MyGuild()) || getNextMemberLimitLevel();
 }
 
 bool GuildManager::OffersRoom() {
   SCRIPTED(GuildManager, OffersRoom);
-  if (SellsRoom(MyGuild())) return true;
+  if (SellsPlaces(MyGuild())) return true;
   if (const int next = getNextMemberLimitLevel())
-    Box::Tell("guild_more_room", Format(Helper::GetLanguage(kRoomNeedsLevel), next, RoomAt(next)));
+    Box::Tell("guild_more_room", Format(Helper::GetLanguage(kRoomNeedsLevel), next, MemberLimitAt(next)));
   return false;
 }
 
@@ -244,7 +244,7 @@ void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketGuildMyInfoRes>(ms);
   const int before = std::exchange(SelfGuildId, answer->guildinfo ? answer->guildinfo->guildid : 0);
   const bool wasTold = std::exchange(isTold, true);
-  if (!SelfGuildId) return before ? CloseWindowsOfMembers() : void();  // kicked while disconnected
+  if (!SelfGuildId) return before ? CloseMemberWindows() : void();  // kicked while disconnected
   SelfGuildInfoDetail = answer->guildinfo;
   Duty = answer->duty;
   ContributeLevel = answer->contribute_level;
@@ -297,7 +297,7 @@ void GuildManager::onGuildNotice(const Bytes& ms) {
   const auto news = Message::Read<CS_PacketGuildNotcieRes>(ms)->type;
   if (news == GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK) {
     SelfGuildId = 0;
-    CloseWindowsOfMembers();
+    CloseMemberWindows();
     TopUI::Instance().ShowTip(kExpelled);
   } else {
     MyInfoReq();
@@ -327,7 +327,7 @@ void GuildManager::onGuildQuitRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildQuitRes, ms);
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildQuitRes>(ms)->res)) return;
   SelfGuildId = 0;
-  CloseWindowsOfMembers();
+  CloseMemberWindows();
   GameNetHandler::Instance().GetSelfUserInfoReq();
 }
 

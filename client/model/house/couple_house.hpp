@@ -72,5 +72,5 @@ class CoupleHouse : public Object, public Ears {
  private:
   Role* MakeRole(const std::shared_ptr<RoleData>& data, const std::shared_ptr<Slot>& slot);
   void ShowBaby(std::size_t place, const std::shared_ptr<Qm::BabyInfo>& info);
-  void LetBabyGo(std::size_t place);
+  void RemoveBaby(std::size_t place);
 };

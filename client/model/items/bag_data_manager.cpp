@@ -105,7 +105,7 @@ bool BagDataManager::CheckBagExtends(int addCount) {
 }
 
 bool BagDataManager::RewardIsInMail() {
-  return CheckBagExtends(1) && RedDotManager::Instance().HasJustCome(Qm::REDPOINT::REDPOINT_NOTE);
+  return CheckBagExtends(1) && RedDotManager::Instance().IsFromLatestAnswer(Qm::REDPOINT::REDPOINT_NOTE);
 }
 
 // One item

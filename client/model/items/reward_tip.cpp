@@ -5,7 +5,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
-void TellOfReward() {
+void ShowRewardTip() {
   TopUI::Instance().ShowTip(BagDataManager::Instance().RewardIsInMail()
                                 ? Helper::GetLanguage("reward_in_mail")
                                 : Helper::GetLanguage(Texts::kRewardIsYours));

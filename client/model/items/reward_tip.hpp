@@ -1,4 +1,4 @@
 #pragma once
 
 // Tells that a reward was received, or is in the mail because the bag was full.
-void TellOfReward();
+void ShowRewardTip();

@@ -35,8 +35,8 @@ std::string ShareAddress() {
   return named.empty() ? WebFileOperate::Instance().addurl : named;
 }
 
-std::shared_ptr<WWWForm> FormOf(const std::string& file, const std::string& name, int type, int goals = 0,
-                                int gamemode = 0) {
+std::shared_ptr<WWWForm> MakeForm(const std::string& file, const std::string& name, int type, int goals = 0,
+                                  int gamemode = 0) {
   auto self = RoleManager::Instance().SelfData();
   auto form = std::make_shared<WWWForm>();
   if (!self || !form->AddFile(file)) return nullptr;
@@ -104,7 +104,7 @@ UpMediaFileInfo::UpMediaFileInfo(std::string path, MEDIA_TYPE type, std::string 
 
 std::shared_ptr<WWWForm> UpMediaFileInfo::form() {
   SCRIPTED(UpMediaFileInfo, form);
-  return FormOf(filepath, upname, static_cast<int>(media_type), hotdegree, static_cast<int>(gamemode));
+  return MakeForm(filepath, upname, static_cast<int>(media_type), hotdegree, static_cast<int>(gamemode));
 }
 
 UpImageFileInfo::UpImageFileInfo(std::string path) {
@@ -115,7 +115,7 @@ UpImageFileInfo::UpImageFileInfo(std::string path) {
 std::shared_ptr<WWWForm> UpImageFileInfo::form() {
   SCRIPTED(UpImageFileInfo, form);
   constexpr int kPicture = 1;
-  return FormOf(filepath, "share", kPicture);
+  return MakeForm(filepath, "share", kPicture);
 }
 
 UpMp3FileInfo::UpMp3FileInfo(std::string path, std::string song) : musicname(std::move(song)) {
@@ -126,7 +126,7 @@ UpMp3FileInfo::UpMp3FileInfo(std::string path, std::string song) : musicname(std
 std::shared_ptr<WWWForm> UpMp3FileInfo::form() {
   SCRIPTED(UpMp3FileInfo, form);
   constexpr int kSong = 0;
-  auto form = FormOf(filepath, "share", kSong);
+  auto form = MakeForm(filepath, "share", kSong);
   if (!form) return nullptr;
   auto self = RoleManager::Instance().SelfData();
   form->AddField("nick", self->Name);

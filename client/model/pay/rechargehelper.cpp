@@ -51,7 +51,7 @@ void rechargehelper::Recharge(std::shared_ptr<RechargeInfo> data) {
   }
   _getRechargeInfo = data;
   watingCharge = true;
-  WaitAtMost(kServerPatience);
+  StartTimeout(kServerPatience);
   Client::Send<CS_PacketCPOrderIDReq>([&](auto& request) {
     request.pid = data->pid;
     request.amount = data->rmb;
@@ -74,7 +74,7 @@ void rechargehelper::GetCpOrderId(const Bytes& stream) {
   const auto command =
       SdkRechargeCmd::RechargeCmd(std::exchange(_getRechargeInfo, nullptr), answer->cporderid, answer);
   AddPayInfo(answer->cporderid, command);  // throws when the disk is full: then nothing is paid
-  WaitAtMost(kStorePatience);
+  StartTimeout(kStorePatience);
   ExcuNativeInterface::ExcuNative(command, {this, &rechargehelper::RechargeCallBack});
 }
 
@@ -94,19 +94,19 @@ void rechargehelper::RechargeCallBack(Reply reply) {
   WaitPaysNotifyMgr::Instance().AddReChargeInfo(reply);
 }
 
-void rechargehelper::WaitAtMost(float seconds) {
-  TimerManager::Instance().DelTimer({this, &rechargehelper::GiveUp});
-  TimerManager::Instance().AddTimer(seconds, {this, &rechargehelper::GiveUp});
+void rechargehelper::StartTimeout(float seconds) {
+  TimerManager::Instance().DelTimer({this, &rechargehelper::OnTimeout});
+  TimerManager::Instance().AddTimer(seconds, {this, &rechargehelper::OnTimeout});
 }
 
 // A late reply of the store is still accepted.
-void rechargehelper::GiveUp(Args) {
+void rechargehelper::OnTimeout(Args) {
   TopUI::Instance().ShowTip(Helper::GetLanguage(_getRechargeInfo ? "server_silent" : "pay_store_silent"));
   StopWaiting();
 }
 
 void rechargehelper::StopWaiting(Args) {
-  TimerManager::Instance().DelTimer({this, &rechargehelper::GiveUp});
+  TimerManager::Instance().DelTimer({this, &rechargehelper::OnTimeout});
   watingCharge = false;
   _getRechargeInfo = nullptr;
   UIManager::CloseWindow("RechargeWaiteWindow");

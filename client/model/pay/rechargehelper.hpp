@@ -43,8 +43,8 @@ class rechargehelper : public Singleton<rechargehelper>, public Ears {
   static constexpr float kServerPatience = 10, kStorePatience = 30;  // seconds
 
  private:
-  void WaitAtMost(float seconds);
-  void GiveUp(Args);
+  void StartTimeout(float seconds);
+  void OnTimeout(Args);
   void StopWaiting(Args = nullptr);
   void ReadOrders();
   void MergeReceipts(const std::string& receipts);

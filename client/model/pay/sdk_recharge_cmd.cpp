@@ -17,14 +17,14 @@ void Add(Json& command, const Json::Members& members) {
   for (auto& [key, value] : members) command.Set(key, value.Text());  // hosts take texts only
 }
 
-Json::Members OfPlayer() {
+Json::Members PlayerFields() {
   auto self = RoleManager::Instance().SelfData();
   if (!self) throw std::runtime_error("there is no player");
   return {
       {"userid", self->ID}, {"username", self->Name}, {"userlv", self->Level}, {"userviplv", self->VIPLevel}};
 }
 
-Json::Members OfStore(const Qm::CS_PacketCPOrderIDRes& order) {
+Json::Members StoreFields(const Qm::CS_PacketCPOrderIDRes& order) {
   const std::string& sdk = sdkhelper::Instance().sdk();
   if (sdk == "9game" || sdk == "wdj" || sdk == "wdj2")
     return {{"url", order.notify_url}, {"sdkaccountid", order.user_info}, {"sign", order.signature}};
@@ -81,14 +81,14 @@ std::string SdkRechargeCmd::RechargeCmd(std::shared_ptr<Qm::RechargeInfo> data, 
                 {"itemorder", data->order},
                 {"itemplatform", data->plantform},
                 {"accessKey", res->accesskey}});
-  Guarded("the player of an order", [&] { Add(command, OfPlayer()); });
+  Guarded("the player of an order", [&] { Add(command, PlayerFields()); });
   Add(command, {{"userserverid", Settings::GetInt("SERVERID")}});
   if (auto server = ReportData::ServerName())
     Add(command, {{"userservername", *server}});
   else
     LogError("The server of an order is not listed.");
   Add(command, {{"guildname", ReportData::GuildName()}, {"cpid", cpid}});
-  Guarded("the store's part of an order", [&] { Add(command, OfStore(*res)); });
+  Guarded("the store's part of an order", [&] { Add(command, StoreFields(*res)); });
   Add(command, {{"zoneId", "1"}, {"saveValue", data->rmb * kTenths}, {"isCanChange", "False"}});
   return command.Write();
 }

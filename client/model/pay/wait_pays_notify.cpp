@@ -74,10 +74,10 @@ void WaitPaysNotifyMgr::NewReChargeReach(int num) {
     (*fitting)->IsPaymentReach((*fitting)->rmb());
     orders.erase(fitting);
   }
-  if (orders.empty()) ReportRest();
+  if (orders.empty()) ReportUnmatched();
 }
 
-void WaitPaysNotifyMgr::ReportRest() {
+void WaitPaysNotifyMgr::ReportUnmatched() {
   if (_totalrmb > 0) AliCollection::chargeOk(_totalrmb, rechargehelper::Instance().payway());
   _totalrmb = 0;
 }
@@ -85,6 +85,6 @@ void WaitPaysNotifyMgr::ReportRest() {
 // Also ends their timers: the next account must not send this one's receipts.
 void WaitPaysNotifyMgr::AppReset(Args pars) {
   SCRIPTED(WaitPaysNotifyMgr, AppReset, pars);
-  ReportRest();
+  ReportUnmatched();
   _WaitPaysNotifys.clear();
 }

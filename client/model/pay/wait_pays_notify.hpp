@@ -32,5 +32,5 @@ class WaitPaysNotifyMgr : public Singleton<WaitPaysNotifyMgr>, public Ears {
   std::vector<std::unique_ptr<WaitPaysNotify>> _WaitPaysNotifys;
 
  private:
-  void ReportRest();
+  void ReportUnmatched();
 };

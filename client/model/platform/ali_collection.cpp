@@ -37,7 +37,9 @@ bool IsFirstTime(const char* setting) {
   return true;
 }
 
-std::string WayOf(const std::string& payway) { return payway.empty() ? sdkhelper::Instance().sdk() : payway; }
+std::string PaymentMethod(const std::string& payway) {
+  return payway.empty() ? sdkhelper::Instance().sdk() : payway;
+}
 
 }  // namespace
 
@@ -198,14 +200,14 @@ void AliCollection::CompleteGuides() {
 
 void AliCollection::chargeOk(int mcash, std::string payway) {
   SCRIPTED_STATIC(AliCollection, chargeOk, mcash, payway);
-  ReportOfPlayer(
-      "chargeOk",
-      {{"payment", WayOf(payway)}, {"currency", moneytype(Qm::MONEYTYPE::MCASH)}, {"amount", Text(mcash)}});
+  ReportOfPlayer("chargeOk", {{"payment", PaymentMethod(payway)},
+                              {"currency", moneytype(Qm::MONEYTYPE::MCASH)},
+                              {"amount", Text(mcash)}});
 }
 
 void AliCollection::chargeFailed(int mcash, std::string reason, std::string payway) {
   SCRIPTED_STATIC(AliCollection, chargeFailed, mcash, reason, payway);
-  ReportOfPlayer("chargeFailed", {{"payment", WayOf(payway)},
+  ReportOfPlayer("chargeFailed", {{"payment", PaymentMethod(payway)},
                                   {"currency", "RMB"},
                                   {"amount", Text(mcash)},
                                   {"reason", WithoutSecrets(reason)}});

@@ -27,7 +27,7 @@ std::optional<Price> PriceOf(int shopid) {
                offer->Cost};
 }
 
-void Pairwise(const std::vector<int>& ids, const std::vector<int>& counts, auto report) {
+void ForEachPair(const std::vector<int>& ids, const std::vector<int>& counts, auto report) {
   for (std::size_t i = 0; i < std::min(ids.size(), counts.size()); ++i) report(ids[i], counts[i]);
 }
 
@@ -40,7 +40,7 @@ void AliCollection::gainItems(std::string source, int itemid, int itemcnt) {
 
 void AliCollection::gainItems(std::string source, std::vector<int> itemid, std::vector<int> itemcnt) {
   SCRIPTED_STATIC(AliCollection, gainItems, source, itemid, itemcnt);
-  Pairwise(itemid, itemcnt, [&](int id, int count) { gainItems(source, id, count); });
+  ForEachPair(itemid, itemcnt, [&](int id, int count) { gainItems(source, id, count); });
 }
 
 void AliCollection::useItems(std::string source, int itemid, int itemcnt) {
@@ -50,7 +50,7 @@ void AliCollection::useItems(std::string source, int itemid, int itemcnt) {
 
 void AliCollection::useItems(std::string source, std::vector<int> itemid, std::vector<int> itemcnt) {
   SCRIPTED_STATIC(AliCollection, useItems, source, itemid, itemcnt);
-  Pairwise(itemid, itemcnt, [&](int id, int count) { useItems(source, id, count); });
+  ForEachPair(itemid, itemcnt, [&](int id, int count) { useItems(source, id, count); });
 }
 
 void AliCollection::consumeCoins(std::string destination, int shopid, int number) {
@@ -60,7 +60,7 @@ void AliCollection::consumeCoins(std::string destination, int shopid, int number
 
 void AliCollection::consumeCoins(std::string destination, std::vector<int> shopid, std::vector<int> shopnum) {
   SCRIPTED_STATIC(AliCollection, consumeCoins, destination, shopid, shopnum);
-  Pairwise(shopid, shopnum, [&](int id, int count) { consumeCoins(destination, id, count); });
+  ForEachPair(shopid, shopnum, [&](int id, int count) { consumeCoins(destination, id, count); });
 }
 
 void AliCollection::consumeCoins(std::string destination, std::shared_ptr<Qm::ShopBatch> shoplist) {
@@ -76,7 +76,7 @@ void AliCollection::consumeForItems(std::string place, int shopid, int number) {
 
 void AliCollection::consumeForItems(std::string place, std::vector<int> shopid, std::vector<int> shopnum) {
   SCRIPTED_STATIC(AliCollection, consumeForItems, place, shopid, shopnum);
-  Pairwise(shopid, shopnum, [&](int id, int count) { consumeForItems(place, id, count); });
+  ForEachPair(shopid, shopnum, [&](int id, int count) { consumeForItems(place, id, count); });
 }
 
 void AliCollection::consumeForItems(std::string place, std::shared_ptr<Qm::ShopBatch> shoplist) {

@@ -108,13 +108,13 @@ Routine Download(std::string url, std::shared_ptr<Making> photo) {
 }
 
 // The same head is shown in many places at once.
-std::unordered_map<std::string, std::weak_ptr<Texture>>& ShownHeads() {
+std::unordered_map<std::string, std::weak_ptr<Texture>>& CachedHeads() {
   static std::unordered_map<std::string, std::weak_ptr<Texture>> heads;
   return heads;
 }
 void Remember(const std::string& md5, const std::shared_ptr<Texture>& head) {
-  std::erase_if(ShownHeads(), [](auto& one) { return one.second.expired(); });
-  if (head) ShownHeads()[Lower(md5)] = head;
+  std::erase_if(CachedHeads(), [](auto& one) { return one.second.expired(); });
+  if (head) CachedHeads()[Lower(md5)] = head;
 }
 
 }  // namespace
@@ -131,7 +131,7 @@ bool PlayerPhotos::IsRefused(const std::string& md5) {
 }
 
 std::shared_ptr<Texture> PlayerPhotos::Head(const std::string& md5) {
-  if (const auto shown = ShownHeads().find(Lower(md5)); shown != ShownHeads().end())
+  if (const auto shown = CachedHeads().find(Lower(md5)); shown != CachedHeads().end())
     if (auto head = shown->second.lock()) return head;
   const std::string file = HeadFile(md5);
   auto bytes = file.empty() ? std::nullopt : Files::Read(file);

@@ -21,7 +21,7 @@ MAY_BE_NONE(RoleData, GetHeadIcon, texture);
 
 namespace {
 
-void Include(std::vector<int>& list, int id, bool in) {
+void AddOrRemove(std::vector<int>& list, int id, bool in) {
   auto found = std::find(list.begin(), list.end(), id);
   if (in && found == list.end())
     list.push_back(id);
@@ -77,11 +77,11 @@ bool RoleData::GetItemUsedStates(int id) {
 
 void RoleData::ResetBadgeLst(int badgeId, bool inUse) {
   SCRIPTED(RoleData, ResetBadgeLst, badgeId, inUse);
-  Include(BadgeIdLst, badgeId, inUse);
+  AddOrRemove(BadgeIdLst, badgeId, inUse);
 }
 void RoleData::UpdateMuseumList(bool add, int id) {
   SCRIPTED(RoleData, UpdateMuseumList, add, id);
-  Include(MuseumList, id, add);
+  AddOrRemove(MuseumList, id, add);
 }
 
 std::vector<std::shared_ptr<Qm::PenInfo>> RoleData::GetPenInfo() {

@@ -20,7 +20,7 @@ std::string Ciphered(std::string text, std::string_view key) {
   return Rc4Text(std::move(text), key.substr(0, kLongestKey));
 }
 
-bool ReadsBack(const std::string& path) {
+bool CanReadBack(const std::string& path) {
   try {
     return GameRecordManager::Instance().GetRoomInfo(path) != nullptr;
   } catch (const std::exception&) {
@@ -50,7 +50,7 @@ bool GameRecorder::Save(std::string targetpath) {
     ByteWriter file;
     OnSave(file);
     Files::Write(beside, file.bytes);
-    if (ReadsBack(beside)) {
+    if (CanReadBack(beside)) {
       Files::Rename(beside, path);
       return true;
     }

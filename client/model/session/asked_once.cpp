@@ -23,7 +23,7 @@ bool AskedOnce::IsAwaited(const std::string& about) {
 }
 
 AskedOnce::Asked& AskedOnce::Find(Frames::Ids ids, const std::string& about, bool isAlone) {
-  HearKind(ids);
+  ListenForAnswers(ids);
   std::erase_if(all, [](const Asked& each) { return !each.answer.IsOnItsWay(); });
   const auto same = std::ranges::find_if(
       all, [&](const Asked& each) { return each.kind == ids.Key() && (isAlone || each.about == about); });
@@ -35,7 +35,7 @@ AskedOnce::Asked& AskedOnce::Find(Frames::Ids ids, const std::string& about, boo
 }
 
 // Answers have the ids of their requests; so do notifications caused by others.
-void AskedOnce::HearKind(Frames::Ids ids) {
+void AskedOnce::ListenForAnswers(Frames::Ids ids) {
   if (!heardKinds.insert(ids.Key()).second) return;
   Listen(static_cast<Qm::PacketID>(ids.id1), static_cast<Qm::PacketID2>(ids.id2),
          [this, kind = ids.Key()](const Bytes& stream) {

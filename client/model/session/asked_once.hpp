@@ -41,7 +41,7 @@ class AskedOnce : public Singleton<AskedOnce>, public Ears {
     }};
   };
   Asked& Find(Frames::Ids ids, const std::string& about, bool isAlone);
-  void HearKind(Frames::Ids ids);
+  void ListenForAnswers(Frames::Ids ids);
   std::list<Asked> all;  // the oldest first
   std::set<std::uint32_t> heardKinds;
 };

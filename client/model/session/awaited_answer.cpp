@@ -46,7 +46,7 @@ bool AwaitedAnswer::Forget() {
 }
 
 bool AwaitedAnswer::Ask(const std::function<void()>& send) {
-  AskForLost();
+  CheckOverdue();
   if (number || !Begin()) {
     TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
     return false;
@@ -59,7 +59,7 @@ bool AwaitedAnswer::Ask(const std::function<void()>& send) {
   return isSent;
 }
 
-void AwaitedAnswer::AskForLost() {
+void AwaitedAnswer::CheckOverdue() {
   if (!number || isLost || MayStillCome()) return;
   isLost = true;
   GameNetHandler::Instance().GetSelfUserInfoReq();

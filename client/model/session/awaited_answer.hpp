@@ -29,7 +29,7 @@ class AwaitedAnswer : Ears {
   bool Ask(const std::function<void()>& send);
   bool IsOnItsWay() const { return number != 0; }  // true while a request sent by Ask is pending
   std::int64_t Number() const { return number; }
-  void AskForLost();  // if the answer is overdue, requests the own record
+  void CheckOverdue();  // if the answer is overdue, requests the own record
 
   bool Begin();  // for callers that send the request themselves; false while one is pending
   bool End();    // false if no request was pending

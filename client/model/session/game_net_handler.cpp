@@ -38,14 +38,14 @@ FIELDS(GameNetHandler, createRole, ignoreGoldChange, totalchanneluser, isEnterin
 constexpr int kSignedInElsewhere = 464;
 
 // Shows why the session ended, replacing any open message of that session.
-static void TellTheEnd(const Box::Text& text, MethodCallback1 then) {
+static void ShowSessionEnd(const Box::Text& text, MethodCallback1 then) {
   constexpr const char* kBox = "MessageBoxWindow2";
   if (auto other = UIManager::GetWindow(kBox); other && other->IsOpen()) UIManager::CloseWindow(kBox, true);
   Box::TellOnTop(text, then);
 }
 
 // Follows changes of the server's clock. Windows with countdowns refresh their data.
-static void KeepServerTime(std::uint32_t time) {
+static void UpdateServerTime(std::uint32_t time) {
   constexpr std::int64_t kTolerance = 20;  // seconds, above any answer's latency
   auto& client = Client::Instance();
   if (!time || std::abs(std::int64_t{time} - client.ServerTime()) <= kTolerance) return;
@@ -61,7 +61,7 @@ GameNetHandler::GameNetHandler() {
   Listen<CS_PacketEnterGameRes>({this, &GameNetHandler::EnterGameRes});
   Listen<CS_PacketKickRes>({this, &GameNetHandler::LoginKickRes});
   Listen<CS_PacketLoginPingRes>(
-      [](const Bytes& stream) { KeepServerTime(Message::Read<CS_PacketLoginPingRes>(stream)->time); });
+      [](const Bytes& stream) { UpdateServerTime(Message::Read<CS_PacketLoginPingRes>(stream)->time); });
   Listen<CS_PacketChannelenterRes>({this, &GameNetHandler::EnterChannelRes});
   Listen<CS_PacketChannellistRes>({this, &GameNetHandler::GetChannelListRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &GameNetHandler::GetSelfUserInfoRes});
@@ -92,7 +92,7 @@ GameNetHandler::GameNetHandler() {
   tables.failed = [this](int number) {
     LogError("No current table " + ServerTables::Name(number) + " could be had.");
     if (!isEntering) return true;  // mid-game, the old tables stay in use
-    TablesFailed();
+    OnTablesFailed();
     return false;
   };
 }
@@ -213,7 +213,7 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
   rechargehelper::Instance().ReportUnfinishPay();
   WatchLink();
   GetUpdateConfigVerReq();
-  AnswerWatch::Instance().Await<CS_PacketBinFileVerRes>({this, &GameNetHandler::NoWayIn});
+  AnswerWatch::Instance().Await<CS_PacketBinFileVerRes>({this, &GameNetHandler::OnEntryTimeout});
   DynamicActivityMgr::Instance().StartMsgRefresh();
   UIManager::OpenWindow("EffectWindow");
 }
@@ -240,7 +240,7 @@ void GameNetHandler::GetUpdateConfigVerRes(const Bytes& stream) {
   try {
     tables.Check(*Message::Read<CS_PacketBinFileVerRes>(stream));
   } catch (const std::exception&) {
-    if (isEntering) TablesFailed();  // or the player would wait forever
+    if (isEntering) OnTablesFailed();  // or the player would wait forever
     throw;
   }
 }
@@ -258,16 +258,16 @@ void GameNetHandler::ConfigUpdateNoticRes(const Bytes& stream) {
 
 void GameNetHandler::CheckFileFinish() { SCRIPTED(GameNetHandler, CheckFileFinish); }
 
-void GameNetHandler::NoWayIn() {
+void GameNetHandler::OnEntryTimeout() {
   if (isInGame) Client::Instance().tcpClient->Close();  // reconnects, as after any lost connection
   if (!CheckIsConnect()) return;                        // requested again after reconnecting
   LogError("The server has fallen silent on the way into the game.");
-  TablesFailed();
+  OnTablesFailed();
 }
 
-void GameNetHandler::TablesFailed() {
+void GameNetHandler::OnTablesFailed() {
   ForgetSession();  // prevents automatic sign-in
-  TellTheEnd("tables_failed", {this, &GameNetHandler::ReturnLoginUI});
+  ShowSessionEnd("tables_failed", {this, &GameNetHandler::ReturnLoginUI});
 }
 
 // The end of a session
@@ -275,7 +275,7 @@ void GameNetHandler::TablesFailed() {
 void GameNetHandler::LoginKickRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, LoginKickRes, stream);
   ForgetSession();
-  TellTheEnd(kSignedInElsewhere, {this, &GameNetHandler::LeaveAccount});
+  ShowSessionEnd(kSignedInElsewhere, {this, &GameNetHandler::LeaveAccount});
 }
 
 // Returns to the login after an ended session, even if the platform stays silent.
@@ -378,6 +378,6 @@ void GameNetHandler::BeginFCM() {
       [words](int played) { Box::TellOnTop(words("play_time_warning", played), nullptr); },
       [this, words, limits] {
         ForgetSession();
-        TellTheEnd(words("play_time_over", limits.end), {this, &GameNetHandler::ReturnLoginUI});
+        ShowSessionEnd(words("play_time_over", limits.end), {this, &GameNetHandler::ReturnLoginUI});
       });
 }

@@ -108,8 +108,8 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void LeaveScenes();
   void OpenLaunchWindow();
   bool isLeaving = false;  // from the sign-out until the launch window opens
-  void NoWayIn();
-  void TablesFailed();
+  void OnEntryTimeout();
+  void OnTablesFailed();
   void WatchLink(Args = nullptr);
 
   ServerTables tables;

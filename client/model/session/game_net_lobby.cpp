@@ -44,7 +44,7 @@ namespace {
 
 constexpr int kNews = 366, kPhoneBound = 488, kPhoneNotBound = 489;
 
-bool Passes(ret_error_code result) { return Helper::CheckServerErrorCode(result); }
+bool CheckResult(ret_error_code result) { return Helper::CheckServerErrorCode(result); }
 
 bool IsOpen(std::initializer_list<const char*> windows) {
   return std::any_of(windows.begin(), windows.end(), [](const char* name) {
@@ -80,7 +80,7 @@ void GameNetHandler::GetUserListReq() {
 void GameNetHandler::EnterChannelRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, EnterChannelRes, stream);
   auto answer = Message::Read<CS_PacketChannelenterRes>(stream);
-  if (!Passes(answer->res)) return;
+  if (!CheckResult(answer->res)) return;
   const int before = std::exchange(RoleManager::Instance().Channel, answer->channelno);
   const bool isBack = isEntering && isInGame;  // reconnected: return to the channel
   if (isBack && before && before != answer->channelno) ChangeChannelReq(before, false);
@@ -124,7 +124,8 @@ void GameNetHandler::RequestAccountInfos() {
   TaskManager::Instance().GetTaskInfos();
   GuideManager::Instance().GetGuideInfoReq();
   GetSelfUserInfoReq();
-  if (!isInGame) AnswerWatch::Instance().Await<CS_PacketUserinfoSelfRes>({this, &GameNetHandler::NoWayIn});
+  if (!isInGame)
+    AnswerWatch::Instance().Await<CS_PacketUserinfoSelfRes>({this, &GameNetHandler::OnEntryTimeout});
   GetInviteMaskReq();
 }
 
@@ -210,7 +211,7 @@ void GameNetHandler::CreateRoleReq(std::string name, int gender, int skin, std::
 
 void GameNetHandler::CreateRoleRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, CreateRoleRes, stream);
-  if (!Passes(Message::Read<CS_PacketCreateCharRes>(stream)->res)) return;
+  if (!CheckResult(Message::Read<CS_PacketCreateCharRes>(stream)->res)) return;
   RequestAccountInfos();
   AliCollection::createRoleTag = true;
 }

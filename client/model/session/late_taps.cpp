@@ -20,7 +20,7 @@ bool IsOneOf(Frames::Ids ids) {
 }
 
 // Steps and note hits: applied before the server answers.
-bool IsDoneAtOnce(Frames::Ids asked) {
+bool IsAppliedLocally(Frames::Ids asked) {
   using namespace Qm;
   return IsOneOf<CS_PacketRoomWalkReq, CS_PacketBabyWalkReq, CS_PacketGameInGameReq, CS_PacketSendComboReq,
                  CS_PacketSendShowtimeReq>(asked);
@@ -36,7 +36,7 @@ class LateTaps : public Component, public Ears {
   void OnDisable() override { Stop(); }
   void Update() override {
     const bool waits = HasTapped() || since;
-    if (waits && !Client::Instance().tcpClient->IsConnected()) return CallAgain();
+    if (waits && !Client::Instance().tcpClient->IsConnected()) return Reconnect();
     constexpr double kPatience = 1.5;
     if (!since || Time::Real() < *since + kPatience) return;
     if (std::exchange(asksLine, true)) return plate->SetActive(true);
@@ -55,12 +55,12 @@ class LateTaps : public Component, public Ears {
     return Time::Real() - tapped < kClosing;
   }
   void Await(Frames::Ids asked) {
-    if (since || !HasTapped() || IsDoneAtOnce(asked)) return;
+    if (since || !HasTapped() || IsAppliedLocally(asked)) return;
     since = Time::Real();
     Listen(static_cast<Qm::PacketID>(asked.id1), static_cast<Qm::PacketID2>(asked.id2),
            [this](const Bytes&) { Stop(); });
   }
-  void CallAgain() {
+  void Reconnect() {
     Stop();
     auto& session = GameNetHandler::Instance();
     if (session.isInGame) session.CheckIsConnect();

@@ -84,7 +84,7 @@ void EachPair(const Markers& lanes, F take) {
   }
 }
 
-void RequireForwards(bool holds) {
+void RequireOrder(bool holds) {
   if (!holds) throw DamagedChart("A long note of the chart ends before it begins");
 }
 
@@ -141,7 +141,7 @@ std::shared_ptr<BmsData> BmsData::DanceParse(std::string text) {
     }
   });
   EachPair(markers, [&](int lane, TimeNum start, TimeNum last) {
-    RequireForwards(last.line >= start.line);
+    RequireOrder(last.line >= start.line);
     int end = last.line + 1;
     chart->mNotes.push_back(
         {.level = lane, .num = last.num, .end = end, .line = start.line, .duration = end - start.line});
@@ -183,7 +183,7 @@ std::shared_ptr<BmsData> BmsData::Parse(std::string text) {
     });
   });
   EachPair(markers, [&](int lane, float start, float last) {
-    RequireForwards(last >= start);
+    RequireOrder(last >= start);
     add(lane, 1, start, last - start + measure / kLinesPerMeasure);
   });
   std::ranges::sort(chart->mNotes, {}, &BmsNote::time);

@@ -40,7 +40,7 @@ void Chain(const std::vector<std::shared_ptr<LongNote>>& notes) {
 }  // namespace
 
 DanceSongData::DanceSongData(const Qm::DanceSongInfo& song) : m_WaitBeat(song.meter - 1) {
-  TakeRow(song, song.bq);
+  ReadRow(song, song.bq);
   SetBpm(song.bpm);
   m_Levels = {
       {SINGLE_GAMEMODE_CLASSIC, {song.jingdian_e_level, song.jingdian_n_level, song.jingdian_h_level}},

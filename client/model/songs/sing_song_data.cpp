@@ -15,7 +15,7 @@ METHODS(SingSongData, Gender, Difficulty, Unit, IsNew, BMS, Lyrics, Size, TotalS
 std::shared_ptr<SingSongData> SingSongData::Create(std::shared_ptr<Qm::KSongInfo> song) {
   SCRIPTED_STATIC(SingSongData, Create, song);
   auto data = std::make_shared<SingSongData>();
-  data->TakeRow(*song, song->type);
+  data->ReadRow(*song, song->type);
   data->mGender = static_cast<::Gender>(song->gender);
   data->misnew = song->new_;
   data->mUnit = 240.0f / static_cast<float>(song->bpm) / 16;

@@ -24,7 +24,7 @@ class SongData : public Object {
 
  protected:
   template <class Row>
-  void TakeRow(const Row& row, int type) {
+  void ReadRow(const Row& row, int type) {
     mID = static_cast<std::uint32_t>(row.id);
     mBPM = static_cast<std::uint32_t>(row.bpm);
     mTime = static_cast<std::uint32_t>(row.duration);

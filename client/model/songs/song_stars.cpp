@@ -56,7 +56,7 @@ void MusicManager::OnRoomStarGetRes(const Bytes& stream) {
   SCRIPTED(MusicManager, OnRoomStarGetRes, stream);
   auto answer = Message::Read<Qm::CS_PacketRoomStarGetRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
-  TellOfReward();
+  ShowRewardTip();
   mGotStarRewards.push_back(answer->id);
   AliCollection::Instance().Pop("ROOM_STAR_GET");
 }

@@ -63,7 +63,7 @@ bool MicRecord::OpenDevice() {
   return true;
 }
 
-void MicRecord::OpenAnew() {
+void MicRecord::ReopenDevice() {
   mPatienceEnds = Time::Real() + kPatience;
   if (!std::exchange(isLost, true) && whenLost) whenLost();
   Microphone::Stop(mMicArray.at(0));
@@ -117,7 +117,7 @@ void MicRecord::Update() {
   if (!mbStartRecord || Time::Real() - mLastRecordTime < msOnceTime) return;
   const int position = Microphone::Position(mMicArray.at(0));
   if (position == mLastRecordPos) {
-    if (Time::Real() > mPatienceEnds) OpenAnew();
+    if (Time::Real() > mPatienceEnds) ReopenDevice();
     return;
   }
   isLost = false;

@@ -39,7 +39,7 @@ class MicRecord : public LuaBehaviour {
  private:
   Routine CheckIfBegin();
   bool OpenDevice();
-  void OpenAnew();
+  void ReopenDevice();
   void Skip(double seconds);  // missing seconds; negative if the device began with older samples
   void EncodeCallBack(const Bytes& buff, int length, int pos, int beginTime, int endTime);
   void EncodeFinishCallBack();

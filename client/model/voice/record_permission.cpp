@@ -19,11 +19,11 @@ NAMES_OF(RecordPermission::AuthType, OK, NO, UNKnown);
 namespace {
 constexpr double kSecondsToBegin = 3;  // a device that takes longer counts as refused
 
-void TellOfLostDevice() {
+void ShowDeviceLost() {
   constexpr float kTipSeconds = 3;
   TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);
 }
-const bool tells = (MicRecord::whenLost = TellOfLostDevice, true);
+const bool tells = (MicRecord::whenLost = ShowDeviceLost, true);
 }  // namespace
 
 RecordPermission::RecordPermission() { Listen(MH_Activity, MA_Focus, {this, &RecordPermission::AppFocus}); }

@@ -41,7 +41,7 @@ void Reveal(Role& role, bool shown) {
 }
 
 // Returns the avatar's previous controller.
-std::shared_ptr<AnimationController> WaitInTheWings(Role& role, const Qm::PacketSlotUserInfo& fighter) {
+std::shared_ptr<AnimationController> PrepareEntrance(Role& role, const Qm::PacketSlotUserInfo& fighter) {
   const bool isMale = fighter.baseinfo->gender == Qm::GENDER::GENDER_MALE;
   auto before = role.Controller()->Animator()->GetController();
   role.Controller()->SetAnimatorController(Assets::Load<AnimationController>(
@@ -80,7 +80,7 @@ void DanceGame1v1FightBegin::OnOpen(Args pars) {
   _curroom = ShownRound::GetRoom();
   Guarded("pausing the match for the fight's opening", [&] { PauseGame(); });
   Guarded("the fighters' cards", [&] { setContent(); });
-  if (isCalledOff) return;
+  if (isCancelled) return;
   Guarded("the fighters' avatars", [&] { InitRole(); });
   if (_motor) _motor->Run(Work());
 }
@@ -111,8 +111,8 @@ void DanceGame1v1FightBegin::InitRole() {
   SCRIPTED(DanceGame1v1FightBegin, InitRole);
   _leftrole = _curroom->GetRole(_leftdata->baseinfo->usersn);
   _rightrole = _curroom->GetRole(_rightdata->baseinfo->usersn);
-  _leftanimctrl = WaitInTheWings(*_leftrole, *_leftdata);
-  _rightanimctrl = WaitInTheWings(*_rightrole, *_rightdata);
+  _leftanimctrl = PrepareEntrance(*_leftrole, *_leftdata);
+  _rightanimctrl = PrepareEntrance(*_rightrole, *_rightdata);
   _userheadlight = Helper::LoadEffect(kHeadLight, nullptr);
   _userheadlight->SetLocalScale(Vector3(1));
   _userheadlight->SetPosition(Stage().positionsTeamStart.at(0)->Position());
@@ -249,7 +249,7 @@ void DanceGame1v1FightBegin::onAnimFinish(Args args) {
 void DanceGame1v1FightBegin::OnRoleLeaveRoom(Args args) {
   SCRIPTED(DanceGame1v1FightBegin, OnRoleLeaveRoom, args);
   if (args.size() == 0 || args.Get<int>(0) == RoleManager::Instance().UID()) return;
-  isCalledOff = true;
+  isCancelled = true;
   const Ref<DanceGame> game = _game;
   if (_motor) _motor->StopAllRoutines();
   UIManager::CloseWindow(Name());

@@ -39,5 +39,5 @@ class DanceGame1v1FightBegin : public UIWindow {
   void CutTo(int shot);  // 0 left fighter, 1 right, 2 both
   void FaceEachOther();
   void EndPoses();
-  bool isCalledOff = false;
+  bool isCancelled = false;
 };

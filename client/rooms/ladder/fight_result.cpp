@@ -237,7 +237,7 @@ void DanceGame1v1ResultWindow::onSaveClick() {
   auto recorder = GameRecordManager::Instance().CurRecorder();
   if (!recorder) return;
   recorder->setHotGoals(0);
-  if (recorder->Save()) ShownRound::TellSaved();
+  if (recorder->Save()) ShownRound::ShowSavedNotice();
 }
 
 // The poster copies this window.

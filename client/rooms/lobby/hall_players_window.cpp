@@ -134,8 +134,8 @@ void HallPlayersWindow::OnOpen(Args pars) {
     GameNetHandler::Instance().GetUserListReq();
     SocialSystemMgr::Ins().SendFriendListReq();
   });
-  restores = showonline || showfriend;
-  if (restores) {
+  restoresPosition = showonline || showfriend;
+  if (restoresPosition) {
     _showPlayers = showonline;
     (showonline ? _togglePlayers : _toggleFriends)->SetValue(true);
   }
@@ -161,7 +161,7 @@ void HallPlayersWindow::UpdateUI() {
   if (!tableScrollView) return;
   const auto before = tableScrollView->GetProgress();
   Fill();
-  if (tableScrollView->totalcellnum && std::exchange(restores, false))
+  if (tableScrollView->totalcellnum && std::exchange(restoresPosition, false))
     tableScrollView->SetProgress(_showPlayers ? lastonlinepos : lastfriendpos);
   else if (!_needRepos)
     tableScrollView->SetProgress(before);

@@ -46,6 +46,6 @@ class HallPlayersWindow : public UIWindow {
  private:
   void Fill();
   Held<TableView::ScrollList> tableScrollView;
-  bool isKnown = false;   // list has arrived
-  bool restores = false;  // the old scroll position is still to be restored
+  bool isKnown = false;           // list has arrived
+  bool restoresPosition = false;  // the old scroll position is still to be restored
 };

@@ -41,7 +41,7 @@ bool IsOpenToAll(const PacketRoomInfo& room) {
   return room.curmaleuser + room.curfemaleuser < room.maxuser && room.passwdstr.empty();
 }
 // In couples, a third boy or girl can only watch.
-bool LetsHerDance(const PacketRoomInfo& room) {
+bool HasPlaceToDance(const PacketRoomInfo& room) {
   const bool isBoy = RoleManager::Instance().SelfData()->Gender == Gender::Boy;
   return ModeOf(room) / kModesInFamily != kCouples ||
          (isBoy ? room.curmaleuser : room.curfemaleuser) < kOfEachGender;
@@ -271,7 +271,7 @@ void HallWindow::OnFastJoinEnter(Args pars) {
   for (auto room : _roomInfoDatas) {
     const int family = ModeOf(*room) / kModesInFamily * kModesInFamily;
     if (wanted != ModeOf(*room) && wanted != family) continue;
-    if (!Waits(*room) || !IsOpenToAll(*room) || !LetsHerDance(*room)) continue;
+    if (!Waits(*room) || !IsOpenToAll(*room) || !HasPlaceToDance(*room)) continue;
     UIManager::CloseWindow("FastJoinWindow");
     return RoomInfoItem::Enter(*room);
   }

@@ -111,10 +111,11 @@ void DanceResultWindow::OnClickSave(Node* go) {
   auto recorder = GameRecordManager::Instance().CurRecorder();
   if (!recorder) return;
   recorder->setHotGoals(_selfhotgoals);
-  if (auto* sung = dynamic_cast<SingGameRecorder*>(recorder.get())) SingMix::KeepUsual(*sung->ktvGameRecord);
+  if (auto* sung = dynamic_cast<SingGameRecorder*>(recorder.get()))
+    SingMix::WriteDefaults(*sung->ktvGameRecord);
   const bool saved =
       _roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE ? GuildBattleMgr::Instance().SaveRec({}) : recorder->Save();
-  if (saved) ShownRound::TellSaved();
+  if (saved) ShownRound::ShowSavedNotice();
 }
 
 void DanceResultWindow::OnClose() {

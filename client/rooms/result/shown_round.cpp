@@ -34,4 +34,4 @@ void ShownRound::EndPlayback(MethodCallback1 arrived) {
 
 void ShownRound::EndLesson() { DanceMovieMgr::Instance().Stop(); }
 
-void ShownRound::TellSaved() { Box::Tell(kRoundIsSaved); }
+void ShownRound::ShowSavedNotice() { Box::Tell(kRoundIsSaved); }

@@ -11,5 +11,5 @@ class ShownRound : public Object {
   static int Self();                                 // player whose view is shown
   static void EndPlayback(MethodCallback1 arrived);  // returns to the square
   static void EndLesson();                           // ends the lesson, if the playback was one
-  static void TellSaved();
+  static void ShowSavedNotice();
 };

@@ -54,7 +54,7 @@ void CartWindow::InitElement() { SCRIPTED(CartWindow, InitElement); }
 void CartWindow::OnAskFor() { SCRIPTED(CartWindow, OnAskFor); }
 void CartWindow::OnClickWish() { SCRIPTED(CartWindow, OnClickWish); }
 
-void CartWindow::Forget(int itemId) { Cart().RemoveCartItem(itemId); }
+void CartWindow::RemoveItem(int itemId) { Cart().RemoveCartItem(itemId); }
 
 bool CartWindow::CheckHasItem() {
   SCRIPTED(CartWindow, CheckHasItem);
@@ -129,7 +129,7 @@ void CartSaveWindow::OnInit() {
   payment.Watch<CS_PacketBabyAvatarBuyRes>(*this, {this, &CartSaveWindow::onBabyAvatarBuyRes});
 }
 
-void CartSaveWindow::Forget(int itemId) {
+void CartSaveWindow::RemoveItem(int itemId) {
   if (shoptype == kOfABaby) {
     std::erase(savelist, itemId);
     BabyManager::Instance().RemoveSavedItem(babyid, itemId);

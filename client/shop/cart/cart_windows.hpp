@@ -47,7 +47,7 @@ class CheckoutWindow : public UIWindow {
   void Wear(std::vector<int> itemIds);
 
  protected:
-  virtual void Forget(int itemId) = 0;         // called when an item's line is removed
+  virtual void RemoveItem(int itemId) = 0;     // called when an item's line is removed
   bool TakeResult(Qm::ret_error_code result);  // true if this purchase succeeded
   bool TakePurchase(const Bytes& answer);      // like TakeResult, but ignores other purchases
   void Leave(const std::string& tip, MsgAction news);
@@ -81,7 +81,7 @@ class CartWindow : public CheckoutWindow {
   void OnClickWish();
 
  private:
-  void Forget(int itemId) override;
+  void RemoveItem(int itemId) override;
 };
 
 // The tried-on outfit of the player or a baby, which is put on once bought.
@@ -96,5 +96,5 @@ class CartSaveWindow : public CheckoutWindow {
   void onBabyAvatarBuyRes(const Bytes& ms);
 
  private:
-  void Forget(int itemId) override;
+  void RemoveItem(int itemId) override;
 };

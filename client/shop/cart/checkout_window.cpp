@@ -85,7 +85,7 @@ void CheckoutWindow::OnCartItemDelete(Value obj) {
   _AskSelectItems.erase(entry->ShopID);
   buyItems.erase(entry->ID);
   _ShopList.erase(entry->ID);
-  Forget(entry->ID);
+  RemoveItem(entry->ID);
   ClientMsgDispatcher::Instance().Dispatch(MH_Shop, MA_Shop, {});
   UpdateTotals();
 }

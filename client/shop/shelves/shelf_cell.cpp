@@ -103,7 +103,7 @@ int CharmOf(const Item& item, std::int64_t amount) {
   return isLent ? item.Charm / kLentShare : item.Charm;
 }
 
-bool SaysOwnedForGood(const Item& item) {
+bool TellIfOwnedForGood(const Item& item) {
   if (!ItemCell::IsOwnedForGood(item.ID)) return false;
   Box::Tell("shop_owned", Format(Helper::GetLanguage(kOwnedForGood), item.Name));
   return true;

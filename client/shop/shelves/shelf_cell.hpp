@@ -32,4 +32,4 @@ class ShelfCell : public LuaBehaviour, public Ears {
 // "x3", "For 7 days", "Forever". `piecesText` is the text for counts.
 std::string AmountText(const Item& item, std::int64_t amount, int piecesText = Texts::kPieces);
 int CharmOf(const Item& item, std::int64_t amount);  // less for a limited time
-bool SaysOwnedForGood(const Item& item);             // if so, tells the player
+bool TellIfOwnedForGood(const Item& item);           // if so, tells the player

@@ -50,7 +50,7 @@ void ShopItemInfo::OnBuy() {
     return refuse(Format(Helper::GetLanguage(kForVip), _ShopData->NeedVipLv));
   const bool isInCart = std::ranges::count(cart.CartItems, _ShopData->ID);
   const bool isWornByBabies = _ItemData->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BABY_AVATAR);
-  if (isWornByBabies && SaysOwnedForGood(*_ItemData)) return;
+  if (isWornByBabies && TellIfOwnedForGood(*_ItemData)) return;
   if (isInCart && (isWornByBabies || _ItemData->BagType != static_cast<unsigned>(BagType::NUM)))
     return refuse(Helper::GetLanguage(kInCartAlready));
   auto& quantity = ShopDataManager::Instance().SelectShopItemNums[_ShopData->ShopID];

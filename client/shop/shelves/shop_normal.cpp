@@ -160,7 +160,7 @@ void ShopNormal::ShowShopItems(Entries list, bool repos) {
   ClientMsgDispatcher::Instance().Dispatch(MH_ShopItemSelect, MA_ShopItemSelect, {0});
   Fill(*loopSrollView, *_ShopItem, list, {this, &ShopNormal::OnRefreshItem});
   scrollView->onStoppedMoving.Set({this, &ShopNormal::OnFinish});
-  scrollView->onDragStarted.Set({this, &ShopNormal::PutOutShine});
+  scrollView->onDragStarted.Set({this, &ShopNormal::StopShining});
   CallLater("OnFinish", kSecondsToFill);
 }
 
@@ -169,13 +169,13 @@ void ShopNormal::ShowFineShopItems(Entries list, bool repos) {
   shopItemsRoot->SetActive(false);
   fineShopItemsRoot->SetActive(true);
   auto* cells = fineShopItemsRoot->NeedInChildren<UIScrollViewLoop>();
-  const auto reads = cells->Reads();
+  const auto reads = cells->GetReading();
   Fill(*cells, *_ShopFineItem, list, [this](Node* cell, Value data) {
     const Ref<ShopItemInfo> info = cell->Get<ShopItemInfo>();
     if (!std::ranges::count(_ShopFineItemInfos, info)) _ShopFineItemInfos.push_back(info);
     OnRefreshItem(cell, data);
   });
-  if (!repos) cells->ReadOn(reads);
+  if (!repos) cells->ScrollTo(reads);
 }
 
 void ShopNormal::Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list,
@@ -209,7 +209,7 @@ void ShopNormal::OnFinish() {
     if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(cell->itemName->IsVisible());
 }
 
-void ShopNormal::PutOutShine() {  // effects are not clipped
+void ShopNormal::StopShining() {  // effects are not clipped
   for (auto& item : loopSrollView->itemsList)
     if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(false);
 }
@@ -232,13 +232,13 @@ void ShopNormal::OnSerchCallBack(Args obj) {
   if (_SearchList.empty()) TopUI::Instance().ShowTip(kNothingLikeThat);
 }
 
-Args ShopNormal::Standing() const { return {searchkey, moneytype, ordertype, tagtype, _Gender}; }
+Args ShopNormal::State() const { return {searchkey, moneytype, ordertype, tagtype, _Gender}; }
 
-void ShopNormal::ComeBack(Args standing) {
+void ShopNormal::Restore(Args state) {
   constexpr int kGender = 4;
-  if (const auto gender = standing.Get<::Gender>(kGender); gender != _Gender)
+  if (const auto gender = state.Get<::Gender>(kGender); gender != _Gender)
     gender == ::Gender::Boy ? OnMale() : OnFemale();
-  const bool hasSearched = !standing.Get<std::string>(0).empty() || standing.Get<int>(1) ||
-                           standing.Get<int>(2) || standing.Get<int>(3);
-  if (hasSearched) OnSerchCallBack(standing);
+  const bool hasSearched =
+      !state.Get<std::string>(0).empty() || state.Get<int>(1) || state.Get<int>(2) || state.Get<int>(3);
+  if (hasSearched) OnSerchCallBack(state);
 }

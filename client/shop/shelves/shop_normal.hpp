@@ -10,7 +10,7 @@ class ShopItemInfo;
 class ShopWindow;
 
 // The shelves of a shop window: two rows of tabs, the search, and the page of cells.
-class ShopNormal : public LuaBehaviour, public HasStanding {
+class ShopNormal : public LuaBehaviour, public SavesState {
  public:
   using Entries = ShopDataManager::Entries;
 
@@ -57,8 +57,8 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
   void OnFinish();
   void OnSearch();
   void OnSerchCallBack(Args obj);
-  Args Standing() const override;  // the chosen gender, the search and its filters
-  void ComeBack(Args standing) override;
+  Args State() const override;  // the chosen gender, the search and its filters
+  void Restore(Args standing) override;
 
   // Implemented in Lua
   virtual void OnRefreshItem(Node* go, Value data);
@@ -70,7 +70,7 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
   Entries ShowClass(bool repos);  // shows a class with the current filters
   void Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list,
             const UIScrollViewLoop::DelegateHandler& fill);
-  void PutOutShine();
+  void StopShining();
   std::vector<std::shared_ptr<void>> cellTemplates;
 };
 

@@ -27,7 +27,7 @@ constexpr int kBuy = 3, kWouldNotFit = 177, kSteal = 4318, kStartsIn = 8072, kLe
               kFull = 8084, kPieces = 8221, kGroup = 8224, kWithdrawn = 8227, kJoin = 8228;
 constexpr int kRide = 911, kGiftOfAnOffer = 1;
 
-bool IsToBeHad(const ZhekouShopItem& offer) {
+bool IsAvailable(const ZhekouShopItem& offer) {
   switch (offer.type) {
     case ZHEKOU_QIANGGOU:
       return offer.nowcnt < offer.limitcnt;
@@ -113,8 +113,8 @@ void ShopSaleItemInfo::OnRefresh() {
                      : hasStock ? std::to_string(std::int64_t{offer.limitcnt} - offer.mycnt)
                                 : std::string());
   LeftLabel->SetColor(isFull ? Color{0.2f, 1, 0, 1} : Color{1, 1, 1, 1});
-  SoldOut->SetActive(hasStock && !IsToBeHad(offer));
-  AlreadyBuy->SetActive(isGroup && !IsToBeHad(offer));
+  SoldOut->SetActive(hasStock && !IsAvailable(offer));
+  AlreadyBuy->SetActive(isGroup && !IsAvailable(offer));
   shownSecond.reset();
   Update();
 }
@@ -129,7 +129,7 @@ void ShopSaleItemInfo::Update() {
   CountDownLabel->SetText(
       toStart > 0 ? Spans::FormatClock(Helper::GetLanguage(kStartsIn), toStart)
                   : Spans::FormatClock(Helper::GetLanguage(kEndsIn), std::max<std::int64_t>(toEnd, 0)));
-  EnableButtons(toStart <= 0 && toEnd > 0 && IsToBeHad(*_ShopData));
+  EnableButtons(toStart <= 0 && toEnd > 0 && IsAvailable(*_ShopData));
 }
 
 void ShopSaleItemInfo::EnableButtons(bool on) {
@@ -147,7 +147,7 @@ void ShopSaleItemInfo::onBuyClicked() {
   const Gender suits = ItemDataManager::CheckGender(_ItemData->ID);
   if (suits != Gender::Both && suits != RoleManager::Instance().SelfData()->Gender)
     return TopUI::Instance().ShowTip(kWouldNotFit);
-  if (SaysOwnedForGood(*_ItemData)) return;
+  if (TellIfOwnedForGood(*_ItemData)) return;
   askedAbout = _ShopData->id;
   const auto money = _ShopData->moneytype == MONEYTYPE::MCASH ? CostType::Diamond : CostType::Gold;
   Box::Ask("shop_sale",
@@ -158,7 +158,7 @@ void ShopSaleItemInfo::onBuyClicked() {
 
 void ShopSaleItemInfo::OnConfirmed(bool yes) {
   auto offer = yes ? ShopDataManager::Instance().GetZhekouItem(askedAbout) : nullptr;
-  if (offer && (offer->type == ZHEKOU_TUANGOU || IsToBeHad(*offer))) SendZhekouBuyReq(offer->id, 0);
+  if (offer && (offer->type == ZHEKOU_TUANGOU || IsAvailable(*offer))) SendZhekouBuyReq(offer->id, 0);
 }
 
 void ShopSaleItemInfo::SendZhekouBuyReq(int id, int usersn) {

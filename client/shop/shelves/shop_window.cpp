@@ -33,7 +33,7 @@ void ShopWindow::OnZhekouItemsRes(const Bytes& ms) { SCRIPTED(ShopWindow, OnZhek
 void ShopWindow::ListenToShops() {
   SCRIPTED(ShopWindow, ListenToShops);
   Listen<CS_PacketShopZhekouInfoRes>({this, &ShopWindow::OnZhekouItemsRes});
-  payment.Watch<CS_PacketShopZhekouBuyRes>(*this, {this, &ShopWindow::HearOfOffer});
+  payment.Watch<CS_PacketShopZhekouBuyRes>(*this, {this, &ShopWindow::OnOfferAnswer});
   Listen<CS_PacketShopZhekouUpdateRes>({this, &ShopWindow::OnZhekouUpdateRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &ShopWindow::OnOwnRecord});
   Listen<CS_PacketPetInfoRes>({this, &ShopWindow::OnOwnRecord});
@@ -82,7 +82,7 @@ void ShopWindow::BuyOffer(int id, int friendSn, const std::string& words) {
   });
 }
 
-void ShopWindow::HearOfOffer(const Bytes& ms) {
+void ShopWindow::OnOfferAnswer(const Bytes& ms) {
   if (!payment.End()) return;
   auto answer = Message::Read<CS_PacketShopZhekouBuyRes>(ms);
   if (!answer->id) std::tie(answer->id, answer->targetsn) = std::pair(askedOffer, receiver);  // made up

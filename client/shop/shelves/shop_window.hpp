@@ -52,7 +52,7 @@ class ShopWindow : public UIWindow {
   void ListenToShops();  // answers of the sale; cart and bag changes call OnRefresh
 
  private:
-  void HearOfOffer(const Bytes& ms);
+  void OnOfferAnswer(const Bytes& ms);
   Payment payment;  // for an offer of the sale
   int askedOffer = 0, receiver = 0;
   void OnCartChanged(Args) { OnRefresh(); }

@@ -161,7 +161,7 @@ void DrawnShopWindow::OnBuyClick(Node* button) {
   const auto row = GetItemDetailInfoById(OfferOf(*curBuyGo));
   if (!row) return;
   if (const int shortage = ShortageText(*row)) return TopUI::Instance().ShowTip(shortage);
-  if (SaysOwnedForGood(*ItemCell::ThingOf(row->itemcode)) || payment.IsOnItsWay()) return;
+  if (TellIfOwnedForGood(*ItemCell::ThingOf(row->itemcode)) || payment.IsOnItsWay()) return;
   AliCollection::Instance().Push(reports.tag, [place = reports.place, pid = row->pid] {
     AliCollection::consumeForItems(Helper::GetLanguage(place), pid, 1);
   });

@@ -119,7 +119,7 @@ void FriendShipWindow::OnGotRewardRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketFriendQuestGetRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   _giftGotIds.push_back(answer->id);
-  TellOfReward();
+  ShowRewardTip();
   if (gifts) gifts->SetData(_giftGotIds, _myFriendShipPoint, false);
   RequestRedDot();
 }

@@ -107,7 +107,7 @@ void ListNaiveBoyWindow::onGetRes(const Bytes& stream) {
   SCRIPTED(ListNaiveBoyWindow, onGetRes, stream);
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketInviteMaskTaskGetRes>(stream)->res)) return;
   setMsg();
-  TellOfReward();
+  ShowRewardTip();
 }
 
 void ListNaiveBoyWindow::onCloseClick(Node* go) {

@@ -82,7 +82,7 @@ void Email::OnInit() {
 // The window is reused: each opening requests the letters anew.
 void Email::OnOpen(Args pars) {
   SCRIPTED(Email, OnOpen, pars);
-  seeksNews = !pars.size();
+  opensNewLetters = !pars.size();
   tabIdx = pars.Get(0, kSystemTab);
   isKnown = false;
   InitUI();
@@ -122,14 +122,14 @@ void Email::SelectTab(int tab) {
 
 void Email::OnShowPlayerEmail(Node* go) {
   SCRIPTED(Email, OnShowPlayerEmail, go);
-  seeksNews = false;
+  opensNewLetters = false;
   SelectTab(kSystemTab);
   FillEmailList(tabIdx);
 }
 
 void Email::OnShowSysEmail(Node* go) {
   SCRIPTED(Email, OnShowSysEmail, go);
-  seeksNews = false;
+  opensNewLetters = false;
   SelectTab(kPlayerTab);
   FillEmailList(tabIdx);
 }
@@ -149,12 +149,12 @@ void Email::OnClickReadEmail(Node* go) {
 
 void Email::OnClioseEmail(bool b) {
   SCRIPTED(Email, OnClioseEmail, b);
-  if (!m_InBoxGoList.empty()) NoteReadingPlace();
+  if (!m_InBoxGoList.empty()) SaveReadingPlace();
   DistoryCloneGo();
   EmailManager::Ins().RequestEmailList();
 }
 
-void Email::NoteReadingPlace() { readingPlace.emplace(*GetChildComponent<ScrollView>(kView)); }
+void Email::SaveReadingPlace() { readingPlace.emplace(*GetChildComponent<ScrollView>(kView)); }
 
 void Email::onEmailListRes(const Bytes& ms) {
   SCRIPTED(Email, onEmailListRes, ms);
@@ -165,9 +165,10 @@ void Email::onEmailListRes(const Bytes& ms) {
   if (!IsOpen()) return;
   // Unchanged rows are kept, so that a touch is not lost.
   if (hasRows && Letters(mail) == before) return;
-  if (std::exchange(seeksNews, false) && !mail.ChekcShowSysEmailRedDot() && mail.ChekcShowPlayerEmailRedDot())
+  if (std::exchange(opensNewLetters, false) && !mail.ChekcShowSysEmailRedDot() &&
+      mail.ChekcShowPlayerEmailRedDot())
     SelectTab(kPlayerTab);
-  if (hasRows) NoteReadingPlace();
+  if (hasRows) SaveReadingPlace();
   auto place = std::exchange(readingPlace, {});
   FillEmailList(tabIdx);
   if (place) place->Return(*GetChildComponent<ScrollView>(kView));

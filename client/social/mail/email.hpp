@@ -30,8 +30,8 @@ class Email : public UIWindow {
 
  private:
   void SelectTab(int tab);
-  void NoteReadingPlace();
+  void SaveReadingPlace();
   std::optional<ReadingPlace> readingPlace;  // restored with the next list
   bool isKnown = false;                      // letters received since opening
-  bool seeksNews = false;                    // no tab was requested
+  bool opensNewLetters = false;              // no tab was requested
 };

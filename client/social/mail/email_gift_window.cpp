@@ -153,14 +153,14 @@ void EmailGiftWindow::OnClickGoto(Node* go) {
 
 // Taking, paying, refusing
 
-void EmailGiftWindow::LeaveSettled() {
+void EmailGiftWindow::DeleteAndClose() {
   EmailManager::Ins().RemovePacketNoteByIdandType(emailId, readRes->noteinfo->type);
   UIManager::ReturnOpenWindow();
 }
 
 bool EmailGiftWindow::Settle(ret_error_code result, int tip) {
   if (!awaited.End() || !Helper::CheckServerErrorCode(result)) return false;
-  LeaveSettled();
+  DeleteAndClose();
   TopUI::Instance().ShowTip(tip);
   return true;
 }

@@ -61,12 +61,12 @@ class EmailGiftWindow : public ReadingWindow {
 
  private:
   bool IsRequest() const;
-  bool IsOpenRequest();  // if not, shows the reason
-  void LeaveSettled();   // deletes the letter
+  bool IsOpenRequest();   // if not, shows the reason
+  void DeleteAndClose();  // deletes the letter
   // Ends the wait for an answer. On success shows the tip and closes the window.
   bool Settle(Qm::ret_error_code result, int tip);
   AwaitedAnswer awaited{[this](bool isGranted) {
     AwaitedAnswer::Say(isGranted);
-    if (isGranted) LeaveSettled();
+    if (isGranted) DeleteAndClose();
   }};
 };

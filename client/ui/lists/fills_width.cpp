@@ -28,7 +28,7 @@ class FillsWidth : public Component {
     const float more = Missing();
     if (more == 0) return;
     auto* view = node->Need<ScrollView>();
-    if (!place || !place->IsThere(*view)) place.emplace(*view);
+    if (!place || !place->IsUnchanged(*view)) place.emplace(*view);
     Fill(more);
     place->Return(*view);
   }
@@ -49,7 +49,7 @@ class FillsWidth : public Component {
       const float before = beside;
       if (grid) grid->cellWidth += 2 * std::exchange(beside, 0.f);
       if (grid && !Widen(*grid, more)) continue;
-      if (grid) KeepTogether(*grid);
+      if (grid) CenterTwoColumns(*grid);
       child->SetLocalPosition(child->LocalPosition() + Vector3(beside - before - more / 2, 0, 0));
     }
     node->Need<ScrollView>()->InvalidateBounds();
@@ -78,7 +78,7 @@ class FillsWidth : public Component {
   }
 
   // Leaves as much room beside two columns as between them: far apart they look like two lists.
-  void KeepTogether(Grid& grid) {
+  void CenterTwoColumns(Grid& grid) {
     if (grid.maxPerLine != 2) return;
     beside = std::max(0.f, grid.cellWidth - cellWidth) / 3;
     grid.cellWidth -= 2 * beside;

@@ -92,14 +92,14 @@ ReadingPlace::ReadingPlace(ScrollView& view) : left(LookOf(view)) {
   if (const auto list = ScrollList::Of(view))
     back = [place = list->GetProgress()](ScrollView& again) { ScrollList::Of(again)->SetProgress(place); };
   else if (const auto loop = view.node->Get<UIScrollViewLoop>())
-    back = [place = loop->Reads()](ScrollView& again) {
-      again.node->Need<UIScrollViewLoop>()->ReadOn(place);
+    back = [place = loop->GetReading()](ScrollView& again) {
+      again.node->Need<UIScrollViewLoop>()->ScrollTo(place);
     };
   else
     back = BackToRow(view);
 }
 
-bool ReadingPlace::IsThere(const ScrollView& view) const {
+bool ReadingPlace::IsUnchanged(const ScrollView& view) const {
   const Look now = LookOf(view);
   return glm::length(now.scrolled - shown.scrolled) < 1 && std::abs(now.rows - shown.rows) < 1;
 }

@@ -9,8 +9,8 @@ class ReadingPlace {
  public:
   explicit ReadingPlace(ScrollView& view);
   bool IsEmpty() const { return !left.rows; }
-  bool Return(ScrollView& view);               // false while there are no rows
-  bool IsThere(const ScrollView& view) const;  // true if neither scrolled nor refilled since Return
+  bool Return(ScrollView& view);                   // false while there are no rows
+  bool IsUnchanged(const ScrollView& view) const;  // true if neither scrolled nor refilled since Return
   bool HasReturned() const { return shown.rows >= left.rows; }  // to at least as many rows
 
  private:

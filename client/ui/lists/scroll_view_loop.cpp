@@ -79,7 +79,7 @@ float UIScrollViewLoop::WithinEnds(const Item& item, float below) const {
   return std::min(std::max(below, panel->ViewSize().y - soft - under), soft + above);
 }
 
-UIScrollViewLoop::Reading UIScrollViewLoop::Reads() const {
+UIScrollViewLoop::Reading UIScrollViewLoop::GetReading() const {
   Reading reads;
   for (auto& item : itemsList) {
     reads = {item->dataIndex, BelowTop(item)};
@@ -88,13 +88,13 @@ UIScrollViewLoop::Reading UIScrollViewLoop::Reads() const {
   return reads;
 }
 
-void UIScrollViewLoop::ReadOn(Reading place) {
+void UIScrollViewLoop::ScrollTo(Reading place) {
   if (!Count()) return;
   const int index = std::min(place.item, Count() - 1);
   auto read = std::ranges::find(itemsList, index, [](const Item& item) { return item->dataIndex; });
   if (read == itemsList.end()) {
     while (!itemsList.empty()) {
-      GiveBack(itemsList.back());
+      ReleaseItem(itemsList.back());
       itemsList.pop_back();
     }
     const int line = std::max(maxPerLine, 1);
@@ -131,7 +131,7 @@ void UIScrollViewLoop::Validate() {
     }
   } else if (itemsList.size() > 1 && !IsSeen(itemsList[1])) {
     itemsList.erase(itemsList.begin());
-    GiveBack(first);
+    ReleaseItem(first);
   }
 
   if (Item last = itemsList.back(); IsSeen(last)) {
@@ -144,7 +144,7 @@ void UIScrollViewLoop::Validate() {
     }
   } else if (itemsList.size() > 1 && !IsSeen(itemsList[itemsList.size() - 2])) {
     itemsList.pop_back();
-    GiveBack(last);
+    ReleaseItem(last);
   }
 }
 
@@ -194,7 +194,7 @@ void UIScrollViewLoop::PlaceBeside(const Item& item, const Item& neighbour, floa
   scrollView->InvalidateBounds();
 }
 
-void UIScrollViewLoop::GiveBack(const Item& item) {
+void UIScrollViewLoop::ReleaseItem(const Item& item) {
   constexpr std::size_t kKept = 10;
   if (free.size() >= kKept) return Destroy(item->itemObj);
   item->dataIndex = -1;

@@ -38,8 +38,8 @@ class UIScrollViewLoop : public LuaBehaviour {
     int item = 0;
     float below = 0;
   };
-  Reading Reads() const;
-  void ReadOn(Reading place);
+  Reading GetReading() const;
+  void ScrollTo(Reading place);
   int Count() const { return static_cast<int>(datasList.size()); }
   void Update() override;
 
@@ -51,7 +51,7 @@ class UIScrollViewLoop : public LuaBehaviour {
   void PlaceBeside(const Item& item, const Item& neighbour, float direction);
   float BelowTop(const Item& item) const;
   float WithinEnds(const Item& item, float below) const;
-  void GiveBack(const Item& item);
+  void ReleaseItem(const Item& item);
   void Name(const Item& item);
 
   Ref<ScrollView> scrollView;

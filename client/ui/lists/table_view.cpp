@@ -113,7 +113,7 @@ int ScrollList::RowAt(float height) {
 
 void ScrollList::Recycle() {
   while (!elementList.empty()) {
-    elementList.back()->stoodAt = static_cast<float>(Top(elementList.back()->slot)) - Scrolled();
+    elementList.back()->offsetBefore = static_cast<float>(Top(elementList.back()->slot)) - Scrolled();
     elementList.back()->setShow(false);
     freeelementList.push_back(std::move(elementList.back()));
     elementList.pop_back();
@@ -125,7 +125,7 @@ void ScrollList::Take(int rows, Args params) {
   totalcellnum = std::max(rows, 0);
   extParam = params;
   tops.clear();
-  cameTo = {};
+  returnTarget = {};
   board->SetHeight(Height());
   bottomReached = false;
 }
@@ -162,7 +162,7 @@ auto ScrollList::UnmovedCell(int row) -> Cells::iterator {
   const auto entries = EntriesIn(row);
   const float at = static_cast<float>(Top(row)) - Scrolled();
   return std::ranges::find_if(freeelementList, [&](auto& cell) {
-    return cell->entries == entries && std::abs(cell->stoodAt - at) < 1;
+    return cell->entries == entries && std::abs(cell->offsetBefore - at) < 1;
   });
 }
 
@@ -245,14 +245,14 @@ void ScrollList::OnStoppedMoving() {
 Progress ScrollList::GetProgress() {
   SCRIPTED(ScrollList, GetProgress);
   Progress place{scrollview->node->LocalPosition(), panel->ClipOffset(), {}};
-  if (place.paneloffset != cameTo.paneloffset) cameTo = {};  // was scrolled
+  if (place.paneloffset != returnTarget.paneloffset) returnTarget = {};  // was scrolled
   const float top = Scrolled(), end = top + panel->FinalClip().w;
   for (auto& cell : elementList) {
     const auto begins = static_cast<float>(Top(cell->slot)), ends = static_cast<float>(Top(cell->slot + 1));
     if (ends <= top || begins >= end) continue;
     for (const auto entry : cell->entries) {
-      const auto before = std::ranges::find(cameTo.read, entry, &std::pair<std::int64_t, float>::first);
-      const bool isNear = before != cameTo.read.end() &&  // moved by one row, not re-sorted
+      const auto before = std::ranges::find(returnTarget.read, entry, &std::pair<std::int64_t, float>::first);
+      const bool isNear = before != returnTarget.read.end() &&  // moved by one row, not re-sorted
                           std::abs(before->second - (begins - top)) <= static_cast<float>(cellheight);
       if (entry) place.read.emplace_back(entry, isNear ? before->second : begins - top);
     }
@@ -262,7 +262,7 @@ Progress ScrollList::GetProgress() {
 
 // Returns how far the visible entries have moved, none if all are gone. Single ones may change their rank, so
 // the smallest move shared by a row of entries counts.
-std::optional<float> ScrollList::HowFarHasMoved(const Progress& place) {
+std::optional<float> ScrollList::MovementSince(const Progress& place) {
   std::vector<float> moves;
   for (int i = 0; i < totalcellnum * entriesInRow && moves.size() < place.read.size(); ++i) {
     const auto read = std::ranges::find(place.read, numberOf(i), &std::pair<std::int64_t, float>::first);
@@ -282,16 +282,16 @@ void ScrollList::SetProgress(Progress progress) {
   SCRIPTED(ScrollList, SetProgress, progress);
   scrollview->MoveBy({0, panel->ClipOffset().y - progress.paneloffset.y});
   const bool isAtTop = Scrolled() <= 0;  // show what is new
-  const auto moved = isAtTop ? std::nullopt : HowFarHasMoved(progress);
+  const auto moved = isAtTop ? std::nullopt : MovementSince(progress);
   scrollview->MoveBy({0, moved.value_or(0)});
   CheckAllChatState();
   scrollview->InvalidateBounds();
   // Fewer rows may be left. A moving list springs back by itself.
   if (!scrollview->IsMoving() && scrollview->RestrictWithinBounds(true)) CheckAllChatState();
   scrollview->UpdateBars();
-  cameTo = {};
+  returnTarget = {};
   // With several entries per row, each new one pushes different entries to the next row.
-  if (moved && entriesInRow > 1) cameTo = {{}, panel->ClipOffset(), std::move(progress.read)};
+  if (moved && entriesInRow > 1) returnTarget = {{}, panel->ClipOffset(), std::move(progress.read)};
   panel->Refresh();
 }
 

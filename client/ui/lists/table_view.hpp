@@ -23,7 +23,7 @@ class ElementBase : public Object {
   int slot = 0;
   Args extParam;
   std::vector<std::int64_t> entries;  // ids of its entries, if known
-  float stoodAt = 0;                  // distance below the view's top before a refill
+  float offsetBefore = 0;             // distance below the view's top before a refill
 };
 
 ENUM(CellType, SameHeight, DiffHeight);
@@ -91,7 +91,7 @@ class ScrollList : public Object {
   void OnDragStarted();
   void OnStoppedMoving();
   float Scrolled() const;
-  std::optional<float> HowFarHasMoved(const Progress& place);
+  std::optional<float> MovementSince(const Progress& place);
 
   Ref<ScrollView> scrollview;
   Ref<Panel> panel;
@@ -103,7 +103,7 @@ class ScrollList : public Object {
   RowHeight getCellHeight;
   Number numberOf;
   int entriesInRow = 1;
-  Progress cameTo;        // position after a refill; the target of later ones until the player scrolls
+  Progress returnTarget;  // position after a refill; the target of later ones until the player scrolls
   std::vector<int> tops;  // tops of the rows with DiffHeight, and the end
   int cellheight = 0;
   float panelheightfix = 0, defaultBarSize = 0;

@@ -25,7 +25,7 @@ class BehindDialogs : public Component {
   bool isNews = false;  // hidden only by CoversNews
   void OnEnable() override { Update(); }
   void Update() override {
-    if (isBehind == (isNews ? Dimming::CoversNews() : Dimming::ShadeIsShown())) return;
+    if (isBehind == (isNews ? Dimming::CoversNews() : Dimming::IsShadeShown())) return;
     isBehind = !isBehind;
     if (const auto panel = node->Get<Panel>()) panel->SetAlpha(isBehind ? 0 : 1);
     for (auto* box : node->AllInChildren<BoxCollider>()) box->SetEnabled(!isBehind);
@@ -37,7 +37,7 @@ class BehindDialogs : public Component {
 
 }  // namespace
 
-bool Dimming::ShadeIsShown() { return !DialogShade::shown.empty(); }
+bool Dimming::IsShadeShown() { return !DialogShade::shown.empty(); }
 bool Dimming::CoversNews() { return !DialogShade::beforeNews.empty(); }
 
 CLASS(DialogShade, Component);

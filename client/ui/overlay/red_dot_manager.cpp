@@ -47,7 +47,7 @@ void RedDotManager::OnRedDotRes(const Bytes& stream) {
   if (answer->bNew && !isAnswer) latest.at(Place(answer->point)) = {Time::Game(), number};
 }
 
-bool RedDotManager::HasJustCome(Qm::REDPOINT type) const {
+bool RedDotManager::IsFromLatestAnswer(Qm::REDPOINT type) const {
   constexpr double kSeconds = 1;
   const auto [at, number] = latest.at(Place(type));
   if (Numbered::Heard()) return number == Numbered::Heard();

@@ -16,7 +16,7 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   bool HasTaskReward();  // in any list of tasks
   void HideRedDot(Qm::REDPOINT type);
   // True if the dot came with the current answer; without a number, within a second.
-  bool HasJustCome(Qm::REDPOINT type) const;
+  bool IsFromLatestAnswer(Qm::REDPOINT type) const;
 
  private:
   static constexpr std::size_t kKinds = static_cast<std::size_t>(Qm::REDPOINT::REDPOINT_CNT);

@@ -47,7 +47,7 @@ Tip::CellPtr Tip::Create(const std::string& text) {
   plate->SetAlpha(0);  // the animation shows it
   auto* label = cell->root->Need("Label")->Need<Label>();
   label->SetText(text);
-  FindRoom(*label, *plate);
+  PlaceTip(*label, *plate);
   cell->startY = cell->root->LocalPosition().y;
   cell->height = static_cast<float>(sprite->Height());  // cleared by its rise, however many lines it has
   return cell;
@@ -82,7 +82,7 @@ Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
 }
 
 // True if the window is closing, as dialogs do after a tip.
-bool Leaves(const Node* inWindow) {
+bool IsClosing(const Node* inWindow) {
   for (; inWindow; inWindow = inWindow->Parent())
     if (const auto panel = inWindow->Get<Panel>(); panel && !panel->takesTaps) return true;
   return false;
@@ -98,7 +98,7 @@ Ref<Node> Tip::Below() const {
 }
 
 Routine Tip::ShowWhenFree() {
-  while (messages.front().told == Time::Frames() || Leaves(Below().get())) co_await NextFrame();
+  while (messages.front().requestedIn == Time::Frames() || IsClosing(Below().get())) co_await NextFrame();
   if (newest) newest->mayStay = false;
   const Message message = std::move(messages.front());
   messages.pop_front();
@@ -117,7 +117,7 @@ Routine Tip::ShowWhenFree() {
 // Over a scene, below the upper row. Over a window, in that row, beside its title and the currencies, since
 // tips are mostly about the window's first line. There the text may wrap once. Next to a long title the tip
 // covers the currencies.
-void Tip::FindRoom(Label& label, Sprite& plate) {
+void Tip::PlaceTip(Label& label, Sprite& plate) {
   constexpr float kRises = 64, kCurrencies = 508;
   constexpr float kUneven = 1.2f;  // two lines are seldom equally long
   // Padding of the plate: beside the text; above and below it; the same in the upper row.
@@ -134,7 +134,7 @@ void Tip::FindRoom(Label& label, Sprite& plate) {
   if (layer && layer->node->name == "NormalUI") {
     const Span whole{kMargin - half.x, half.x - kMargin};
     Span row = whole;
-    if (std::ranges::count(TopUI::Instance().Shown(), TopName::Riches) && !Dimming::ShadeIsShown())
+    if (std::ranges::count(TopUI::Instance().Shown(), TopName::Riches) && !Dimming::IsShadeShown())
       row.to = half.x - kCurrencies;
     const float words = label.PrintedSize().x;
     const auto holds = [&](Span beside) { return 2 * (beside.Width() - 2 * kEnds) > words * kUneven; };

@@ -22,7 +22,7 @@ class Tip : public LuaBehaviour {
     std::string text;
     float time;
     MethodCallback1 callback;
-    std::int64_t told;  // frame; a dialog may close at its end
+    std::int64_t requestedIn;  // frame; a dialog may close at its end
   };
   struct Cell {
     Ref<Node> root;
@@ -42,7 +42,7 @@ class Tip : public LuaBehaviour {
   Routine ShowWhenFree();  // once windows below have closed
   CellPtr Create(const std::string& text);
   Ref<Node> Below() const;  // what a tip over the scene would cover
-  void FindRoom(Label& label, Sprite& plate);
+  void PlaceTip(Label& label, Sprite& plate);
   Routine Live(CellPtr cell);
   Routine Push(CellPtr cell);
   void Report(const CellPtr& cell);

@@ -24,8 +24,9 @@ Color ParseHexColor(std::string_view text) {
   return {parts[0], parts[1], parts[2], parts[3]};
 }
 
-// Makes text transparent.
-static std::string Unseen(const std::string& text) { return text.empty() ? text : "[00]" + text + "[-a]"; }
+static std::string MakeTransparent(const std::string& text) {
+  return text.empty() ? text : "[00]" + text + "[-a]";
+}
 
 static Label* CopyOf(Label* label) {
   return PrefabManager::Instantiate(label->node, label->node->Parent())->Get<Label>();
@@ -70,8 +71,8 @@ std::vector<std::string> MultiColorLabelTool::getcmd() {
   if (!each) {
     each.emplace();
     for (std::size_t i = 0; i < cells.size(); ++i)
-      each->push_back(Unseen(Text(0, i)) + "[" + cells[i].color + "]" + cells[i].str + "[-]" +
-                      Unseen(Text(i + 1, cells.size())));
+      each->push_back(MakeTransparent(Text(0, i)) + "[" + cells[i].color + "]" + cells[i].str + "[-]" +
+                      MakeTransparent(Text(i + 1, cells.size())));
   }
   return *each;
 }

@@ -121,7 +121,7 @@ bool Baby::Begin(bool run) {
   idletime = kByClock;
   run ? RandomRun() : BeginIdle();
   const bool isByClock = idletime == kByClock;
-  if (isByClock) idletime = clockChanges;
+  if (isByClock) idletime = wanderIdleTime;
   return isByClock;
 }
 
@@ -202,7 +202,7 @@ void Baby::RandomRun() {
 // Follows `Wandering`, unless a script has started a run or a rest: that lasts until `idletime`. After a
 // delay it hurries to its current place.
 void Baby::Wander() {
-  if (idletime != clockChanges && Time::Real() < idletime) {
+  if (idletime != wanderIdleTime && Time::Real() < idletime) {
     if (m_IsRun) Go(m_RunDir, m_Speed * Time::Frame());
     return;
   }
@@ -218,7 +218,7 @@ void Baby::Wander() {
       return;
     }
   }
-  idletime = clockChanges = changes;
+  idletime = wanderIdleTime = changes;
   if (m_IsRun) Go(way, std::min(distance, (m_Speed + distance) * Time::Frame()));
 }
 

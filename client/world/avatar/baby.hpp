@@ -92,7 +92,7 @@ class Baby : public Companion {
   void Go(Vector3 way, float distance);
   void Play(const std::string& state);
 
-  double clockChanges = 0;  // last `idletime` set by `Wander`
+  double wanderIdleTime = 0;  // last `idletime` set by `Wander`
   std::map<std::string, std::vector<Ref<Node>>> _Parts;
   RoutineHandle mBeginCoroutine, mLoopCoroutine;
 };

@@ -40,7 +40,7 @@ void SetX(Node* node, int x) {
 }
 
 // Rank by relation to the player.
-float TieTo(const RoleData& data) {
+float RelationRank(const RoleData& data) {
   const auto me = RoleManager::Instance().SelfData();
   const auto guildOf = [](auto& player) { return player.GuildInfo ? player.GuildInfo->guildid : 0; };
   if (!me) return FloatingWords::kStrangers;
@@ -190,19 +190,19 @@ void UserNameBoard::setShow(bool show, bool extra) {
 
 // Arrangement
 
-bool UserNameBoard::Matters(std::shared_ptr<RoleData> data) { return TieTo(*data) < kStrangers; }
+bool UserNameBoard::Matters(std::shared_ptr<RoleData> data) { return RelationRank(*data) < kStrangers; }
 
 float UserNameBoard::Rank(Vector3 player) {
-  constexpr double kHolds = 1;  // seconds between updates of `tie`, which rarely changes
+  constexpr double kHolds = 1;  // seconds between updates of `relation`, which rarely changes
   constexpr float kFarAway = 1000, kOwnCombo = kSigns + 0.1f, kCombos = kSigns + 0.2f;
-  if (tieHoldsUntil <= Time::Game()) {
-    tieHoldsUntil = Time::Game() + kHolds;
+  if (relationUntil <= Time::Game()) {
+    relationUntil = Time::Game() + kHolds;
     const auto data = Owner() ? Owner()->Data() : nullptr;
-    tie = data ? TieTo(*data) : kStrangers;
+    relation = data ? RelationRank(*data) : kStrangers;
   }
-  if (m_Perfect->IsActive()) return tie == kSelf ? kOwnCombo : kCombos;  // large, but shown briefly
+  if (m_Perfect->IsActive()) return relation == kSelf ? kOwnCombo : kCombos;  // large, but shown briefly
   const float distance = roleNode ? glm::distance(player, roleNode->Position()) : 0;
-  if (tie < kStrangers) return tie + std::min(distance / kFarAway, 0.4f);
+  if (relation < kStrangers) return relation + std::min(distance / kFarAway, 0.4f);
   return IsIntroduced() ? kIntroduced : kStrangers + distance;
 }
 
@@ -220,7 +220,7 @@ bool UserNameBoard::IsAt(Vector2 screenPoint) const {
 
 bool UserNameBoard::IsIntroduced() const { return isIntroducedUntil > Time::Game(); }
 
-bool UserNameBoard::HasNews() const {
+bool UserNameBoard::ShowsEvent() const {
   return m_Perfect->IsActive() || m_Expression->node->IsActive() || addExp->IsActive();
 }
 
@@ -271,12 +271,12 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
     way = Vector2(0);
   } else {
     const bool sharesPlace = aside.x > 0;  // moved aside by the ranking, like the partner
-    const bool matters = tie < kStrangers || IsIntroduced() || sharesPlace;
+    const bool matters = relation < kStrangers || IsIntroduced() || sharesPlace;
     const float farthest = m_Perfect->IsActive() ? kBesideAnotherCombo
                            : matters             ? kFarthest
                                                  : kStrangersFarthest;
     way = places.WayFor(whole, farthest + std::abs(places.Inwards(name).x), way);
-    if (!way && !HasNews()) return Vanish();
+    if (!way && !ShowsEvent()) return Vanish();
     step = way.value_or(Vector2(0));
     places.Take(FreePlaces::Moved(whole, step));
   }

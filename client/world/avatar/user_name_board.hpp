@@ -68,14 +68,14 @@ class UserNameBoard : public FloatingWords, public Ears {
   Ref<Camera> sceneCamera, boardCamera;
   std::vector<Ref<Node>> badges;
   bool IsIntroduced() const;
-  bool HasNews() const;
+  bool ShowsEvent() const;
   Rect WithCombo(const Rect& name) const;
   void PlaceSign();
   bool ClaimForGuild(const Rect& name, FreePlaces& places);
   void PlacePanel();
   float panelHeight = 0;
   Vector2 aside{0}, placed{0};  // offsets from over the head: wanted, and current
-  float tie = 0;
-  double tieHoldsUntil = 0, isIntroducedUntil = 0, badgesRestUntil = 0;
+  float relation = 0;
+  double relationUntil = 0, isIntroducedUntil = 0, badgesRestUntil = 0;
   bool isExtra = false, showsGuild = false;
 };

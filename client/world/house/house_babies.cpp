@@ -99,7 +99,7 @@ void CoupleHouse::ShowBaby(std::size_t place, const std::shared_ptr<BabyInfo>& i
   else
     data = std::make_shared<BabyData>(info);
   Role* carrier = GetRole(data->usersn);
-  if (data->usersn && !carrier) return LetBabyGo(place);
+  if (data->usersn && !carrier) return RemoveBaby(place);
 
   Node* root = RoleManager::Instance().RoleRoot();
   if (const std::string model = Baby::PathOf(data->evol); !OptionalFiles::AreHere(model))
@@ -133,7 +133,7 @@ void CoupleHouse::ShowBaby(std::size_t place, const std::shared_ptr<BabyInfo>& i
 }
 
 // Removes a baby taken out by a parent.
-void CoupleHouse::LetBabyGo(std::size_t place) {
+void CoupleHouse::RemoveBaby(std::size_t place) {
   if (!m_Babies[place]) return;
   const int id = m_Babies[place]->babyData->id;
   Tell(MA_BabyOut, {id});

@@ -9,7 +9,7 @@ using namespace Qm;
 
 namespace {
 // False for own gestures, already shown, and during a round.
-bool IsNews(int usersn) { return !Room::IsGaming() && usersn != RoleManager::Instance().UID(); }
+bool ShouldShow(int usersn) { return !Room::IsGaming() && usersn != RoleManager::Instance().UID(); }
 }  // namespace
 
 void Room::SendRoomTakePos(int action) {
@@ -27,7 +27,7 @@ void Room::SendRoomAction(int action) {
 void Room::OnRoomAction(const Bytes& ms) {
   SCRIPTED(Room, OnRoomAction, ms);
   auto notice = Message::Read<CS_PacketRoomPushWaterRes>(ms);
-  Role* role = IsNews(notice->usersn) ? GetRole(notice->usersn) : nullptr;
+  Role* role = ShouldShow(notice->usersn) ? GetRole(notice->usersn) : nullptr;
   if (role && !role->Controller()->mMoving) role->TakeActionOnPos(notice->op);
 }
 

@@ -20,7 +20,7 @@ METHODS(Role, Run);
 namespace {
 constexpr const char* kFlying = "flying";  // on the move; RoleMotion::FLY hovers
 
-bool IsUnderWay(Role& role) { return role.IsPlayingAnim(kFlying) || role.IsPlayingAnim(RoleMotion::WALK); }
+bool IsMoving(Role& role) { return role.IsPlayingAnim(kFlying) || role.IsPlayingAnim(RoleMotion::WALK); }
 }  // namespace
 
 Maybe<Role> Room::GetRole(int id) {
@@ -117,7 +117,7 @@ void Room::ResetCamera() {
 
 bool Room::IsRolePlayIdleAnim(Role* role) {
   SCRIPTED(Room, IsRolePlayIdleAnim, role);
-  return role && (IsUnderWay(*role) || role->IsPlayingAnim(RoleMotion::FLY) ||
+  return role && (IsMoving(*role) || role->IsPlayingAnim(RoleMotion::FLY) ||
                   role->IsPlayingAnim(RoleMotion::STANDBY) || role->IsPlayingAnim(""));
 }
 
@@ -129,7 +129,7 @@ void Room::RolePlayIdleAnim(Role* role) {
                      (data.ID != RoleManager::Instance().UID() || data.mFlyState == Qm::FLY_STATE::STATE_FLY);
   const char* moving = flies ? kFlying : RoleMotion::WALK;
   const char* resting = flies ? RoleMotion::FLY : RoleMotion::STANDBY;
-  role->PlayAnimation(IsUnderWay(*role) ? moving : resting, 0.2f, 0, 1, false);
+  role->PlayAnimation(IsMoving(*role) ? moving : resting, 0.2f, 0, 1, false);
 }
 
 void Room::SwitchFly(int userSn, Qm::FLY_STATE state) {

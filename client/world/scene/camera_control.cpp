@@ -139,9 +139,9 @@ void CameraControl::SetRange(Vector2 x, Vector2 z) {
   SCRIPTED(CameraControl, SetRange, x, z);
   rangeX = x;
   rangeZ = z;
-  if (target) NarrowTarget();
+  if (target) LimitTarget();
 }
-void CameraControl::NarrowTarget() { target->SetRange(rangeX + offset.x, rangeZ + offset.z); }
+void CameraControl::LimitTarget() { target->SetRange(rangeX + offset.x, rangeZ + offset.z); }
 
 void CameraControl::SetCameraMoveLimit(float maxX, float miniX, float maxZ, float miniZ) {
   SCRIPTED(CameraControl, SetCameraMoveLimit, maxX, miniX, maxZ, miniZ);
@@ -171,7 +171,7 @@ void CameraControl::Lock(RoleController* role) {
   offset = role->Position() - node->Position();
   rotation = node->Rotation();
   boardDistance = glm::length(offset) - RadiusOf(*role);
-  NarrowTarget();
+  LimitTarget();
 }
 
 void CameraControl::ViewFrom(Vector3 angles, float distance) {
@@ -343,7 +343,7 @@ void CameraControl::FixCamera() {
   lastTarget = target;
   Lock(nullptr);
 }
-std::optional<Vector3> CameraControl::HeldAt() const {
+std::optional<Vector3> CameraControl::FixedViewPosition() const {
   return isFixed && !isOpening ? std::optional(fixed.position) : std::nullopt;
 }
 

@@ -44,7 +44,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   void PlayLadderBeginning();
   void PlayEnding();
   void FixCamera();
-  std::optional<Vector3> HeldAt() const;  // position of the fixed view, while shown
+  std::optional<Vector3> FixedViewPosition() const;  // position of the fixed view, while shown
   void CancelFixCamera();
   void CancelFixCameraTeam();
   void RemoveAnimation();
@@ -70,7 +70,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   void Take(const View& view);
   void Follow();
   Vector3 Lag(const Vector3& figure);
-  void NarrowTarget();
+  void LimitTarget();
   void LoadClips(std::string_view suffix);
   Routine PlayClips(bool playStart, std::string opening, int firstRandom);
   Routine EndClips();

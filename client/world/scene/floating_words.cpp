@@ -14,7 +14,7 @@ constexpr float kUpwards = 0.7f;  // weight of moving up: there a name is still 
 Rect Grown(const Rect& rect, float by) {
   return {rect.x - by, rect.y - by, rect.width + 2 * by, rect.height + 2 * by};
 }
-float Effort(Vector2 way) { return std::hypot(way.x, way.y > 0 ? way.y * kUpwards : way.y); }
+float WeightedLength(Vector2 way) { return std::hypot(way.x, way.y > 0 ? way.y * kUpwards : way.y); }
 
 }  // namespace
 
@@ -67,8 +67,8 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
   if (IsFree(last == kStays ? wish : Grown(wish, kCalm))) return kStays;
   std::optional<Vector2> best;
   if (last && IsFree(Moved(wish, *last)) && !IsKeptClear(Moved(wish, *last))) {
-    if (Effort(*last) <= kNear) return last;
-    best = last, farthest = Effort(*last) - kBetter;
+    if (WeightedLength(*last) <= kNear) return last;
+    best = last, farthest = WeightedLength(*last) - kBetter;
   }
 
   // The nearest free place touches the edge or a taken one.
@@ -86,7 +86,7 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
   }
   for (float x : across)
     for (float y : along) {
-      const float effort = Effort({x, y});
+      const float effort = WeightedLength({x, y});
       if (effort >= farthest) continue;
       if (std::ranges::any_of(near,
                               [place = Moved(wish, {x, y})](auto& other) { return Meet(place, other); }))

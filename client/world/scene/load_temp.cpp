@@ -57,14 +57,14 @@ void LoadTemp::Fetched(bool isHere) {
 
 void LoadTemp::Fail() {
   TopUI::Instance().ShowTip(kNotFetched, kTipSeconds);
-  TurnBack();
+  ReturnToCommunity();
 }
 
 void LoadTemp::GiveUp() {
-  if (underWay && underWay->isFetching) underWay->TurnBack();
+  if (underWay && underWay->isFetching) underWay->ReturnToCommunity();
 }
 
-void LoadTemp::TurnBack() {
+void LoadTemp::ReturnToCommunity() {
   isFetching = false;
   ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_RESET);
   auto& scenes = SceneManager::Instance();

@@ -17,7 +17,7 @@ class LoadTemp : public LuaBehaviour {
   void Load();  // downloads missing files first
   void Fetched(bool isHere);
   void Fail();
-  void TurnBack();
+  void ReturnToCommunity();
   static inline Ref<LoadTemp> underWay;
   std::string scene;
   bool finished = false, isFetching = false, hasFailed = false;

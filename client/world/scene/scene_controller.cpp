@@ -69,7 +69,7 @@ void SceneController::Wake() {
 
 void SceneController::Start() {
   ChooseCameras();
-  if (followCamera) HandOver();
+  if (followCamera) SetUpCamera();
   for (auto& camera : {sceneCamera, fixCamera, sceneCameraTeam, fixCameraTeam, singCamera, singFixCamera})
     if (camera) Destroy(camera->node);
 }
@@ -89,7 +89,7 @@ void SceneController::ChooseCameras() {
   }
 }
 
-void SceneController::HandOver() {
+void SceneController::SetUpCamera() {
   Node* follow = followCamera->node;
   Vector3 place = follow->LocalPosition();
   auto inWorld = [&](float x, float z) {

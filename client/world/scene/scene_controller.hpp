@@ -46,7 +46,7 @@ class SceneController : public LuaBehaviour {
 
  private:
   void ChooseCameras();
-  void HandOver();
+  void SetUpCamera();
   void Mute(bool on);
   Routine Swing(int swing, std::string name);
   Routine TurnCarousel(float wantedSpeed);

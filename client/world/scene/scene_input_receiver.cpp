@@ -24,7 +24,7 @@ struct PartOfScene : Component {};
 CLASS(PartOfScene, Component);
 
 // True for panels of windows with colliders, so not for tips and effects.
-static bool IsWindows(const Panel& panel) {
+static bool BelongsToWindow(const Panel& panel) {
   if (SceneInputReceiver::IsScene(panel.node) || panel.node->GetInParents<PartOfScene>()) return false;
   const Node* window = panel.node;
   for (const Node* above = window->Parent(); above; above = above->Parent()) {
@@ -34,14 +34,14 @@ static bool IsWindows(const Panel& panel) {
   return window->GetInChildren<Collider>().get();
 }
 
-bool SceneInputReceiver::Hears(Vector2 screenPoint) {
+bool SceneInputReceiver::ReachesScene(Vector2 screenPoint) {
   const auto top = InterfaceCamera::TopMost(screenPoint);
-  return (!top || top->Get<TouchCheck>()) && !Drawn::At(screenPoint, IsWindows);
+  return (!top || top->Get<TouchCheck>()) && !Drawn::At(screenPoint, BelongsToWindow);
 }
 
 void SceneInputReceiver::Tap(Vector2 screenPoint) {
   Camera* camera = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
-  if (!camera || !camera->IsActive() || !Hears(screenPoint)) return;
+  if (!camera || !camera->IsActive() || !ReachesScene(screenPoint)) return;
   auto hit = Physics::Pick(*camera, screenPoint);
   int person = PersonTap::Named(screenPoint);
   if (!person) person = PersonTap::Find(camera->ScreenRay(screenPoint), hit ? hit->distance : INFINITY);

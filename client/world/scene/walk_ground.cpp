@@ -38,7 +38,7 @@ bool WalkGround::Triangle::Holds(Vector2 at, float margin) const {
   return true;
 }
 
-std::vector<WalkGround::Triangle> WalkGround::Flat(const MeshRenderer& mesh) {
+std::vector<WalkGround::Triangle> WalkGround::TrianglesOf(const MeshRenderer& mesh) {
   constexpr float kUpright = 1e-5f;
   std::vector<Triangle> found;
   for (std::size_t i = 0; i + 2 < mesh.mesh->indices.size(); i += 3)
@@ -72,7 +72,7 @@ void WalkGround::Measure() {
   free.assign(static_cast<std::size_t>(width) * depth, 0);
   Fill(*area, 1, 0);
   if (blocks && blocks->mesh) Fill(*blocks, 0, kMargin);
-  if (raised && raised->mesh) steps = Flat(*raised);
+  if (raised && raised->mesh) steps = TrianglesOf(*raised);
   SolidThings::Visit([this](auto& triangle) { LeaveOut(triangle); });
   KeepLargestPart();
 }
@@ -120,7 +120,7 @@ void WalkGround::KeepLargestPart() {
 }
 
 void WalkGround::Fill(const MeshRenderer& mesh, char value, float margin) {
-  for (auto& triangle : Flat(mesh)) {
+  for (auto& triangle : TrianglesOf(mesh)) {
     auto& p = triangle.corners;
     Vector2 low = glm::min(p[0], glm::min(p[1], p[2])) - margin,
             high = glm::max(p[0], glm::max(p[1], p[2])) + margin;
@@ -202,7 +202,7 @@ Vector3 WalkGround::Slide(Vector3 from, Vector3 to) {
           share.grows / slope * std::min((kBeyond - share.free) / slope * kCell, glm::length(pace));
       next += Vector3(back.x, 0, back.y);
     }
-    if (Away(next) > Away(place)) break;
+    if (DistanceToGround(next) > DistanceToGround(place)) break;
     place = next;
   }
   if (glm::dot(place - from, step) < kHardly * glm::dot(step, step)) return from;
@@ -238,7 +238,7 @@ Vector3 WalkGround::Nearest(Vector3 point) {
   return {point.x, HeightAt(point), point.z};
 }
 
-float WalkGround::Away(Vector3 point) {
+float WalkGround::DistanceToGround(Vector3 point) {
   const auto cell = MayStand(point) ? std::nullopt : NearestCell(point);
   if (!cell) return 0;
   const Vector3 off = glm::abs(point - MiddleOf(*cell)) - kCell / 2;

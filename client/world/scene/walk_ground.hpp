@@ -14,7 +14,7 @@ class WalkGround : public SceneInputReceiver {
   std::vector<Vector3> FindWay(Vector3 from, Vector3 to);
   Vector3 Nearest(Vector3 point);  // free place
   bool IsFree(Vector3 point);
-  float Away(Vector3 point);                    // horizontal distance to the ground; 0 on it
+  float DistanceToGround(Vector3 point);        // horizontal distance to the ground; 0 on it
   Vector3 Slide(Vector3 from, Vector3 to);      // end of the step, sliding along obstacles
   static float Rise(Vector3 from, Vector3 to);  // height difference of the ground, with its steps
 
@@ -33,7 +33,7 @@ class WalkGround : public SceneInputReceiver {
     Vector2 corners[3];
     float size = 0, height = 0;  // `size` is 0 if upright
   };
-  static std::vector<Triangle> Flat(const MeshRenderer& mesh);
+  static std::vector<Triangle> TrianglesOf(const MeshRenderer& mesh);
   void Measure();
   void Fill(const MeshRenderer& mesh, char value, float margin);
   void LeaveOut(const std::array<Vector3, 3>& triangle);

@@ -8,11 +8,11 @@ CLASS(AndroidAudioCenter, Object);
 
 namespace {
 
-SoundPool& Few() {
+SoundPool& SmallPool() {
   static SoundPool pool(5);
   return pool;
 }
-SoundPool& Many() {
+SoundPool& LargePool() {
   static SoundPool pool(10);
   return pool;
 }
@@ -26,34 +26,34 @@ int LoadPackaged(SoundPool& pool, const std::string& name) {
 
 int AudioCenterHelper::loadAssetSound(std::string soundName) {
   SCRIPTED_STATIC(AudioCenterHelper, loadAssetSound, soundName);
-  return LoadPackaged(Few(), soundName);
+  return LoadPackaged(SmallPool(), soundName);
 }
 int AudioCenterHelper::loadSound(std::string soundName) {
   SCRIPTED_STATIC(AudioCenterHelper, loadSound, soundName);
-  return Few().LoadFile(soundName);
+  return SmallPool().LoadFile(soundName);
 }
 void AudioCenterHelper::playSound(int soundId, float volume) {
   SCRIPTED_STATIC(AudioCenterHelper, playSound, soundId, volume);
-  Few().Play(soundId, volume);
+  SmallPool().Play(soundId, volume);
 }
 void AudioCenterHelper::unloadSound(int soundId) {
   SCRIPTED_STATIC(AudioCenterHelper, unloadSound, soundId);
-  Few().Unload(soundId);
+  SmallPool().Unload(soundId);
 }
 
 int AndroidAudioCenter::LoadAssetSound(std::string soundName) {
   SCRIPTED_STATIC(AndroidAudioCenter, LoadAssetSound, soundName);
-  return LoadPackaged(Many(), soundName);
+  return LoadPackaged(LargePool(), soundName);
 }
 int AndroidAudioCenter::LoadSound(std::string soundName) {
   SCRIPTED_STATIC(AndroidAudioCenter, LoadSound, soundName);
-  return Many().LoadFile(soundName);
+  return LargePool().LoadFile(soundName);
 }
 void AndroidAudioCenter::PlaySound(int soundId, float volume) {
   SCRIPTED_STATIC(AndroidAudioCenter, PlaySound, soundId, volume);
-  Many().Play(soundId, volume);
+  LargePool().Play(soundId, volume);
 }
 void AndroidAudioCenter::UnloadSound(int soundId) {
   SCRIPTED_STATIC(AndroidAudioCenter, UnloadSound, soundId);
-  Many().Unload(soundId);
+  LargePool().Unload(soundId);
 }

@@ -14,7 +14,7 @@ namespace {
 
 // Clamps values from other players and their files.
 float Share(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
-float OwnSongs() { return Settings::GetFloat("MusicVolume", 1); }
+float OwnSongVolume() { return Settings::GetFloat("MusicVolume", 1); }
 int Reverb(int type) { return type > 0 && type < SingMix::kReverbs ? type : 0; }
 
 }  // namespace
@@ -52,8 +52,8 @@ SingMix SingMix::Of(const Qm::PacketSongInfo& heard) {
 
 SingMix SingMix::Heard() const {
   SingMix heard = *this;
-  heard.voice *= OwnSongs();
-  heard.song *= OwnSongs();
+  heard.voice *= OwnSongVolume();
+  heard.song *= OwnSongVolume();
   return heard;
 }
 
@@ -81,7 +81,7 @@ void SingMix::Send() const {
   });
 }
 
-void SingMix::KeepUsual(Qm::KTVGameRecord& record) {
+void SingMix::WriteDefaults(Qm::KTVGameRecord& record) {
   const SingMix usual = Usual();
   record.voice = usual.voice;
   record.accompany = usual.song;
@@ -117,7 +117,7 @@ void SingMix::SetSongVolume(float volume) {
 }
 
 void SingMix::Reset() {
-  SetSongVolume(OwnSongs());
+  SetSongVolume(OwnSongVolume());
   Raise(MA_SetVolume, Stored().voice);
   Raise(MA_SetBgSurround, false);
 }

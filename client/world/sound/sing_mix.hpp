@@ -25,7 +25,7 @@ struct SingMix {
   void Apply() const;
   void Send() const;
 
-  static void KeepUsual(Qm::KTVGameRecord& record);
+  static void WriteDefaults(Qm::KTVGameRecord& record);
   static void ApplyRecorded(const Qm::KTVGameRecord& record);
   static void ApplyRecordedVolumes(const Qm::KTVGameRecord& record);
   static void ApplyReverb(int type, float amount);

@@ -271,7 +271,7 @@ void SoundController::StopSong() {
   mMOAudio->Stop();
 }
 
-void SoundController::KeepSongAt(double place) {
+void SoundController::ResyncSong(double place) {
   const auto song = CurrentMusicAudio();
   if (!song->IsPlaying() || song->loop || songSlip.Lasting(song->Time() - place) == 0) return;
   for (const auto& track : {mMOAudio, mMAAudio})

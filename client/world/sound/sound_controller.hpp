@@ -37,7 +37,7 @@ class SoundController : public LuaBehaviour, public Ears {
 
   // Songs
   void StopSong();
-  void KeepSongAt(double place);  // each frame: resyncs after the sound card stuttered
+  void ResyncSong(double place);  // each frame: resyncs after the sound card stuttered
   bool IsPlayingAccompany() { return mMAAudio->IsPlaying(); }
   Held<AudioClip> Clip() { return mBgAudio->clip; }
   Held<AudioClip> MusicClip() { return CurrentMusicAudio()->clip; }

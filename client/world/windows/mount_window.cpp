@@ -102,13 +102,13 @@ MountWindowItemInfo* MountWindow::AddItem(Node* cell) {
 void MountWindow::showWin() {
   SCRIPTED(MountWindow, showWin);
   Root->SetActive(true);
-  TakeTaps(true);
+  EnableTaps(true);
   TimerManager::Instance().DelTimer({this, &MountWindow::callbackClose});  // the window was closing
   TimerManager::Instance().AddFarmeTimer(1, {this, &MountWindow::callbackWinTwn}, {0});
 }
 void MountWindow::onBtnCloseClicked() {
   SCRIPTED(MountWindow, onBtnCloseClicked);
-  TakeTaps(false);
+  EnableTaps(false);
   if (const auto slide = Root->GetInChildren<TweenPosition>()) slide->PlayReverse();
   TimerManager::Instance().AddTimer(0.6f, {this, &MountWindow::callbackClose}, {0});
 }

@@ -59,14 +59,14 @@ void RoleDressingWindow::OnOpen(Args pars) {
 }
 
 // Rides with wings and sails need the room that other items use for their variants.
-void RoleDressingWindow::UseTheWholeStage() {
+void RoleDressingWindow::WidenPreview() {
   const Ref<UIWindow> frame = Qm::UIManager::GetWindow("DragRoleBoard2Window");
   frame->GetChild("Mask/BottomRightPos")->SetPosition(frame->GetChild("Mask/BottomRightPos2")->Position());
   frame->GetChild("Mask/DragPanel")->SetLocalPosition({0, -30, 0});
 }
 
 void RoleDressingWindow::ShowGroup(int group) {
-  if (group < 1) return UseTheWholeStage();
+  if (group < 1) return WidenPreview();
   FillRows(
       GetChild("Mask/Right/Item"), cells, ItemDataManager::Instance().GetGroupItems(group),
       [this](RoleDressingItem& cell, auto& item, int i) {
@@ -105,7 +105,7 @@ void RoleDressingWindow::OnClose() {
   Qm::UIManager::CloseWindow("RoleBoardWindow", true);
 }
 
-bool RoleDressingWindow::ComesBefore(const Args& couple) {
+bool RoleDressingWindow::PostponeCoupleBoard(const Args& couple) {
   const auto tryOn = Qm::UIManager::GetWindow<RoleDressingWindow>();
   if (!tryOn || !tryOn->IsOpen()) return false;
   tryOn->shownCouple = couple;

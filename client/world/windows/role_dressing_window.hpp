@@ -29,11 +29,11 @@ class RoleDressingWindow : public UIWindow {
   void onBtnBackClicked();
   // True while an item is being tried on. The couple's board, which uses the same camera, then opens on
   // return.
-  static bool ComesBefore(const Args& couple);
+  static bool PostponeCoupleBoard(const Args& couple);
 
  private:
   void ShowGroup(int group);
-  void UseTheWholeStage();
+  void WidenPreview();
   void MarkWorn();
   Ref<Camera> camera;
   bool boardWasOpen = false;

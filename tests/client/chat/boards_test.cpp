@@ -472,7 +472,8 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   Tap(kRoom + "Chat_Input/txt/ButtonSend");
   auto& bubbles = UIManager::GetWindow<WaitingRoomChatBubble>()->_ChatBubbleList;
   Until("her bubble", [&] { return bubbles.at(usersn)->_isShow; });
-  EXPECT_TRUE(SceneInputReceiver::Hears(PointOf(bubbles.at(usersn)->_root->Need("labelcc/LabelContent"))))
+  EXPECT_TRUE(
+      SceneInputReceiver::ReachesScene(PointOf(bubbles.at(usersn)->_root->Need("labelcc/LabelContent"))))
       << "a tap there means whom it covers";
   EXPECT_EQ(ada.Heard<CS_PacketChatRoomRes>().back()->content, "Ready when you are [:(3)]");
   Tap(kRoom + "Chat_Input/txt/InputChat");

@@ -39,9 +39,9 @@ TEST_F(Playing, APictureThatCannotBeFetchedIsTriedForAsLongAsItIsHeld) {
   std::filesystem::create_directories(obstacle + "/in the way");
   auto texture = Assets::Load<Texture>(path);
   for (int tries = 0; tries < 5; ++tries) {
-    for (int i = 0; i < 100 && !FetchedPictures::AreOnTheirWay(); ++i) World::Frame(2);
-    ASSERT_TRUE(FetchedPictures::AreOnTheirWay()) << tries;
-    Until("the end of the try", [] { return !FetchedPictures::AreOnTheirWay(); });
+    for (int i = 0; i < 100 && !FetchedPictures::IsDownloading(); ++i) World::Frame(2);
+    ASSERT_TRUE(FetchedPictures::IsDownloading()) << tries;
+    Until("the end of the try", [] { return !FetchedPictures::IsDownloading(); });
     ASSERT_EQ(OptionalFiles::AreHere("Optional/" + path), tries == 4);
     if (tries == 3) std::filesystem::remove_all(obstacle);
   }

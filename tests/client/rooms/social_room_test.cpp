@@ -814,13 +814,13 @@ TEST_F(SocialRoom, WhoHasCutACornerWalksIntoNoWall) {
   WalkGround& ground = *WalkGround::Instance;
   const Vector3 ahead = CameraControl::Instance->node->Forward() * Vector3(1, 0, 1);
   Vector3 place = FindBone(room().Scene->node, "dance_hall")->Position() + Vector3(0, 0, -4.5f);
-  while (ground.Away(place) < 0.08f) place += ahead * 0.01f;
+  while (ground.DistanceToGround(place) < 0.08f) place += ahead * 0.01f;
   me().SetPosition(place);
   Seconds(0.5);
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
   Drag(stick + Vector2(0, 10), stick + Vector2(0, 80), 1.5);
   Shot("at_the_wall");
-  EXPECT_LT(ground.Away(me().GetPosition()), 0.1f);
+  EXPECT_LT(ground.DistanceToGround(me().GetPosition()), 0.1f);
 }
 
 TEST_F(SocialRoom, WhoStandsCloseToAPostIsLedAroundIt) {
@@ -828,13 +828,14 @@ TEST_F(SocialRoom, WhoStandsCloseToAPostIsLedAroundIt) {
   for (auto [place, goal] : {std::pair(Vector3(-9.003f, 0, 1.955f), Vector3(-9.003f, 0, 2.955f)),
                              {Vector3(-0.15f, 0, -13.61f), Vector3(-1.08f, 0, -13.23f)},
                              {Vector3(6.54f, 0, 0.986f), Vector3(5.13f, 0, 2.4f)}}) {
-    ASSERT_TRUE(!ground.IsFree(place) && ground.Away(place) == 0) << "the stick leads into its cell's corner";
+    ASSERT_TRUE(!ground.IsFree(place) && ground.DistanceToGround(place) == 0)
+        << "the stick leads into its cell's corner";
     me().SetPosition(place);
     ground.WalkTo(goal);  // like a tap on a goal that columns hide
     Until("the way", [this] { return me().Controller()->mMoving; });
     float deepest = 0;
     Until("its end", [&] {
-      deepest = std::max(deepest, ground.Away(me().GetPosition()));
+      deepest = std::max(deepest, ground.DistanceToGround(me().GetPosition()));
       return !me().Controller()->mMoving;
     });
     EXPECT_LT(deepest, 0.1f) << place.x;
@@ -861,7 +862,7 @@ TEST_F(SocialRoom, WhoMeetsAWallAtAnAngleWalksOnBesideIt) {
       Frames(static_cast<int>(kHalf / frame), frame);
       Touch(TouchPhase::Ended, stick);
       EXPECT_GT(glm::distance(atTheWall, me().GetPosition()), 0.9f) << place.x << " at " << frame;
-      EXPECT_EQ(WalkGround::Instance->Away(me().GetPosition()), 0);
+      EXPECT_EQ(WalkGround::Instance->DistanceToGround(me().GetPosition()), 0);
     }
 }
 

@@ -203,9 +203,9 @@ TEST_F(GalleryLists, LoopingItemsAreThereAsSoonOnASlowMachine) {
   const auto loop = Find(lists + "Loop/View")->Get<UIScrollViewLoop>();
   Seconds(1);
   const auto all = loop->itemsList.size();
-  const auto start = loop->Reads();
-  loop->ReadOn({loop->Count() - 1});
-  loop->ReadOn(start);
+  const auto start = loop->GetReading();
+  loop->ScrollTo({loop->Count() - 1});
+  loop->ScrollTo(start);
   EXPECT_EQ(loop->itemsList.size(), 1u);
   Frames(5, 0.1);
   EXPECT_EQ(loop->itemsList.size(), all);

@@ -65,7 +65,7 @@ TEST_F(GameSound, ALateSongLeapsOnceAlsoWhereTheCardAsksForMuchAtOnce) {
   for (; card.now < 6; card.now += kFrame, Time::Turn(kFrame)) {
     for (; asked <= card.now; asked += double{kBlock} / Sound::kRate) card.Ask(kBlock);
     const double before = song->Time();
-    sound->KeepSongAt(card.now + 0.2);
+    sound->ResyncSong(card.now + 0.2);
     if (song->Time() - before > kFrame) ++leaps;
   }
   EXPECT_EQ(leaps, 1);
