@@ -6,7 +6,7 @@
 // battles.
 struct BeginsOn {
   explicit BeginsOn(Date local) {
-    Time::SetUtc(local.FromLocal());
-    Time::Release();
+    Time::SetUtc(local.LocalToUtc());
+    Time::UseSystemClock();
   }
 };

@@ -16,6 +16,6 @@ BENCH(claw_frame, "ms") {  // of a grab in a full machine
     slowest = SlowFrame(game, [] { return ClawPlayer::Machine().isAnimPlaying; });
   }
   std::filesystem::remove_all(home);
-  Time::Release();
+  Time::UseSystemClock();
   return slowest;
 }

@@ -23,6 +23,6 @@ BENCH(song_export, "x") {
         },
         3);
   }
-  Time::Release();
+  Time::UseSystemClock();
   return kSeconds / seconds;
 }

@@ -34,6 +34,6 @@ BENCH(friends_open, "ms") {
     }
   }
   std::filesystem::remove_all(home);
-  Time::Release();
+  Time::UseSystemClock();
   return 1000 * best;
 }

@@ -43,6 +43,6 @@ BENCH(guilds_open, "ms") {
     }
   }
   std::filesystem::remove_all(home);
-  Time::Release();
+  Time::UseSystemClock();
   return 1000 * best;
 }

@@ -27,7 +27,7 @@ struct Studio {  // and the real clock and devices for whoever measures next
   }
   ~Studio() {
     Microphone::StandIn(nullptr);
-    Time::Release();
+    Time::UseSystemClock();
   }
   static constexpr const char* kHome = "build/home/karaoke_bench";
   std::shared_ptr<AudioClip> lead;

@@ -41,6 +41,6 @@ BENCH(own_recordings_open, "ms") {
     }
   }
   std::filesystem::remove_all(home);
-  Time::Release();
+  Time::UseSystemClock();
   return 1000 * best;
 }

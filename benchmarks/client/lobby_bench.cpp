@@ -45,6 +45,6 @@ BENCH(lobby_refresh, "ms") {
         20);
   }
   std::filesystem::remove_all(home);
-  Time::Release();
+  Time::UseSystemClock();
   return 1000 * seconds;
 }

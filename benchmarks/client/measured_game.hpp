@@ -5,7 +5,7 @@
 #include "tools/live/live_game.hpp"
 
 struct ClockByHand {  // the game turns it; whoever measures next needs the real one
-  ~ClockByHand() { Time::Release(); }
+  ~ClockByHand() { Time::UseSystemClock(); }
 };
 
 // The game of a new player, to be measured. One lives at a time.

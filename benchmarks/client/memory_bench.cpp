@@ -54,7 +54,7 @@ struct Devices {  // and the real ones for whoever measures next
   }
   ~Devices() {
     Microphone::StandIn(nullptr);
-    Time::Release();
+    Time::UseSystemClock();
   }
 };
 

@@ -21,7 +21,7 @@ double MillisecondsInTheGame(const std::function<double(LiveGame&)>& measure) {
     seconds = measure(game);
   }
   std::filesystem::remove_all(home);
-  Time::Release();
+  Time::UseSystemClock();
   return 1000 * seconds;
 }
 

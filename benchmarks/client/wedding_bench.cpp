@@ -19,6 +19,6 @@ BENCH(wedding_frame, "ms") {  // of a ceremony by night, before as many guests a
     slowest = SlowFrame(game, [&] { return game.Sees("WeddingMarchWindow"); });
   }
   std::filesystem::remove_all(home);
-  Time::Release();
+  Time::UseSystemClock();
   return slowest;
 }

@@ -78,7 +78,7 @@ BENCH(label_layout, "ms") {
   auto* label = Make<Label>(interface.camera, {0, 0}, 600, 20);
   label->SetOverflow(Overflow::ResizeHeight);
   std::string text;
-  while (Units(text) < 1000)
+  while (Utf16Length(text) < 1000)
     text += "Come and dance with us tonight! 今晚一起来跳舞吧，[ff0000]roof terrace[-], 8 pm. ";
   text = Cut(text, 0, 1000);
   int round = 0;

@@ -50,7 +50,7 @@ void ResetOtherState() {
 // Clears the main scene for new scripts, since its objects listen to managers destroyed here.
 void ClearMainScene() {
   Qm::UIManager::CloseAllWindow();
-  for (Node* node : std::vector(World::Persistent().Roots()))
+  for (Node* node : std::vector(World::PersistentScene().Roots()))
     if (!node->Get<GameStart>() && !node->Get<GameUpdater>() && !node->Get<MobileMessageAcceptor>())
       DestroyNow(node);
   World::Open("Restart", false);
@@ -110,7 +110,7 @@ void Application::Run() {
 void Application::Stop() {
   Room::SetCurrentRoom(nullptr);
   World::Clear();
-  Scenes::DropLoads();
+  Scenes::CancelLoads();
   Singletons::Clear();
   StopAllRoutines();  // managers do not stop their own routines
   ResetOtherState();

@@ -43,7 +43,7 @@ void CreateOnce(const char* name) {
 }  // namespace
 
 void GameStart::Wake() {
-  World::Keep(node);
+  World::KeepAcrossScenes(node);
   Device::keepAwake = true;
   Device::framesPerSecond = 30;
   instance = this;

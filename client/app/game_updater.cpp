@@ -35,7 +35,7 @@ bool IsUserInput(const InputEvent& event) {  // ignores mouse moves, which may b
 void GameUpdater::Wake() {
   instance = this;
   lastFrame = Time::Real();
-  World::Keep(node);
+  World::KeepAcrossScenes(node);
   LuaBehaviour::Wake();
 }
 

@@ -1,7 +1,7 @@
 #include "client/app/loading.hpp"
 
 #include "client/world/scene/load_temp.hpp"
-#include "engine/widgets/unseen.hpp"
+#include "engine/widgets/recent_changes.hpp"
 
 CLASS(Loading, LuaBehaviour);
 FIELDS(Loading, picture, tip, bar, back);
@@ -24,7 +24,7 @@ void Loading::Hide(Args pars) {
   for (Component* part : std::initializer_list<Component*>{picture.get(), tip.get(), bar.get(), back.get()})
     if (part) part->node->SetActive(false);
   if (picture) picture->SetTexture(nullptr);
-  Unseen::Uncover();
+  RecentChanges::MarkScreenNew();
 }
 
 void Loading::Refresh(Args pars) {

@@ -79,7 +79,7 @@ void Upstairs::GameMade() {
 void Upstairs::GameStarted() {
   if (!IsWholeGame()) return;
   if (Scene* first = World::FindScene("Game"))  // the scene's objects must persist
-    for (Node* node : std::vector(first->Roots())) World::Keep(node);
+    for (Node* node : std::vector(first->Roots())) World::KeepAcrossScenes(node);
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   RecordPermission::Instance().Auth(nullptr);
   DirContainer::Instance().init();

@@ -26,7 +26,7 @@ constexpr int kLevelUpSound = 2077;
 constexpr double kBetweenRequests = 1;  // seconds, as clocks may differ
 constexpr const char *kArea = "Mask/BoardLeft/AvatarShow", *kTimeLeft = "Mask/BoardRight/RefreshTime/time";
 
-int SecondsUntil(int time) { return NearestInt(std::int64_t{time} - Client::Instance().ServerTime()); }
+int SecondsUntil(int time) { return ClampToInt(std::int64_t{time} - Client::Instance().ServerTime()); }
 std::string Clock(int seconds) { return Helper::CovertNumberToHHMMSS(static_cast<float>(seconds), true); }
 
 }  // namespace

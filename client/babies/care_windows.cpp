@@ -15,7 +15,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "engine/animation/tween_components.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 #include "engine/widgets/second_taps.hpp"
 
 CLASS(BabyThingInfo, ChildWindow);
@@ -167,7 +167,7 @@ void BabyCareWindow::OnInit() {
 void BabyCareWindow::OnOpen(Args pars) {
   SCRIPTED(BabyCareWindow, OnOpen, pars);
   items = Things();
-  LetGo(itemList);
+  ReleaseLater(itemList);
   FillRows(
       GetChild("Mask/Board/item_list/Grid/ItemInfo"), itemList, items,
       [](BabyThingInfo& row, auto& item) { row.SetData({item}); }, nullptr,

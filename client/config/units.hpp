@@ -16,7 +16,7 @@ struct RowOf {
     if (row.IsNone()) return nullptr;
     // Checked since scripts may replace look-ups and return other types.
     if (row.type != &reflect::TypeOf<std::shared_ptr<MetaT>>::type) [[unlikely]]
-      reflect::WrongType(row, typeid(MetaT));
+      reflect::ThrowWrongType(row, typeid(MetaT));
     auto* message = static_cast<Message*>(row.box.get());
     return std::shared_ptr<MetaT>(std::move(row.box), static_cast<MetaT*>(message));
   }

@@ -14,7 +14,7 @@ void Game::Wake() {
   if (instance && instance.get() != this) throw std::runtime_error("there is one main object already");
   instance = this;
   LuaBehaviour::Wake();
-  World::Keep(node);
+  World::KeepAcrossScenes(node);
   Upstairs::GameMade();
 }
 

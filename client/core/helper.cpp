@@ -92,7 +92,7 @@ void Helper::SetLayer(Node* object, int layer) {
 Maybe<Component> Helper::CopyScript(Component* source, Node* target) {
   SCRIPTED_STATIC(Helper, CopyScript, source, target);
   auto* copy = reflect::CreateObject<Component>(reflect::ClassInfo::Of(source).name);
-  if (!copy) throw std::runtime_error(source->Place("copy") + ": it cannot be created by name");
+  if (!copy) throw std::runtime_error(source->StepName("copy") + ": it cannot be created by name");
   reflect::CopyFields(source, copy);
   target->Attach(copy);
   return copy;

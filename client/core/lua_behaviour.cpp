@@ -19,7 +19,7 @@ std::shared_ptr<ScriptFunction> LuaBehaviour::ScriptMethod(std::string_view name
   return luaObj && Script::Owns(*luaObj) ? reflect::ToFunction(luaObj->Get(name)) : nullptr;
 }
 
-bool LuaBehaviour::HandStepOn(LifeStep step, const Value& argument) {
+bool LuaBehaviour::RunScriptStep(LifeStep step, const Value& argument) {
   if (step == LifeStep::Wake) MakeScriptObject();  // in case a script replaced Wake
   auto method = ScriptMethod(NameOf(step));
   if (!method) return false;

@@ -12,7 +12,7 @@ class LuaBehaviour : public Component {
   void Wake() override;  // overrides must call this first
 
  protected:
-  bool HandStepOn(LifeStep step, const Value& argument) override;
+  bool RunScriptStep(LifeStep step, const Value& argument) override;
   Value CallByName(std::string_view method, const std::vector<Value>& arguments) override;
 
  private:

@@ -80,7 +80,7 @@ void ExcuNativeInterface::DonotListern(Object* o) {
   std::erase_if(waiting, [&](auto& entry) { return entry.second.callback.Targets(o); });
 }
 
-void MobileMessageAcceptor::Wake() { World::Keep(node); }
+void MobileMessageAcceptor::Wake() { World::KeepAcrossScenes(node); }
 
 void MobileMessageAcceptor::JavaInterface(std::string param) {
   SCRIPTED(MobileMessageAcceptor, JavaInterface, param);

@@ -7,7 +7,7 @@
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/left_windows.hpp"
 #include "client/ui/lists/table_view.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 
 using namespace Qm;
 
@@ -144,7 +144,7 @@ void LoversTreeRank::OnOpen(Args pars) {
 
 void LoversTreeRank::OnClose() {
   SCRIPTED(LoversTreeRank, OnClose);
-  LetGo(tableScrollView);
+  ReleaseLater(tableScrollView);
   const bool isOnAPage = !UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("PersonalWindow");
   if (!isOnAPage) {  // that page has its own button
     LoversTreeMgr::Ins().CloseCoupleNameBoard();

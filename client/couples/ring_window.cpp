@@ -10,8 +10,8 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/table_view.hpp"
-#include "engine/base/let_go.hpp"
 #include "engine/base/nested_names.hpp"
+#include "engine/base/release_later.hpp"
 
 using namespace Qm;
 
@@ -171,7 +171,7 @@ void CoupleChangeRingWindow::OnClose() {
   SCRIPTED(CoupleChangeRingWindow, OnClose);
   if (UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("CoupleBoardWindow"))
     LoversTreeMgr::Ins().setSelfAvatar();
-  LetGo(tableScrollView);
+  ReleaseLater(tableScrollView);
   UIWindow::OnClose();
 }
 

@@ -88,10 +88,10 @@ void CreateGuildWindow::selectIcon(Args pars) {
 void CreateGuildWindow::onInputChange() {
   SCRIPTED(CreateGuildWindow, onInputChange);
   std::string name = NameInput().Value();
-  while (Units(WithoutBlanks(name)) > kLongestName) name = CutWhole(name, Units(name) - 1);
+  while (Utf16Length(WithoutBlanks(name)) > kLongestName) name = CutAtGrapheme(name, Utf16Length(name) - 1);
   NameInput().SetValue(name);
-  const bool isFull = Units(WithoutBlanks(name)) == kLongestName;  // blocks further letters
-  NameInput().SetCharacterLimit(static_cast<int>(isFull ? Units(name) : 2 * kLongestName));
+  const bool isFull = Utf16Length(WithoutBlanks(name)) == kLongestName;  // blocks further letters
+  NameInput().SetCharacterLimit(static_cast<int>(isFull ? Utf16Length(name) : 2 * kLongestName));
 }
 
 void CreateGuildWindow::onBtnEnsureClicked() {

@@ -404,7 +404,7 @@ void GuildWindow::onGuildSearchRes(const Bytes& ms) {
     Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_APP_NO_GUILD);
     return;
   }
-  if (appliesWhenFound && SmallLetters(found[0]->name) == SmallLetters(TypedGuild()))
+  if (appliesWhenFound && LowerUnicode(found[0]->name) == LowerUnicode(TypedGuild()))
     return ApplyFor(found[0]->guildid);
   HideSearch();
   if (otherGuilds)

@@ -212,7 +212,7 @@ void ModifyGuildWindow::onBtnIconClicked() {
 
 bool ModifyGuildWindow::CheckInfoLength() {
   SCRIPTED(ModifyGuildWindow, CheckInfoLength);
-  if (Units(Input(kNotice).Value()) <= kLongestNotice) return true;
+  if (Utf16Length(Input(kNotice).Value()) <= kLongestNotice) return true;
   TopUI::Instance().ShowTip(kTooLong);
   return false;
 }

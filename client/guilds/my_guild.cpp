@@ -107,7 +107,7 @@ int GuildWindow::memberSort(Member one, Member other) {
     std::int64_t sum = member->contribute_point;
     auto& steps = *DataManager::Instance()._contributeLevelExpDatas;
     for (int level = 0; level < member->contribute_level; ++level) sum += steps.GetUnit(level);
-    return NearestInt(sum);
+    return ClampToInt(sum);
   };
   auto rank = [&](const Member& member) -> std::array<int, 4> {
     const int duty = static_cast<int>(member->duty), sn = member->usersn, away = member->isonline ? 0 : 1;

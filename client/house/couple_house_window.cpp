@@ -388,7 +388,7 @@ void CoupleHouseWindow::CheckInput() {
     } else if (touch.phase == TouchPhase::Began ||
                (touch.phase == TouchPhase::Moved && state == LocalTouchState::TOUCH_NONE)) {
       const bool isScene =
-          SceneInputReceiver::ReachesScene(touch.position) && !SecondTaps::MeansOther(touch.finger);
+          SceneInputReceiver::ReachesScene(touch.position) && !SecondTaps::WasForEarlierContent(touch.finger);
       state = isScene ? LocalTouchState::TOUCH_EMPTY : LocalTouchState::TOUCH_UI;
       if (isScene && touch.phase == TouchPhase::Began) begun = &touch;
     }

@@ -10,7 +10,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/short_list.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 
 using namespace Qm;
 
@@ -136,7 +136,7 @@ void UsePropWindow::OnInit() {
 void UsePropWindow::OnOpen(Args pars) {
   SCRIPTED(UsePropWindow, OnOpen, pars);
   reflashCallFun = pars.Get<VoidCallBack>(0, nullptr);
-  for (auto& cell : LetGo(itemList)) DestroyNow(cell->m_Root.get());
+  for (auto& cell : ReleaseLater(itemList)) DestroyNow(cell->m_Root.get());
   props = ItemDataManager::Instance().GetPropItems();
   setItems();
   ShowGold();

@@ -44,7 +44,7 @@ FIELDS(CommentAndHotLogWindow, CommentPfb, HotPfb, btnOK, CommentGrid, HotGrid, 
        CurMediaType, CommentLogGoLst, HotLogGoLst, MediaCommentLst);
 
 static int Age(const MediaComment& comment) {
-  return NearestInt(std::int64_t{Client::Instance().ServerTime()} - comment.date);
+  return ClampToInt(std::int64_t{Client::Instance().ServerTime()} - comment.date);
 }
 
 void CommentAndHotLogWindow::OnInit() {

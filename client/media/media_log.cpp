@@ -6,7 +6,7 @@
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/pen_text.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 #include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -57,7 +57,7 @@ std::string MediaLogWindow::GetTimeText(int seconds) {
 
 void MediaLogWindow::OnClose() {
   SCRIPTED(MediaLogWindow, OnClose);
-  LetGo(reViewScrollView);
+  ReleaseLater(reViewScrollView);
   ListWindow::OnClose();
 }
 

@@ -80,10 +80,10 @@ void Riches::ShowOwnHearts() {
   std::int64_t next = self->TiliNextSec ? self->TiliNextSec : now + period;
   if (next <= now && self->Tili < most) {
     const std::int64_t grown = std::min((now - next) / period + 1, most - self->Tili);
-    self->Tili = NearestInt(self->Tili + grown);
+    self->Tili = ClampToInt(self->Tili + grown);
     next += grown * period;
   }
-  self->TiliNextSec = NearestInt(next);
+  self->TiliNextSec = ClampToInt(next);
   OnRefreshPhysical({self->Tili, self->TiliNextSec});
 }
 

@@ -11,7 +11,7 @@
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 
 using namespace Qm;
 
@@ -119,7 +119,7 @@ void PetWindow::showUpgrade() {
                     : Helper::GetLanguage(kGrownUp));
   GetChild(At("Right/Upgrade/Information/spr_need/On"))->SetActive(!canEvolve || pet->level >= level);
 
-  LetGo(itemList);
+  ReleaseLater(itemList);
   itemDict.clear();
   if (auto cost = EvolutionCost(canEvolve ? pet->maxevol : pet->maxevol - 1))
     for (auto [key, count] :

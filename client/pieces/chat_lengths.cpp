@@ -25,7 +25,7 @@ Start Visible(const std::u32string& text, int most) {
         face ? at + std::max<std::size_t>(1, Decode(face->sequence).size()) : GraphemeEnd(text, at);
     const int units = face             ? 1
                       : text[at] < ' ' ? 0
-                                       : static_cast<int>(Units(Encode(text.substr(at, end - at))));
+                                       : static_cast<int>(Utf16Length(Encode(text.substr(at, end - at))));
     if (start.length > most - units) break;
     start.length += units;
     start.characters = end;

@@ -35,7 +35,7 @@ void StopWaiting(Image* widget) {
 
 std::string RoleData::StandFilePath(std::string path) {
   SCRIPTED_STATIC(RoleData, StandFilePath, path);
-  return Files::Normal(path);
+  return Files::NormalizePath(path);
 }
 
 void RoleData::CreateDirectory(std::string path) {

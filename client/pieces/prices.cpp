@@ -6,8 +6,8 @@
 #include "client/pieces/cost_boxes.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/widgets/input_field.hpp"
+#include "engine/widgets/recent_changes.hpp"
 #include "engine/widgets/sprite.hpp"
-#include "engine/widgets/unseen.hpp"
 
 CLASS(PriceTag, Object);
 CLASS(CostDisplay, Object);
@@ -66,7 +66,7 @@ bool IsPrice(const Label& label) {
          (around && (TellsPrice(around) || std::ranges::any_of(around->Children(), isBeside)));
 }
 
-const bool isKnown = (Unseen::isPrice = IsPrice, true);
+const bool isKnown = (RecentChanges::isPrice = IsPrice, true);
 
 }  // namespace
 

@@ -91,15 +91,15 @@ bool BackKey::LeadsBack() {
   for (auto& name : windows) {
     if (OpenPartOf<HoldsBack>(name)) return true;
     if (Node* part = OpenPartOf<ClosesFirst>(name)) {
-      if (SecondTaps::HearsKey(part)) part->SetActive(false);
+      if (SecondTaps::WouldKeyCount(part)) part->SetActive(false);
       return true;
     }
     if (Node* button = FindBackButton(name)) {
-      if (SecondTaps::HearsKey(button)) InterfaceCamera::Click(button);
+      if (SecondTaps::WouldKeyCount(button)) InterfaceCamera::Click(button);
       return true;
     }
   }
   const auto front = Qm::UIManager::GetWindow(windows.front());
   Node* shown = front && front->IsOpen() ? front->Root.get() : nullptr;
-  return !SecondTaps::HearsKey(shown);  // otherwise Escape asks whether to quit
+  return !SecondTaps::WouldKeyCount(shown);  // otherwise Escape asks whether to quit
 }

@@ -21,7 +21,7 @@ void DesktopHost::Begin() {
   if (!Desktop()) return;
   Desktop()->showOrder = ShowOrder;
   Node* node = new Node("DesktopHost");
-  World::Keep(node);
+  World::KeepAcrossScenes(node);
   node->Add<DesktopHost>();
 }
 

@@ -19,7 +19,7 @@ Plan PlanAt(std::int64_t now, const WallClocks& clocks, const std::function<int(
   const int weekday = (clocks.Day(now) + 3) % 7;  // 1970 began on a Thursday
   const std::int64_t monday = std::int64_t{clocks.Day(now) - weekday} * WallClocks::kDay;
   const std::int64_t second = clocks.ToLocal(now) - monday;
-  auto at = [&](int minute) { return clocks.FromLocal(monday + std::int64_t{minute} * kMinute); };
+  auto at = [&](int minute) { return clocks.LocalToUtc(monday + std::int64_t{minute} * kMinute); };
   auto read = [&](const std::string& number) {
     return Cycle{value("FAMILY_REGISTRATION_START" + number), value("FAMILY_REGISTRATION_DURATION" + number),
                  value("FAMILY_MATCH_START" + number), value("FAMILY_MATCH_DURATION" + number),

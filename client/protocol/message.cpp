@@ -156,7 +156,7 @@ void ReadItem(const MessageMember& member, void* place, protozero::pbf_reader& i
       return Put(place, in.get_double());
     case Wire::Text: {
       auto view = in.get_view();
-      *static_cast<std::string*>(place) = Repaired({view.data(), view.size()});
+      *static_cast<std::string*>(place) = RepairUtf8({view.data(), view.size()});
       return;
     }
     case Wire::Bytes: {
@@ -382,6 +382,6 @@ Value ToValue(std::shared_ptr<Message> message) {
 
 std::shared_ptr<Message> ToMessage(const Value& value, const std::type_info& wanted) {
   if (value.IsNone()) return nullptr;
-  if (value.type->kind != reflect::Kind::Record) reflect::WrongType(value, wanted);
+  if (value.type->kind != reflect::Kind::Record) reflect::ThrowWrongType(value, wanted);
   return std::static_pointer_cast<Message>(reflect::UpcastRecord(value, wanted));
 }

@@ -30,7 +30,7 @@ std::int64_t WallClocks::ToLocal(std::int64_t moment) const {
   return moment + (change && moment >= change ? aheadLater : ahead);
 }
 
-std::int64_t WallClocks::FromLocal(std::int64_t shown) const {
+std::int64_t WallClocks::LocalToUtc(std::int64_t shown) const {
   const std::int64_t moment = shown - ahead;
   return change && moment >= change ? std::max(shown - aheadLater, change) : moment;
 }
@@ -38,5 +38,5 @@ std::int64_t WallClocks::FromLocal(std::int64_t shown) const {
 int WallClocks::Day(std::int64_t moment) const { return static_cast<int>(ToLocal(moment) / kDay); }
 
 std::int64_t WallClocks::Midnight(std::int64_t moment, int daysLater) const {
-  return FromLocal((std::int64_t{Day(moment)} + daysLater) * kDay);
+  return LocalToUtc((std::int64_t{Day(moment)} + daysLater) * kDay);
 }

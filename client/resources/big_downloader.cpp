@@ -72,7 +72,7 @@ void BigDownloader::Attempt(const std::string& url, const Finished& finished) {
       self.open = stream;
     }
   } known(*this, &stream);
-  if (stream.From() != place) throw HttpError("the server gave another part of the file");
+  if (stream.BodyOffset() != place) throw HttpError("the server gave another part of the file");
 
   std::string buffer(1 << 20, '\0');
   auto read = [&](std::int64_t most) {

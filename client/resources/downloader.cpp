@@ -307,7 +307,7 @@ void Downloader::FetchGroups() {
 
 void Downloader::FetchFiles() {
   // More threads than connections: some write while others receive.
-  HttpLines lines(rules.connections);
+  HttpConnections lines(rules.connections);
   auto work = [this, &lines] {
     Transfer transfer(lines);
     std::atomic<int> size = 0;

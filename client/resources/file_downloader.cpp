@@ -136,7 +136,7 @@ void FileDownloader::FetchPart(const std::string& url, int index, Part part, Gro
   try {
     if (stream->Status() != 206 && !(part.at == 0 && part.end == totalSize))
       throw HttpError("the server gives no parts of " + url);
-    if (stream->From() != part.at) throw HttpError("the server gave another part of " + url);
+    if (stream->BodyOffset() != part.at) throw HttpError("the server gave another part of " + url);
     std::string buffer(1 << 16, '\0');
     while (part.at < part.end) {
       std::size_t got =

@@ -61,18 +61,18 @@ void GrowingFile::SetLength(std::int64_t bytes) {
   length = bytes;
 }
 
-HttpLines::HttpLines(int count) {
-  for (int i = 0; i < std::max(1, count); ++i) pool->free.push_back(std::make_shared<HttpLine>());
+HttpConnections::HttpConnections(int count) {
+  for (int i = 0; i < std::max(1, count); ++i) pool->free.push_back(std::make_shared<HttpConnection>());
 }
 
-std::shared_ptr<HttpLine> HttpLines::Take() {
+std::shared_ptr<HttpConnection> HttpConnections::Take() {
   std::unique_lock lock(pool->mutex);
   pool->returned.wait(lock, [&] { return !pool->free.empty(); });
-  auto line = std::move(pool->free.back());
+  auto connection = std::move(pool->free.back());
   pool->free.pop_back();
-  return {line.get(), [pool = pool, line](HttpLine*) {
+  return {connection.get(), [pool = pool, connection](HttpConnection*) {
             std::lock_guard lock(pool->mutex);
-            pool->free.push_back(line);
+            pool->free.push_back(connection);
             pool->returned.notify_one();
           }};
 }
@@ -143,7 +143,7 @@ void Transfer::Run(const Order& order) {
 bool Transfer::ReceiveSmall(const Order& order) {
   received = total = 0;
   HttpRequest request = HttpRequest::Get(order.url);
-  request.line = lines.Take();
+  request.connection = connections.Take();
   auto stream = Open(std::move(request), order);
   std::size_t size = 0;
   try {
@@ -184,15 +184,15 @@ std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint
   if (file.Length() == length) return crc;
 
   std::int64_t from = order.from + file.Length();
-  std::shared_ptr<HttpLine> line = nullptr;
+  std::shared_ptr<HttpConnection> connection = nullptr;
   auto stream = std::move(begun);
   if (!stream) {
-    line = lines.Take();
+    connection = connections.Take();
     HttpRequest request = HttpRequest::Get(order.url);
     if (from > 0 || length >= 0)
       request.range = {from, order.to};
     else
-      request.line = line;
+      request.connection = connection;
     stream = Open(std::move(request), order);
   }
   struct Closing {
@@ -208,8 +208,8 @@ std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint
     if (length < 0 && file.Length() > 0 && std::string_view(error.what()).starts_with("416")) return crc;
     throw;
   }
-  if (stream->From() != from) {  // the server ignored the range
-    if (order.from > 0 || stream->From() != 0)
+  if (stream->BodyOffset() != from) {  // the server ignored the range
+    if (order.from > 0 || stream->BodyOffset() != 0)
       throw HttpError("the server gave another part of " + order.url);
     file.Clear();
     received = crc = 0;

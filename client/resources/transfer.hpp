@@ -27,16 +27,16 @@ class GrowingFile {
 };
 
 // A pool of connections for several transfers, which limits how many are open.
-class HttpLines {
+class HttpConnections {
  public:
-  explicit HttpLines(int count);
-  std::shared_ptr<HttpLine> Take();  // waits for a free connection; returned when released
+  explicit HttpConnections(int count);
+  std::shared_ptr<HttpConnection> Take();  // waits for a free connection; returned when released
 
  private:
   struct Pool {
     std::mutex mutex;
     std::condition_variable returned;
-    std::vector<std::shared_ptr<HttpLine>> free;
+    std::vector<std::shared_ptr<HttpConnection>> free;
   };
   std::shared_ptr<Pool> pool = std::make_shared<Pool>();
 };
@@ -58,7 +58,7 @@ class Transfer {
   };
   static constexpr std::int64_t kEnd = INT64_MAX;
 
-  explicit Transfer(HttpLines lines = HttpLines(1)) : lines(std::move(lines)) {}
+  explicit Transfer(HttpConnections connections = HttpConnections(1)) : connections(std::move(connections)) {}
 
   void Run(const Order& order);  // blocks; throws on any error
   void Abort();                  // any thread; makes Run() fail from now on
@@ -73,7 +73,7 @@ class Transfer {
 
   std::mutex mutex;
   HttpStream* open = nullptr;
-  HttpLines lines;
+  HttpConnections connections;
   std::unique_ptr<HttpStream> begun;
   std::string buffer;
   bool aborted = false;

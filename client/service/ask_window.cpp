@@ -110,7 +110,7 @@ void AskWindow::OnClickSubmit(Node* go) {
   const bool isEmpty = Trim(inputInfo->Value()).empty();
   labelInfo->SetColor(isEmpty ? kRed : captionColor);
   if (isEmpty) return TopUI::Instance().ShowTip(kNoQuestion);
-  if (!inputTel->Value().empty() && Units(inputTel->Value()) < kShortestNumber)
+  if (!inputTel->Value().empty() && Utf16Length(inputTel->Value()) < kShortestNumber)
     return TopUI::Instance().ShowTip(kShortNumber);
   if (!lastQustionReply && !finishCallback)  // question list never received
     return TopUI::Instance().ShowTip(Helper::GetLanguage("service_unreached"));

@@ -13,7 +13,7 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 
 namespace SevenBat {
 RECORD(Reward);
@@ -48,7 +48,7 @@ void SevenBatWindow::OnInit() {
   _dayTables = list("mask/LeftBoard/Scroll View/Grid", &SevenBatWindow::setDayCell);
   _taskTables = list("mask/Board/Scroll View/Container", &SevenBatWindow::setTaskCell);
   _lastRewardTable = list("mask/GridReward", &SevenBatWindow::setLastRewardCell);
-  LetGo(rewardLists);
+  ReleaseLater(rewardLists);
 }
 
 void SevenBatWindow::OnDestroy() {

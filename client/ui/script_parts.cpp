@@ -21,7 +21,7 @@ struct Parts {
     if (!part) Miss(child ? kind : "child", path, NameOf(owner));
     return part;
   }
-  using Types = reflect::BoundTypes<Component*, Owner, std::string, std::string>;
+  using Types = reflect::BoundCall<Component*, Owner, std::string, std::string>;
   static void Call(Object* owner, void** arguments, void* result) {
     auto find = [owner](auto&& kind, auto&& path) { return Find(*static_cast<Owner*>(owner), kind, path); };
     Types::Run(find, arguments, result);

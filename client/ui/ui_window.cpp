@@ -10,7 +10,7 @@
 #include "engine/script/script.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/panel.hpp"
-#include "engine/widgets/unseen.hpp"
+#include "engine/widgets/recent_changes.hpp"
 
 CLASS(UIWindow, WindowBase);
 FIELDS(UIWindow, Root, ConfigData, param, openedAt);
@@ -130,7 +130,7 @@ bool UIWindow::Open(Args pars) {
   Root->SetActive(true);
   const bool first = !opened;
   if (first) {
-    Unseen::Renew(Root.get());
+    RecentChanges::MarkNew(Root.get());
     const int opening = ++openings;
     opened = true;
     param = pars;
@@ -208,7 +208,7 @@ void UIWindow::TweenFinish(Args pars) {
 void UIWindow::Hide() {
   if (!Root) return;
   EnableTaps(false);
-  if (!closedByPlayer) Unseen::Leaves(Root.get());
+  if (!closedByPlayer) RecentChanges::NoteClosing(Root.get());
   Root->SetActive(false);
 }
 

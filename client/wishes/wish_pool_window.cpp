@@ -154,7 +154,7 @@ std::string WishPoolWindow::TimeText(std::int64_t seconds) {
 std::string WishPoolWindow::GetTimeText(unsigned seconds) {
   SCRIPTED(WishPoolWindow, GetTimeText, seconds);
   using namespace Spans;
-  const auto [count, text] = InOneUnit(NearestInt(std::int64_t{seconds}),
+  const auto [count, text] = InOneUnit(ClampToInt(std::int64_t{seconds}),
                                        {{kDay, Texts::kForDays}, {kHour, kHours}, {kMinute, kMinutes}});
   return count ? Format(Helper::GetLanguage(text), count) : "";
 }

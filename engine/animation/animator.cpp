@@ -128,7 +128,7 @@ float Animator::NextLength() const { return next.Length(); }
 int Animator::ClipCount() const { return controller ? static_cast<int>(controller->states.size()) : 0; }
 
 // Time within the clip: loops, or stays at the end.
-static float PlaceIn(const AnimationController::State& state, float time) {
+static float TimeInClip(const AnimationController::State& state, float time) {
   float length = state.clip->length;
   return state.loop && length > 0 ? std::fmod(time, length) : std::min(time, length);
 }
@@ -168,9 +168,9 @@ void Animator::Apply() {
   pose.SetRoot(node);
   pose.Begin();
   if (next.state && fadesFromKept)
-    pose.AddKept();
+    pose.AddSaved();
   else
-    pose.Add(current.state->clip, PlaceIn(*current.state, current.time));
-  if (next.state) pose.Add(next.state->clip, PlaceIn(*next.state, next.time), Clamp01(faded / fadeLength));
+    pose.Add(current.state->clip, TimeInClip(*current.state, current.time));
+  if (next.state) pose.Add(next.state->clip, TimeInClip(*next.state, next.time), Clamp01(faded / fadeLength));
   pose.Write(true);
 }

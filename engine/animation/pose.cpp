@@ -124,7 +124,7 @@ void Pose::StartFade() {
   }
 }
 
-void Pose::AddKept() {
+void Pose::AddSaved() {
   for (auto& slot : slots) {
     slot.value = slot.kept;
     slot.touched = true;

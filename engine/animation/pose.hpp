@@ -8,7 +8,7 @@ class Pose {
   void Begin();  // resets the pose to rest
   void Add(const std::shared_ptr<AnimationClip>& clip, float time, float weight = 1);
   void StartFade();      // saves the visible pose; call before the first weighted `Add`
-  void AddKept();        // adds the pose saved by StartFade
+  void AddSaved();       // adds the pose saved by StartFade
   void Write(bool all);  // `all`: also nodes that no clip has moved since Begin
 
   // Calls the clip's events in (from, to] on the root's components.

@@ -28,7 +28,7 @@ void End(Tween::Running& tween) {
 }
 
 // A new tween ends the older one of its kind, without callbacks, as the two would fight over the object.
-void TakeOver(const Tween::Running& tween) {
+void EndOlder(const Tween::Running& tween) {
   if (tween.moves == Moved::Other) return;
   for (auto& other : tweens)
     if (other.get() != &tween && other->step && other->moves == tween.moves && other->node == tween.node)
@@ -45,7 +45,7 @@ void Advance(Tween::Running& tween, float seconds) {
   float time = tween.time - tween.delay;
   if (time < 0) return;
   if (!tween.step) {
-    TakeOver(tween);
+    EndOlder(tween);
     tween.step = tween.begin(*node);
   }
   float part = tween.seconds > 0 ? time / tween.seconds : 1;
@@ -61,7 +61,7 @@ void Advance(Tween::Running& tween, float seconds) {
   if (ends) End(tween);
 }
 
-bool Waits(const std::shared_ptr<Tween::Running>& tween) {
+bool IsWaiting(const std::shared_ptr<Tween::Running>& tween) {
   return std::any_of(tween->before.begin(), tween->before.end(), [](auto& other) {
     auto earlier = other.lock();
     return earlier && !earlier->over;
@@ -70,9 +70,9 @@ bool Waits(const std::shared_ptr<Tween::Running>& tween) {
 
 void AdvanceAll() {
   auto running = tweens;
-  std::erase_if(running, Waits);
+  std::erase_if(running, IsWaiting);
   for (auto& tween : running)  // first: replaced tweens must not run callbacks
-    if (!tween->over && !tween->step && tween->delay <= 0) TakeOver(*tween);
+    if (!tween->over && !tween->step && tween->delay <= 0) EndOlder(*tween);
   for (auto& tween : running)
     if (!tween->over) Guarded("a movement", [&] { Advance(*tween, Time::Frame()); });
   std::erase_if(tweens, [](auto& tween) { return tween->over; });
@@ -90,11 +90,11 @@ Tween Start(Node* node, Moved moves, float seconds, std::function<std::function<
   return Tween(tween);
 }
 
-void Place(const Ref<Node>& node, const Vector3& to, bool local) {
+void MoveTo(const Ref<Node>& node, const Vector3& to, bool local) {
   if (Node* moved = node.get()) local ? moved->SetLocalPosition(to) : moved->SetPosition(to);
 }
 
-std::function<void(float)> Turning(Node& node, const Quaternion& to, bool local) {
+std::function<void(float)> RotationStep(Node& node, const Quaternion& to, bool local) {
   Quaternion from = local ? node.LocalRotation() : node.Rotation();
   return [node = Ref<Node>(&node), from, to, local](float t) {
     Quaternion now = glm::slerp(from, to, t);
@@ -137,7 +137,7 @@ Tween Tween::Move(Node* node, Vector3 to, float seconds, bool local) {
   return Start(node, Moved::Place, seconds, [=](Node& moved) {
     Vector3 from = local ? moved.LocalPosition() : moved.Position();
     return
-        [node = Ref<Node>(&moved), from, to, local](float t) { Place(node, from + (to - from) * t, local); };
+        [node = Ref<Node>(&moved), from, to, local](float t) { MoveTo(node, from + (to - from) * t, local); };
   });
 }
 
@@ -147,7 +147,7 @@ Tween Tween::MoveAlong(Node* node, std::vector<Vector3> points, float seconds, b
       auto left = points;  // de Casteljau's algorithm
       for (std::size_t count = left.size(); count > 1; --count)
         for (std::size_t i = 0; i + 1 < count; ++i) left[i] += (left[i + 1] - left[i]) * t;
-      if (!left.empty()) Place(node, left[0], local);
+      if (!left.empty()) MoveTo(node, left[0], local);
     };
   });
 }
@@ -164,9 +164,9 @@ Tween Tween::MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float
                    for (std::size_t leg = 0; leg + 1 < all.size() && leg < seconds.size();
                         time -= seconds[leg++])
                      if (time <= seconds[leg] || leg + 2 == all.size() || leg + 1 == seconds.size())
-                       return Place(node,
-                                    Lerp(all[leg], all[leg + 1], seconds[leg] > 0 ? time / seconds[leg] : 1),
-                                    local);
+                       return MoveTo(node,
+                                     Lerp(all[leg], all[leg + 1], seconds[leg] > 0 ? time / seconds[leg] : 1),
+                                     local);
                  };
                })
       .With(Ease::Linear);
@@ -174,12 +174,12 @@ Tween Tween::MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float
 
 Tween Tween::Turn(Node* node, Vector3 angles, float seconds, bool local) {
   return Start(node, Moved::Rotation, seconds,
-               [=](Node& moved) { return Turning(moved, FromEuler(angles), local); });
+               [=](Node& moved) { return RotationStep(moved, FromEuler(angles), local); });
 }
 Tween Tween::LookAt(Node* node, Vector3 point, float seconds) {
   Vector3 way = node->Position();
   return Start(node, Moved::Rotation, seconds,
-               [=](Node& moved) { return Turning(moved, LookRotation(point - way), false); });
+               [=](Node& moved) { return RotationStep(moved, LookRotation(point - way), false); });
 }
 Tween Tween::Scale(Node* node, Vector3 to, float seconds) {
   return Start(node, Moved::Scale, seconds, [=](Node& moved) {

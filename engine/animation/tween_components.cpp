@@ -30,7 +30,7 @@ void TweenComponent::Rewind() {
   waited = 0;
   forward = true;
   factor = 0;
-  Show();
+  ApplyFactor();
 }
 
 void TweenComponent::Restart() {
@@ -38,7 +38,7 @@ void TweenComponent::Restart() {
   playing = true;
 }
 
-void TweenComponent::Show() {
+void TweenComponent::ApplyFactor() {
   Apply(curve.points.empty() ? factor * factor * (3 - 2 * factor) : curve.At(factor));
 }
 
@@ -58,10 +58,10 @@ void TweenComponent::Update() {
     forward = !forward;
   }
   factor = Clamp01(factor);
-  Show();
+  ApplyFactor();
   if (style != TweenStyle::Once || factor != (forward ? 1.0f : 0.0f)) return;
   playing = false;
-  finished.Run(Component::Place("finished"));
+  finished.Run(Component::StepName("finished"));
 }
 
 void TweenPosition::Apply(float t) {

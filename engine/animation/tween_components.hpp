@@ -30,7 +30,7 @@ class TweenComponent : public Component {
   virtual void Apply(float t) = 0;
 
  private:
-  void Show();
+  void ApplyFactor();
   float factor = 0, waited = 0;
   bool forward = true, playing = false;
 };

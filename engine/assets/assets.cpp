@@ -90,7 +90,7 @@ std::shared_ptr<Asset> reflect::TypeOf<std::shared_ptr<Asset>>::Get(const Value&
   if (v.IsNone()) return nullptr;
   if (v.type->kind != Kind::Record ||
       !(*v.type->target == typeid(Asset) || Kinds().contains(*v.type->target)))
-    WrongType(v, typeid(Asset));
+    ThrowWrongType(v, typeid(Asset));
   return std::static_pointer_cast<Asset>(v.box);
 }
 

@@ -28,7 +28,7 @@ Date Date::Utc(std::int64_t utc) {
   return From(t);
 }
 
-std::int64_t Date::FromLocal() const {
+std::int64_t Date::LocalToUtc() const {
   std::tm t{};
   t.tm_year = year - 1900;
   t.tm_mon = month - 1;

@@ -9,7 +9,7 @@ namespace {
 
 bool IsNumber(const Type& type) { return type.kind == Kind::Int || type.kind == Kind::Float; }
 bool IsDistinct(const Type& type) { return type.isEnum && reflect::IsDistinct(*type.id); }
-bool IsFilledInPlace(const Type& type) { return (type.list || type.map) && !type.target; }
+bool IsChangedInPlace(const Type& type) { return (type.list || type.map) && !type.target; }
 
 // How badly a value fits a parameter's type, to pick an overload: Load(file) or Load(bytes).
 enum Distance { Exact = 0, Converts = 1, Serves = 2, Wrong = 1000 };
@@ -38,7 +38,7 @@ Distance DistanceOf(const Method& method, std::size_t parameter, const Value& va
   if (*type.id == typeid(Value)) return Serves;
   if (value.IsNone()) {
     if (type.out || type.isOptional) return Exact;
-    return IsNumber(type) || method.Needs(parameter) ? Wrong : Converts;
+    return IsNumber(type) || method.IsRequired(parameter) ? Wrong : Converts;
   }
   const Kind given = value.type->kind;
   if (IsNumber(type)) return NumberDistance(type, *value.type);
@@ -70,7 +70,7 @@ bool DifferByEnumeration(const Method& a, const Method& b) {
 
 // True if the replaced overload takes these arguments. Replacements get and pass enumerations as numbers, but
 // `Gender(1)` asks for an overload with a Gender.
-bool Takes(const ReplacedCall& call, const Value* arguments, std::size_t count) {
+bool AcceptsArguments(const ReplacedCall& call, const Value* arguments, std::size_t count) {
   const Method& method = *call.method;
   if (count < method.count) return false;
   for (std::size_t i = 0; i < count; ++i) {
@@ -98,7 +98,7 @@ void MakeArgument(void* place, const Method& method, std::size_t parameter, cons
   const bool isNoText = type.kind == Kind::Text && value.IsNone() && !type.isOptional;
   try {
     if (value.type && IsNumber(type) && IsDistinct(*value.type) && *value.type->id != *type.id)
-      WrongType(value, *type.id);
+      ThrowWrongType(value, *type.id);
     type.make(place, isNoText ? noText : value);
   } catch (std::runtime_error& error) {
     SetText(error, FullName(method) + ": " + ParameterName(method, parameter) + ": " + error.what());
@@ -107,7 +107,7 @@ void MakeArgument(void* place, const Method& method, std::size_t parameter, cons
 }
 
 // Returns a list or map to the caller after the method changed it.
-void FillInPlace(const Type& type, const void* filled, const Value& theirs) {
+void CopyBack(const Type& type, const void* filled, const Value& theirs) {
   ScriptTable* table = ToTable(theirs);
   if (!table) return type.assign(theirs.Place(), type.load(filled));
   for (const Value& key : table->Keys()) table->Set(key, {});
@@ -122,7 +122,7 @@ struct LentTable {
   ScriptTable* table;
   Args shared;
   std::vector<Value> before;
-  void GiveBack() const {
+  void WriteBack() const {
     for (std::size_t i = 0; i < shared.size(); ++i) {
       const Value& now = shared[i];
       if (i >= before.size() || now.type != before[i].type || now.integer != before[i].integer ||
@@ -161,7 +161,7 @@ void SetText(std::exception& error, const std::string& text) {
 Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count,
                      const ReplacedCall* from) {
   if (overloads.size() == 1) return overloads.front();
-  if (from && Takes(*from, arguments, count))
+  if (from && AcceptsArguments(*from, arguments, count))
     if (auto form = std::ranges::find(overloads, from->method); form != overloads.end()) return *form;
   Method *best = nullptr, *rival = nullptr;
   int least = 0;
@@ -178,7 +178,7 @@ Method* FindOverload(const std::vector<Method*>& overloads, const Value* argumen
   return best;
 }
 
-bool Method::Needs(std::size_t parameter) const {
+bool Method::IsRequired(std::size_t parameter) const {
   const Type& type = *types[parameter + 1];
   return type.PointsAtOther() && !type.out && !(mayBeNone >> parameter % 32 & 1);
 }
@@ -188,7 +188,7 @@ void Method::RunBody(Object* self, void** arguments, void* result) const {
   body(self, arguments, result);
 }
 
-bool Method::TakesReplacement() const { return std::exchange(calledBody, nullptr) != this; }
+bool Method::ShouldRunReplacement() const { return std::exchange(calledBody, nullptr) != this; }
 
 Value Method::Call(Object* self, const Value* values, std::size_t given, std::vector<Value>* results,
                    const ReplacedCall* from) const {
@@ -200,7 +200,7 @@ Value Method::Call(Object* self, const Value* values, std::size_t given, std::ve
   while (frame.made < count) {
     const Type& type = *types[frame.made + 1];
     const Value& value = values[frame.made];
-    if (value.IsNone() && Needs(frame.made) && !(from && from->HasNone(frame.made)))
+    if (value.IsNone() && IsRequired(frame.made) && !(from && from->HasNone(frame.made)))
       throw std::runtime_error(FullName(*this) + ": " + ParameterName(*this, frame.made) + " is nil");
     void* place = frame.places[frame.made] = frame.Room(type);
     MakeArgument(place, *this, frame.made, value);
@@ -216,11 +216,11 @@ Value Method::Call(Object* self, const Value* values, std::size_t given, std::ve
   Value value = result ? resultType.load(result) : Value();
   if (result && resultType.destroy) resultType.destroy(result);
 
-  for (auto& table : lent) table.GiveBack();
+  for (auto& table : lent) table.WriteBack();
   for (std::size_t i = 0; i < count; ++i) {
     const Type& type = *types[i + 1];
-    if (type.out && IsFilledInPlace(type) && !values[i].IsNone())
-      FillInPlace(type, frame.places[i], values[i]);
+    if (type.out && IsChangedInPlace(type) && !values[i].IsNone())
+      CopyBack(type, frame.places[i], values[i]);
     else if (type.out && results)
       results->push_back(type.load(frame.places[i]));
   }

@@ -17,7 +17,7 @@ class Held : public std::shared_ptr<T> {
   T* operator->() const { return std::addressof(**this); }
   T& operator*() const {
     if (!*this) [[unlikely]]
-      ThereIsNo(typeid(T));
+      ThrowNoObject(typeid(T));
     return *this->get();
   }
 };

@@ -58,13 +58,13 @@ char32_t Plain(char32_t letter) {
 
 }  // namespace
 
-std::string SmallLetters(std::string_view text) {
+std::string LowerUnicode(std::string_view text) {
   auto letters = Decode(text);
   std::ranges::transform(letters, letters.begin(), Small);
   return Encode(letters);
 }
 
-std::string LookOf(std::string_view name) {
+std::string LookalikeKey(std::string_view name) {
   auto look = Decode(name);
   std::ranges::transform(look, look.begin(), Plain);
   // A capital i looks like a small L, so both become I, which is no small letter.

@@ -3,7 +3,7 @@
 #include <string_view>
 
 // Converts to lower case in every alphabet, for searches.
-std::string SmallLetters(std::string_view text);
+std::string LowerUnicode(std::string_view text);
 
 // Equal for names that look alike, in any case or alphabet. Only for comparisons.
-std::string LookOf(std::string_view name);
+std::string LookalikeKey(std::string_view name);

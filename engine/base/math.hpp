@@ -50,7 +50,7 @@ struct Curve {
 // Clamps to int, for sums and products of received numbers, which may be huge: calculate them as std::int64_t
 // or floating point.
 template <class Number>
-constexpr int NearestInt(Number number) {
+constexpr int ClampToInt(Number number) {
   if (number != number) return 0;
   constexpr auto kLeast = std::numeric_limits<int>::min(), kMost = std::numeric_limits<int>::max();
   return number <= static_cast<Number>(kLeast)  ? kLeast

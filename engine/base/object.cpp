@@ -63,7 +63,7 @@ std::function<void(int id)> tellWatchedEnd;
 
 }  // namespace
 
-void ThereIsNo(const std::type_info& type) {
+void ThrowNoObject(const std::type_info& type) {
   throw DeadReference(("there is no " + reflect::ScriptName(type)).c_str());
 }
 

@@ -33,7 +33,7 @@ class Object {
 struct DeadReference : std::runtime_error {
   explicit DeadReference(const char* text = "the object is gone") : runtime_error(text) {}
 };
-[[noreturn]] void ThereIsNo(const std::type_info& type);  // throws a DeadReference that names `type`
+[[noreturn]] void ThrowNoObject(const std::type_info& type);  // throws a DeadReference that names `type`
 
 // The result of a look-up that may fail: converts to a plain pointer, and throws if used when null.
 template <class T>
@@ -44,7 +44,7 @@ class Maybe {
   operator T*() const { return object; }
   T* operator->() const {
     if (!object) [[unlikely]]
-      ThereIsNo(typeid(T));
+      ThrowNoObject(typeid(T));
     return object;
   }
   T& operator*() const { return *operator->(); }
@@ -72,7 +72,7 @@ class Ref {
   explicit operator bool() const { return Handle::Find(place) != nullptr; }
   T* operator->() const {
     if (T* object = get()) return object;
-    ThereIsNo(typeid(T));
+    ThrowNoObject(typeid(T));
   }
   T& operator*() const { return *operator->(); }
   Handle handle() const { return place; }

@@ -174,7 +174,7 @@ const std::vector<Method*>* ClassInfo::FindMethod(std::string_view name) const {
   return nullptr;
 }
 
-bool Field::Needs() const {
+bool Field::IsRequired() const {
   return type->PointsAtOther() && std::ranges::find(TheTable().mayBeNone, this) == TheTable().mayBeNone.end();
 }
 

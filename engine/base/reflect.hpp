@@ -49,13 +49,13 @@ struct Method {
   const char* parameters = "";  // "usersn, quiet"; empty for METHODS
   std::uint32_t mayBeNone = 0;  // a bit for each parameter, from MAY_BE_NONE
 
-  bool Needs(std::size_t parameter) const;  // true for an object or record that must not be nil
+  bool IsRequired(std::size_t parameter) const;  // true for an object or record that must not be nil
   // Changes lists and maps passed by reference in place; appends other arguments by reference to `results`. A
   // replacement that calls the body passes its own call as `from`: what was nil there may be nil here.
   Value Call(Object* self, const Value* arguments, std::size_t given, std::vector<Value>* results = nullptr,
              const ReplacedCall* from = nullptr) const;
   void RunBody(Object* self, void** arguments, void* result) const;  // runs the C++ code, not the replacement
-  bool TakesReplacement() const;                                     // false if called by RunBody
+  bool ShouldRunReplacement() const;                                 // false if called by RunBody
   void RunReplacement(const void* self, const void* const* arguments, void* result);
 };
 
@@ -66,7 +66,7 @@ struct Field {
   void* shared = nullptr;  // address of a static member
   bool constant = false;
   void* In(void* object) const { return shared ? shared : static_cast<char*>(object) + offset; }
-  bool Needs() const;  // true for an object or record that must not become nil
+  bool IsRequired() const;  // true for an object or record that must not become nil
 };
 
 // Registered by CLASS and FIELDS. Records with extra data per member put it into a struct that begins with
@@ -139,7 +139,7 @@ void CopyFields(Object* from, Object* to);
 template <auto member>
 struct Bound;
 template <class R, class C, class... A>
-struct BoundTypes {
+struct BoundCall {
   static constexpr const Type* types[] = {&TypeOf<R>::type, &TypeOf<A>::type...};
   template <class F>
   static void Run(F call, void** a, void* result) {
@@ -153,14 +153,14 @@ struct BoundTypes {
   }
 };
 template <class R, class C, class... A, R (C::*member)(A...)>
-struct Bound<member> : BoundTypes<R, C, A...> {
+struct Bound<member> : BoundCall<R, C, A...> {
   static constexpr bool isStatic = false;
   static void Call(Object* o, void** a, void* result) {
     Bound::Run([o](A... x) -> R { return (static_cast<C*>(o)->*member)(static_cast<A&&>(x)...); }, a, result);
   }
 };
 template <class R, class C, class... A, R (C::*member)(A...) const>
-struct Bound<member> : BoundTypes<R, C, A...> {
+struct Bound<member> : BoundCall<R, C, A...> {
   static constexpr bool isStatic = false;
   static void Call(Object* o, void** a, void* result) {
     Bound::Run([o](A... x) -> R { return (static_cast<const C*>(o)->*member)(static_cast<A&&>(x)...); }, a,
@@ -168,7 +168,7 @@ struct Bound<member> : BoundTypes<R, C, A...> {
   }
 };
 template <class R, class... A, R (*function)(A...)>
-struct Bound<function> : BoundTypes<R, void, A...> {
+struct Bound<function> : BoundCall<R, void, A...> {
   static constexpr bool isStatic = true;
   static void Call(Object*, void** a, void* result) { Bound::Run(function, a, result); }
 };
@@ -297,14 +297,14 @@ struct reflect::TypeOf<Routine> {
   ::reflect::Replacement<Result_ __VA_OPT__(, ) REFLECT_FEW(REFLECT_HANDED, __VA_ARGS__)>( \
       method_, self __VA_OPT__(, ) __VA_ARGS__)
 
-#define SCRIPTED(C, Name, ...)                                        \
-  REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__); \
-  if (method_.replaced && method_.TakesReplacement()) [[unlikely]]    \
+#define SCRIPTED(C, Name, ...)                                         \
+  REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);  \
+  if (method_.replaced && method_.ShouldRunReplacement()) [[unlikely]] \
   return REFLECT_REPLACEMENT(static_cast<const Object*>(this), __VA_ARGS__)
 
-#define SCRIPTED_STATIC(C, Name, ...)                              \
-  REFLECT_METHOD(C, Name, , true, __VA_ARGS__);                    \
-  if (method_.replaced && method_.TakesReplacement()) [[unlikely]] \
+#define SCRIPTED_STATIC(C, Name, ...)                                  \
+  REFLECT_METHOD(C, Name, , true, __VA_ARGS__);                        \
+  if (method_.replaced && method_.ShouldRunReplacement()) [[unlikely]] \
   return REFLECT_REPLACEMENT(nullptr, __VA_ARGS__)
 
 #define SCRIPTED_ROUTINE(C, Name, ...)                                                   \

@@ -48,7 +48,7 @@ bool IsIn(std::span<const Range> ranges, char32_t character) {
       ranges, [=](auto& range) { return character >= range.first && character <= range.second; });
 }
 
-std::size_t Units(std::u32string_view characters) {
+std::size_t Utf16Length(std::u32string_view characters) {
   std::size_t units = 0;
   for (char32_t c : characters) units += c > 0xFFFF ? 2 : 1;
   return units;
@@ -89,12 +89,12 @@ std::size_t GraphemeEnd(std::u32string_view text, std::size_t begin) {
   return end;
 }
 
-std::string CutWhole(std::string_view text, std::size_t most) {
+std::string CutAtGrapheme(std::string_view text, std::size_t most) {
   const std::u32string all = Decode(text);
   std::size_t end = 0;
   for (std::size_t units = 0; end < all.size();) {
     const std::size_t next = GraphemeEnd(all, end);
-    units += Units(std::u32string_view(all).substr(end, next - end));
+    units += Utf16Length(std::u32string_view(all).substr(end, next - end));
     if (units > most) break;
     end = next;
   }
@@ -106,7 +106,7 @@ int AfterGrapheme(std::string_view text, int place) {
   int units = 0;
   for (std::size_t at = 0; at < all.size() && units < place;) {
     const std::size_t next = GraphemeEnd(all, at);
-    units += static_cast<int>(Units(std::u32string_view(all).substr(at, next - at)));
+    units += static_cast<int>(Utf16Length(std::u32string_view(all).substr(at, next - at)));
     at = next;
   }
   return units;

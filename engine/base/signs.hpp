@@ -11,5 +11,5 @@ bool CanBeTitle(std::string_view text);  // room titles: also ornaments
 bool CanBeRead(std::string_view text);   // players' texts: also brackets and combining marks
 
 // Lengths and places are UTF-16 units.
-std::string CutWhole(std::string_view text, std::size_t most);  // cuts between graphemes
+std::string CutAtGrapheme(std::string_view text, std::size_t most);
 int AfterGrapheme(std::string_view text, int place);  // end of the grapheme around `place`, else `place`

@@ -101,7 +101,7 @@ std::string Replace(std::string text, std::string_view from, std::string_view to
   return text;
 }
 
-std::size_t Units(std::string_view text) {
+std::size_t Utf16Length(std::string_view text) {
   std::size_t units = 0;
   while (!text.empty()) units += Next(text) > 0xFFFF ? 2 : 1;
   return units;
@@ -150,7 +150,7 @@ std::string Encode(std::u32string_view characters) {
   return text;
 }
 
-std::string Repaired(std::string_view text) {
+std::string RepairUtf8(std::string_view text) {
   const bool isPlain = std::ranges::none_of(text, [](char c) { return c & 0x80; });
   return isPlain ? std::string(text) : Encode(Decode(text));
 }

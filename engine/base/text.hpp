@@ -29,13 +29,13 @@ std::optional<T> ToNumber(std::string_view text, int base = 10) {
   return value;
 }
 
-std::size_t Units(std::string_view text);  // length in UTF-16 units
+std::size_t Utf16Length(std::string_view text);
 // A substring, in UTF-16 units; never splits a surrogate pair.
 std::string Cut(std::string_view text, std::size_t from, std::size_t count = std::string_view::npos);
 std::u32string Decode(std::string_view text);  // damaged bytes become U+FFFD
 void Append(std::string& text, char32_t character);
 std::string Encode(std::u32string_view characters);
-std::string Repaired(std::string_view text);  // replaces damaged bytes by U+FFFD
+std::string RepairUtf8(std::string_view text);  // replaces damaged bytes by U+FFFD
 std::string FromGb2312(std::string_view bytes);
 
 // A value for Format.

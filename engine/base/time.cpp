@@ -5,8 +5,8 @@
 #include <ctime>
 #include <optional>
 
+#include "engine/base/frozen_clock.hpp"
 #include "engine/base/reflect.hpp"
-#include "engine/base/still_clock.hpp"
 
 RECORD(Time);
 METHODS(Time, Real, Utc, Frame, Game);
@@ -33,7 +33,7 @@ struct Moment {
   double real;
   std::int64_t utc;
 };
-thread_local std::optional<Moment> still;  // while the thread has a StillClock
+thread_local std::optional<Moment> still;  // while the thread has a FrozenClock
 
 }  // namespace
 
@@ -47,11 +47,11 @@ std::int64_t Time::Utc() {
   return isSet ? utcAtStart + static_cast<std::int64_t>(Real() * 1000) : SystemUtc();
 }
 
-StillClock::StillClock() : isFirst(!still) {
+FrozenClock::FrozenClock() : isFirst(!still) {
   if (isFirst) still = Moment{Time::Real(), Time::Utc()};
 }
 
-StillClock::~StillClock() {
+FrozenClock::~FrozenClock() {
   if (isFirst) still.reset();
 }
 
@@ -70,6 +70,6 @@ void Time::SetUtc(std::int64_t milliseconds) {
 }
 
 // Continues from the current time, so that stored times never lie in the future.
-void Time::Release() {
+void Time::UseSystemClock() {
   if (byHand.exchange(false)) ahead = turned - Steady();
 }

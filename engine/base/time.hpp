@@ -18,7 +18,7 @@ class Time {
 
   static void Turn(double seconds);  // advances time; the system clock no longer does
   static void SetUtc(std::int64_t milliseconds);
-  static void Release();  // back to the system clock
+  static void UseSystemClock();
 
  private:
   friend class World;

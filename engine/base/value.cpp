@@ -49,18 +49,18 @@ std::string InWords(const std::type_info& type) {  // "list of text"
 }
 }  // namespace
 
-void WrongType(const Value& value, const std::type_info& wanted) {
+void ThrowWrongType(const Value& value, const std::type_info& wanted) {
   throw std::runtime_error("wrong type: " + (value.IsNone() ? "none" : InWords(*value.type->id)) +
                            " in place of " + InWords(wanted));
 }
 
 std::int64_t ToInt(const Value& v, std::size_t bytes) {
-  if (!v.type) WrongType(v, typeid(int));
+  if (!v.type) ThrowWrongType(v, typeid(int));
   std::int64_t integer = v.integer;
   if (v.type->kind == Kind::Float && !std::isnan(v.real))
     integer = static_cast<std::int64_t>(std::clamp(v.real, -9.2e18, 9.2e18));
   else if (v.type->kind != Kind::Int && v.type->kind != Kind::Bool)
-    WrongType(v, typeid(int));
+    ThrowWrongType(v, typeid(int));
   // Accepts both the unsigned form of a checksum, and -1 for a mask of all bits.
   const std::int64_t beyond = std::int64_t{1} << (bytes < sizeof integer ? bytes * 8 : 0);
   if (beyond > 1 && (integer >= beyond || integer < -beyond / 2))
@@ -74,7 +74,7 @@ double ToReal(const Value& v) {
 
 const std::string& ToText(const Value& v) {
   if (!v.type || (v.type->kind != Kind::Text && v.type->kind != Kind::Bytes))
-    WrongType(v, typeid(std::string));
+    ThrowWrongType(v, typeid(std::string));
   return *static_cast<std::string*>(v.Place());
 }
 
@@ -83,7 +83,7 @@ Object* ToObject(const Value& v) {
   if (v.type->kind == Kind::Record)
     if (auto* info = ClassInfo::Find(*v.type->target); info && info->isObject)
       return static_cast<Object*>(v.box.get());
-  if (v.type->kind != Kind::Object) WrongType(v, typeid(Object*));
+  if (v.type->kind != Kind::Object) ThrowWrongType(v, typeid(Object*));
   if (Object* object = Handle::Find(v.owner)) return object;
   throw DeadReference();
 }
@@ -91,7 +91,7 @@ Object* ToObject(const Value& v) {
 const std::shared_ptr<void>& ToBox(const Value& v, const std::type_info& wanted) {
   if (!v.type || *v.type->id != wanted) {
     // Copied and shared lists or records can replace each other.
-    if (!v.type || !v.type->target || *v.type->target != wanted) WrongType(v, wanted);
+    if (!v.type || !v.type->target || *v.type->target != wanted) ThrowWrongType(v, wanted);
   }
   v.Place();
   return v.box;
@@ -141,7 +141,7 @@ std::shared_ptr<void> UpcastRecord(const Value& v, const std::type_info& base) {
   if (info && info->isObject) info = &ClassInfo::Of(static_cast<Object*>(v.box.get()));
   for (; info; info = info->base)
     if (*info->id == base) return v.box;
-  WrongType(v, base);
+  ThrowWrongType(v, base);
 }
 
 std::shared_ptr<void> ToShared(const Value& v, const std::type_info& target) {
@@ -149,7 +149,7 @@ std::shared_ptr<void> ToShared(const Value& v, const std::type_info& target) {
   if (v.type->kind == Kind::Object) {
     Object* object = ToObject(v);
     auto share = ShareOfMade ? ShareOfMade(object) : nullptr;
-    if (!share || !ClassInfo::Of(object).Is(ClassInfo::Find(target))) WrongType(v, target);
+    if (!share || !ClassInfo::Of(object).Is(ClassInfo::Find(target))) ThrowWrongType(v, target);
     return share;
   }
   if (v.type->kind == Kind::Record && *v.type->target != target) return UpcastRecord(v, target);

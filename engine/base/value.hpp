@@ -170,7 +170,7 @@ class ScriptTable {
 
 namespace reflect {
 
-[[noreturn]] void WrongType(const Value& value, const std::type_info& wanted);
+[[noreturn]] void ThrowWrongType(const Value& value, const std::type_info& wanted);
 std::int64_t ToInt(const Value&, std::size_t bytes = sizeof(std::int64_t));  // throws if too large
 double ToReal(const Value&);
 const std::string& ToText(const Value&);
@@ -391,7 +391,7 @@ struct ObjectType {
   static T Get(const Value& v) {
     Object* object = ToObject(v);
     auto* target = dynamic_cast<Target*>(object);
-    if (object && !target) WrongType(v, typeid(Target));
+    if (object && !target) ThrowWrongType(v, typeid(Target));
     return target;
   }
   static void Make(void* p, const Value& v) { new (p) T(Get(v)); }
@@ -479,7 +479,7 @@ struct TypeOf<std::shared_ptr<ScriptTable>> {
   static P Get(const Value& v) {
     return ToTable(v)   ? std::static_pointer_cast<ScriptTable>(v.box)
            : v.IsNone() ? nullptr
-                        : (WrongType(v, typeid(P)), nullptr);
+                        : (ThrowWrongType(v, typeid(P)), nullptr);
   }
   static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
   static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
@@ -623,5 +623,5 @@ T& Value::As() const {
   if (type && (*type->id == typeid(T) ||
                (type->target && *type->target == typeid(T) && type->kind != reflect::Kind::Object)))
     return *static_cast<T*>(Place());
-  reflect::WrongType(*this, typeid(T));
+  reflect::ThrowWrongType(*this, typeid(T));
 }

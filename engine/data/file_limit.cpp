@@ -105,7 +105,7 @@ std::string FileLimit::ToRead(const std::string& path) { return Checked(path, Us
 std::string FileLimit::ToWrite(const std::string& path) { return Checked(path, Use::Write); }
 std::string FileLimit::ToReplace(const std::string& path) { return Checked(path, Use::Replace); }
 
-bool FileLimit::Holds(const std::string& folder, const std::string& path) {
+bool FileLimit::FolderContains(const std::string& folder, const std::string& path) {
   const auto outer = Resolved(fs::path(folder)), inner = Resolved(fs::path(path));
   return outer && inner && IsIn(outer->string(), inner->string());
 }

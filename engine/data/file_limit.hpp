@@ -28,5 +28,5 @@ class FileLimit {
   static std::string ToReplace(const std::string& path);
 
   // True if `path` lies in `folder`, or is it.
-  static bool Holds(const std::string& folder, const std::string& path);
+  static bool FolderContains(const std::string& folder, const std::string& path);
 };

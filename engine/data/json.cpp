@@ -101,7 +101,7 @@ Json Json::Object(Members members) {
 
 Json Json::Parse(std::string_view text) {
   JsonReader reader;
-  if (!nlohmann::json::sax_parse(Repaired(text), &reader))
+  if (!nlohmann::json::sax_parse(RepairUtf8(text), &reader))
     throw std::runtime_error("this is no JSON: " + reader.error);
   return std::move(reader.root);
 }

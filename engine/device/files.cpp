@@ -147,10 +147,10 @@ std::vector<std::string> Files::List(const std::string& folder, std::string_view
 }
 
 std::string Files::Join(std::string_view folder, std::string_view name) {
-  return Normal(std::string(folder) + "/" + std::string(name));
+  return NormalizePath(std::string(folder) + "/" + std::string(name));
 }
 
-std::string Files::Normal(std::string_view path) {
+std::string Files::NormalizePath(std::string_view path) {
   std::string normal;
   for (char c : path) {
     if (c == '\\') c = '/';

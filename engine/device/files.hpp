@@ -26,7 +26,7 @@ class Files {
                                        std::string_view ending = {});  // names of files
 
   static std::string Join(std::string_view folder, std::string_view name);
-  static std::string Normal(std::string_view path);  // "\" as "/", runs of "/" as one
+  static std::string NormalizePath(std::string_view path);  // "\" as "/", runs of "/" as one
 
   // True for a plain file name, without any path.
   static bool IsBareName(std::string_view name);

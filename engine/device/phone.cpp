@@ -60,7 +60,7 @@ Picture Cropped(const Picture& picture, int aspectX, int aspectY) {
 }
 
 // JPEG has no alpha: puts transparent pictures on white, or they would be on black.
-Picture OnPaper(Picture picture) {
+Picture OnWhite(Picture picture) {
   constexpr int kWhite = 255;
   for (std::size_t at = 0; at < picture.pixels.size(); at += 4) {
     std::uint8_t* pixel = &picture.pixels[at];
@@ -72,13 +72,13 @@ Picture OnPaper(Picture picture) {
 }
 
 // Crops and scales as `command` says. Returns "" for a damaged picture.
-std::string Fitted(const std::string& file, std::map<std::string, std::string>& command) {
+std::string FitPhoto(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
   const std::string bytes = Files::Read(file).value_or("");
   try {
     Picture picture = file.empty() ? Sunset() : Picture::Decode(bytes);
     if (command["cut"] == "1") picture = Cropped(picture, number("aspectX"), number("aspectY"));
-    return OnPaper(picture.Scaled(std::max(number("width"), number("height")))).Jpeg();
+    return OnWhite(picture.Scaled(std::max(number("width"), number("height")))).Jpeg();
   } catch (const std::exception& fault) {
     LogWarning(fault.what());
     return {};
@@ -152,7 +152,7 @@ void DesktopPhone::Function(const std::string& text) {
     // Uses `samplePicture` once. Large photos take a second, so this runs in the background.
     const std::string file = type == "CutPhoto" ? command["srcfilepath"] : std::exchange(samplePicture, {});
     return RunInBackground([file, command]() mutable {
-      Files::Write(Files::Join(command["filefloder"], command["filename"]), Fitted(file, command));
+      Files::Write(Files::Join(command["filefloder"], command["filename"]), FitPhoto(file, command));
       Deliver(Json(command).Write());
     });
   } else if (type == "QuitApp") {

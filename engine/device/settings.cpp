@@ -51,7 +51,7 @@ std::string Settings::GetText(std::string_view key, std::string otherwise) {
 }
 void Settings::SetInt(std::string_view key, int value) { Set(key, value); }
 void Settings::SetFloat(std::string_view key, float value) { Set(key, value); }
-void Settings::SetText(std::string_view key, std::string value) { Set(key, Repaired(value)); }
+void Settings::SetText(std::string_view key, std::string value) { Set(key, RepairUtf8(value)); }
 
 void Settings::Delete(std::string_view key) {
   if (!Has(key)) return;

@@ -41,5 +41,5 @@ std::string UserFolders::Pictures() {
   if (home.empty()) return named;
   std::string folder = named.empty() ? Listed(home, key) : named;
   if (folder.empty()) folder = Files::Join(home, "Pictures");
-  return FileLimit::Holds(folder, home) ? "" : folder;
+  return FileLimit::FolderContains(folder, home) ? "" : folder;
 }

@@ -58,15 +58,15 @@ Batch::~Batch() { std::erase(Batches(), this); }
 const std::vector<Batch*>& Batch::All() { return Batches(); }
 
 PaintBuffer::~PaintBuffer() {
-  if (Lost()) return;
+  if (IsLost()) return;
   glDeleteVertexArrays(1, &array);
   glDeleteBuffers(2, buffers);
 }
 
-bool PaintBuffer::Lost() const { return !array || generation != Screen::Generation(); }
+bool PaintBuffer::IsLost() const { return !array || generation != Screen::Generation(); }
 
 void PaintBuffer::Send(const std::vector<PaintVertex>& vertices, const std::vector<std::uint32_t>& indices) {
-  bool fresh = Lost();
+  bool fresh = IsLost();
   if (fresh) {
     generation = Screen::Generation();
     glGenVertexArrays(1, &array);
@@ -157,9 +157,9 @@ void BatchPainter::Prepare(const Material* material, const std::array<std::share
 }
 
 void BatchPainter::DrawAlone(Batch& batch, const Matrix& viewProjection) {
-  if (!HasCard() && batch.textures[1] && !batch.material && batch.indices.empty())
+  if (!HasGpu() && batch.textures[1] && !batch.material && batch.indices.empty())
     return DrawInRuns(batch, viewProjection);
-  if (batch.changed || batch.buffer.Lost()) batch.buffer.Send(batch.vertices, batch.indices);
+  if (batch.changed || batch.buffer.IsLost()) batch.buffer.Send(batch.vertices, batch.indices);
   batch.changed = false;
   batch.depthTest ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
   Prepare(batch.material.get(), batch.textures, batch.clips, batch.node->World(), viewProjection);
@@ -232,7 +232,7 @@ void BatchPainter::DrawTogether(std::span<Batch* const> batches,
 
 void BatchPainter::Draw(std::span<Batch* const> batches, const Matrix& viewProjection) {
   // Each further texture slows down all pixels, so large batches are drawn alone.
-  constexpr std::size_t kMostCorners = 256;
+  constexpr std::size_t kMostVertices = 256;
   constexpr float kSmall = 0.08f;
   static std::vector<Batch*> together;
   std::array<std::shared_ptr<Texture>, 4> pages;
@@ -255,7 +255,7 @@ void BatchPainter::Draw(std::span<Batch* const> batches, const Matrix& viewProje
     return true;
   };
   for (Batch* batch : batches) {
-    const bool isLong = batch->vertices.size() > kMostCorners;
+    const bool isLong = batch->vertices.size() > kMostVertices;
     const float area = isLong ? 4 : AreaOnScreen(*batch, viewProjection * batch->node->World());
     if (area <= 0) continue;
     if (area > kSmall || batch->material || !batch->clips.empty() || !batch->indices.empty()) {

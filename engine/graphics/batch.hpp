@@ -28,7 +28,7 @@ class PaintBuffer {
   PaintBuffer() = default;
   PaintBuffer(const PaintBuffer&) = delete;
   ~PaintBuffer();
-  bool Lost() const;
+  bool IsLost() const;
   void Send(const std::vector<PaintVertex>& vertices, const std::vector<std::uint32_t>& indices);
   void Draw() const;
 
@@ -56,7 +56,7 @@ class Batch {
   std::shared_ptr<Material> material;                // null for plain widgets; its texture, if set, is page 0
   std::vector<Clip> clips;                           // up to three
   bool depthTest = false;                            // hidden by nearer 3D objects
-  void Changed() { changed = true; }                 // call it after writing vertices or indices
+  void MarkChanged() { changed = true; }             // call it after writing vertices or indices
 
   static const std::vector<Batch*>& All();
 

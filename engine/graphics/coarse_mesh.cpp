@@ -6,7 +6,7 @@ namespace {
 
 // At rest an elbow is a straight tube, and would lose its edge loops. So vertices are first shifted in a
 // different direction for each joint.
-std::vector<Vector3> Bent(const Mesh& mesh) {
+std::vector<Vector3> ShiftedByJoint(const Mesh& mesh) {
   constexpr float kPush = 0.04f, kGoldenAngle = 2.4f;
   std::vector<Vector3> pushes, positions;
   pushes.reserve(mesh.joints.size());
@@ -24,7 +24,7 @@ std::vector<Vector3> Bent(const Mesh& mesh) {
 }  // namespace
 
 std::shared_ptr<Mesh> CoarseMesh(const Mesh& mesh, float error, bool isShadow) {
-  const std::vector<Vector3> bent = Bent(mesh);
+  const std::vector<Vector3> bent = ShiftedByJoint(mesh);
   const std::size_t count = bent.size();
   constexpr std::size_t kStride = sizeof(Vector3);
   auto coarse = std::make_shared<Mesh>();

@@ -6,14 +6,14 @@ namespace {
 std::int64_t since = 0, until = 0;  // first and last frame of the latest cover
 }
 
-void Cover::Hang(const Cover& cover) {
+void Cover::SetFront(const Cover& cover) {
   front = cover;
   if (!cover.camera) return;
   if (until + 1 < Time::Frames()) since = Time::Frames();  // a new cover may follow at once
   until = Time::Frames();
 }
 
-bool Cover::Forgets(std::int64_t drawn, int frames) {
+bool Cover::MayFree(std::int64_t drawn, int frames) {
   constexpr int kArrival = 15;  // frames by which `drawn` may precede `since`
   constexpr int kReturn = 2;    // frames until all is drawn again
   const bool comesBack = drawn >= since - kArrival && drawn <= since && Time::Frames() <= until + kReturn;

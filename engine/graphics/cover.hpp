@@ -23,7 +23,7 @@ struct Cover {
 
   // True if data cached for drawing can be freed, as it was not used for `frames` frames. Not while a cover
   // hides the scene: rebuilding all at once would take a long frame.
-  static bool Forgets(std::int64_t drawn, int frames);
-  static void Hang(const Cover& cover);  // sets `front` for this frame
+  static bool MayFree(std::int64_t drawn, int frames);
+  static void SetFront(const Cover& cover);
 };
 inline Cover Cover::front;

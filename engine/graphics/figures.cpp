@@ -29,7 +29,7 @@ struct Figure {
 std::map<std::pair<std::uint32_t, std::size_t>, Figure> figures;  // by first bone and parts
 
 // Returns null if `renderer` cannot be merged.
-SkinnedMesh* Part(Renderer* renderer) {
+SkinnedMesh* AsMergeable(Renderer* renderer) {
   auto* skin = dynamic_cast<SkinnedMesh*>(renderer);
   if (!skin || !skin->mesh || skin->mesh->parts.size() != 1 || skin->bones.empty() || skin->texture ||
       skin->mesh->weights.empty())
@@ -38,17 +38,17 @@ SkinnedMesh* Part(Renderer* renderer) {
   return tint.r == 1 && tint.g == 1 && tint.b == 1 && tint.a == 1 && skin->materials.empty() ? skin : nullptr;
 }
 
-bool RestsAlike(const Mesh& one, const Mesh& other) {
+bool HaveSameRestPose(const Mesh& one, const Mesh& other) {
   return std::ranges::equal(one.joints, other.joints, {}, &Mesh::Joint::toJoint, &Mesh::Joint::toJoint);
 }
 
-void Dress(Figure& figure, Group group) {
+void MergeParts(Figure& figure, Group group) {
   const Mesh& first = *group[0].part->mesh;
   Mesh& whole = *(figure.fine = std::make_shared<Mesh>());
   whole.joints = first.joints;
   for (std::size_t i = 0; i < group.size(); ++i) {
     const Mesh& mesh = *figure.made.emplace_back(group[i].part->mesh);
-    if (!RestsAlike(mesh, first)) {
+    if (!HaveSameRestPose(mesh, first)) {
       figure.apart.push_back(i);
       continue;
     }
@@ -64,42 +64,42 @@ void Dress(Figure& figure, Group group) {
   whole.Measure();
 }
 
-void Coarsen(Figure& figure, const Grain& grain) {
+void ChooseMesh(Figure& figure, const MeshErrorLimits& limits) {
   SkinnedMesh& whole = figure.whole;
   whole.mesh = figure.fine;
   const float scale = glm::length(Vector3(whole.Pose()[0]));
-  const float allowed = grain.anywhere + grain.perUnit * glm::distance(grain.eye, whole.Bounds().center);
+  const float allowed = limits.anywhere + limits.perUnit * glm::distance(limits.eye, whole.Bounds().center);
   const auto wanted = std::ranges::count_if(kErrors, [&](float error) { return error * scale <= allowed; });
   // Each change rebuilds a SkinnedBatch, so a difference of one step can wait.
   constexpr int kPause = 16;  // frames
-  auto& steps = figure.steps[grain.isShadow];
+  auto& steps = figure.steps[limits.isShadow];
   if (steps < 0 || std::abs(wanted - steps) > 1 || Time::Frames() % kPause == 0) steps = wanted;
   if (!steps) return;
-  auto& mesh = figure.coarse[grain.isShadow][steps - 1];
-  if (!mesh) mesh = CoarseMesh(*figure.fine, kErrors[steps - 1], grain.isShadow);
+  auto& mesh = figure.coarse[limits.isShadow][steps - 1];
+  if (!mesh) mesh = CoarseMesh(*figure.fine, kErrors[steps - 1], limits.isShadow);
   whole.mesh = mesh;
 }
 
-void AddWhole(Group group, const Grain& grain, std::vector<Renderer*>& renderers) {
+void AddMerged(Group group, const MeshErrorLimits& limits, std::vector<Renderer*>& renderers) {
   std::size_t parts = 0;
-  for (auto& member : group) parts = Stamped(parts, member.part->mesh.get(), member.part->textureOffset.y);
+  for (auto& member : group) parts = HashWith(parts, member.part->mesh.get(), member.part->textureOffset.y);
   Figure& figure = figures[{group[0].skeleton, parts}];
   figure.used = Time::Frames();
-  if (!figure.fine) Dress(figure, group);
+  if (!figure.fine) MergeParts(figure, group);
   figure.whole.node = group[0].part->node;
   figure.whole.bones = group[0].part->bones;
-  Coarsen(figure, grain);
+  ChooseMesh(figure, limits);
   renderers.push_back(&figure.whole);
   for (std::size_t i : figure.apart) renderers.push_back(group[i].part);
 }
 
 }  // namespace
 
-void MergeFigures(std::vector<Renderer*>& renderers, const Grain& grain) {
+void MergeFigures(std::vector<Renderer*>& renderers, const MeshErrorLimits& limits) {
   static std::vector<Member> members;
   members.clear();
   std::erase_if(renderers, [](Renderer* renderer) {
-    SkinnedMesh* part = Part(renderer);
+    SkinnedMesh* part = AsMergeable(renderer);
     if (part) members.push_back({part->bones[0].handle().id, part->MaterialOf(0), part->Id(), part});
     return part;
   });
@@ -111,12 +111,12 @@ void MergeFigures(std::vector<Renderer*>& renderers, const Grain& grain) {
     if (end - first == 1 && BlendingOf(first->material->shader) != Blending::None)
       renderers.push_back(first->part);  // a face is drawn alone
     else
-      AddWhole({first, end}, grain, renderers);
+      AddMerged({first, end}, limits, renderers);
     first = end;
   }
 }
 
 void ForgetUnseenFigures() {
   constexpr int kKept = 300;  // frames: figures may come back into view
-  std::erase_if(figures, [](auto& entry) { return Cover::Forgets(entry.second.used, kKept); });
+  std::erase_if(figures, [](auto& entry) { return Cover::MayFree(entry.second.used, kKept); });
 }

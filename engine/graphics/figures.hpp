@@ -2,7 +2,7 @@
 #include "engine/graphics/renderer.hpp"
 
 // Allowed geometric error of simplified meshes, in world units.
-struct Grain {
+struct MeshErrorLimits {
   float anywhere = 0;
   float perUnit = 0;  // more per unit of distance from `eye`
   Vector3 eye{0};
@@ -10,7 +10,7 @@ struct Grain {
 };
 
 // Merges the meshes of a dressed figure, about ten on the same bones, where they share a material, and
-// simplifies them as `grain` allows. The merged renderers replace them in the list, and are valid until the
+// simplifies them as `limits` allows. The merged renderers replace them in the list, and are valid until the
 // next call.
-void MergeFigures(std::vector<Renderer*>& renderers, const Grain& grain);
+void MergeFigures(std::vector<Renderer*>& renderers, const MeshErrorLimits& limits);
 void ForgetUnseenFigures();  // call it once a frame

@@ -49,12 +49,12 @@ void BindTexture(int unit, const std::shared_ptr<Texture>& texture);  // binds w
 void SetBlending(Blending blending);
 std::uint64_t TextureChanges();  // counts textures created or written
 void CountDrawCall();
-bool HasCard();    // false if the CPU draws the window
+bool HasGpu();     // false if the CPU draws the window
 void BindFrame();  // binds the screen's framebuffer
 
 // Adds values to a hash, to detect when data made of them is outdated.
 template <class... Things>
-std::size_t Stamped(std::size_t stamp, const Things&... things) {
+std::size_t HashWith(std::size_t stamp, const Things&... things) {
   ((stamp = stamp * 1000003 + std::hash<Things>()(things)), ...);
   return stamp;
 }
@@ -93,5 +93,5 @@ class ScenePainter {
   static void EndFrame();                               // calls OnVisible if visibility changed
   static DrawOrder OrderOf(const Camera& camera, const Renderer& renderer);  // drawing order among widgets
   // A hash of everything that `camera` would draw; none while something visible moves by itself.
-  static std::optional<std::size_t> StampOf(const Camera& camera);
+  static std::optional<std::size_t> HashOf(const Camera& camera);
 };

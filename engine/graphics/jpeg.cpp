@@ -16,7 +16,7 @@ constexpr long kMostMemory = 512 << 20;  // progressive files are kept whole unt
 
 // Converts CMYK, as used for print, to RGB. Nearly all programs that write CMYK add an APP14 marker, and then
 // store inverted values.
-void Mix(Picture& picture, bool isMarked) {
+void CmykToRgb(Picture& picture, bool isMarked) {
   constexpr int kBlack = 3, kMost = 255;
   for (std::size_t at = 0; at < picture.pixels.size(); at += 4) {
     std::uint8_t* pixel = &picture.pixels[at];
@@ -68,7 +68,7 @@ struct Reader {
       JSAMPROW row = picture.At(0, static_cast<int>(file.output_scanline));
       jpeg_read_scanlines(&file, &row, 1);
     }
-    if (isOfInks) Mix(picture, file.saw_Adobe_marker);
+    if (isOfInks) CmykToRgb(picture, file.saw_Adobe_marker);
     return true;
   }
 

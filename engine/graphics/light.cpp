@@ -8,7 +8,7 @@ namespace {
 std::vector<Light*> lights;
 }
 
-const Light& Light::Now() {
+const Light& Light::Current() {
   static const Light golden;
   return lights.empty() ? golden : *lights.back();
 }

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr std::ptrdiff_t kMostBones = 64;   // limit of the shader
-constexpr std::size_t kMostCorners = 6000;  // larger meshes are drawn alone
+constexpr std::size_t kMostIndices = 6000;  // larger meshes are drawn alone
 
 struct Member {
   std::uint32_t owner;
@@ -17,21 +17,21 @@ struct Member {
 };
 using Group = std::span<const Member>;
 
-struct Thing {
+struct MergedParts {
   SkinnedMesh whole;
   std::vector<std::shared_ptr<Mesh>> made;  // source meshes; kept, so that their addresses stay unique
   std::int64_t used = 0;
 };
-std::map<std::pair<std::uint32_t, std::size_t>, Thing> things;  // by owner and visible parts
+std::map<std::pair<std::uint32_t, std::size_t>, MergedParts> things;  // by owner and visible parts
 
 bool IsSolid(const Mesh::Part& part) {
   return part.material && BlendingOf(part.material->shader) == Blending::None && part.material->color.a == 1;
 }
 
 // Returns null if `renderer` cannot be merged.
-MeshRenderer* Part(Renderer* renderer) {
+MeshRenderer* AsMergeable(Renderer* renderer) {
   auto* part = dynamic_cast<MeshRenderer*>(renderer);
-  if (!part || !part->mesh || part->mesh->indices.size() > kMostCorners || Scenery::Stands(*part))
+  if (!part || !part->mesh || part->mesh->indices.size() > kMostIndices || Scenery::IsStill(*part))
     return nullptr;
   const bool isPlain =
       part->materials.empty() && !part->texture && part->tint == Color() && part->textureOffset == Vector2(0);
@@ -45,7 +45,7 @@ std::uint32_t OwnerOf(Node* node) {
   return Ref<Node>(node).handle().id;
 }
 
-void Assemble(Thing& thing, Group group) {
+void Assemble(MergedParts& thing, Group group) {
   Mesh& whole = *(thing.whole.mesh = std::make_shared<Mesh>());
   std::vector<std::uint32_t> shifts;
   for (auto& member : group) {
@@ -74,10 +74,10 @@ void Assemble(Thing& thing, Group group) {
   thing.whole.node = group[0].part->node;
 }
 
-Renderer* Whole(Group group) {
+Renderer* MergedOf(Group group) {
   std::size_t parts = 0;
-  for (auto& member : group) parts = Stamped(parts, member.id, member.part->mesh.get());
-  Thing& thing = things[{group[0].owner, parts}];
+  for (auto& member : group) parts = HashWith(parts, member.id, member.part->mesh.get());
+  MergedParts& thing = things[{group[0].owner, parts}];
   thing.used = Time::Frames();
   if (!thing.whole.mesh) Assemble(thing, group);
   return &thing.whole;
@@ -89,7 +89,7 @@ void MergeMovingParts(std::vector<Renderer*>& renderers) {
   static std::vector<Member> members;
   members.clear();
   std::erase_if(renderers, [](Renderer* renderer) {
-    MeshRenderer* part = Part(renderer);
+    MeshRenderer* part = AsMergeable(renderer);
     if (part) members.push_back({OwnerOf(part->node), part->Id(), part});
     return part;
   });
@@ -97,12 +97,12 @@ void MergeMovingParts(std::vector<Renderer*>& renderers) {
   for (auto first = members.begin(); first != members.end();) {
     const auto end = std::find_if(first + 1, first + std::min(kMostBones, members.end() - first),
                                   [&](const Member& next) { return next.owner != first->owner; });
-    renderers.push_back(Whole({first, end}));
+    renderers.push_back(MergedOf({first, end}));
     first = end;
   }
 }
 
 void ForgetUnseenMovingParts() {
   constexpr int kKept = 300;  // frames: parts may come back into view
-  std::erase_if(things, [](auto& entry) { return Cover::Forgets(entry.second.used, kKept); });
+  std::erase_if(things, [](auto& entry) { return Cover::MayFree(entry.second.used, kKept); });
 }

@@ -28,7 +28,7 @@ void ParticleSystem::Restart() {
   given = 0;
 }
 
-void ParticleSystem::Give() {
+void ParticleSystem::Emit() {
   if (!HasRoom()) return;
   auto around = [&] { return chance(random) * 2 - 1; };
   Particle p{};
@@ -72,7 +72,7 @@ void ParticleSystem::Give() {
 
 // Particles beyond `most` are emitted once others have died.
 void ParticleSystem::EmitBurst() {
-  for (; given < burst && HasRoom(); ++given) Give();
+  for (; given < burst && HasRoom(); ++given) Emit();
 }
 
 void ParticleSystem::Step(float seconds) {
@@ -81,7 +81,7 @@ void ParticleSystem::Step(float seconds) {
   if (emitting && clock >= 0) {
     EmitBurst();
     due = std::min(static_cast<float>(most), due + rate * seconds);
-    for (; due >= 1; --due) Give();
+    for (; due >= 1; --due) Emit();
     if (clock >= duration) {
       emitting = loop;
       clock = std::fmod(clock, std::max(duration, 0.01f));

@@ -49,7 +49,7 @@ class ParticleSystem : public Renderer {
     int cell;
   };
   void Step(float seconds);
-  void Give();
+  void Emit();
   void EmitBurst();
   bool HasRoom() const { return static_cast<int>(particles.size()) < most; }
   float Between(const Vector2& range) { return range.x + (range.y - range.x) * chance(random); }

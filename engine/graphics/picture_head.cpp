@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::int64_t kLargestSide = 16384, kMostLightPixels = 2048 * 2048;
+constexpr std::int64_t kLargestSide = 16384, kMostSmallPixels = 2048 * 2048;
 constexpr std::string_view kPng = "\x89PNG";
 
 class Numbers {  // reads a file; 0 beyond its end
@@ -107,7 +107,7 @@ class Unpacking {
 
 // A PNG file is a chain of chunks, each with its length, its name and a checksum. The decoder also unpacks
 // data after the last pixel, and all text chunks, which may have megabytes each.
-void RequireLightPng(std::string_view bytes, std::int64_t pixels) {
+void RequireSmallPng(std::string_view bytes, std::int64_t pixels) {
   constexpr std::size_t kFirst = 8, kHead = 8, kSum = 4;
   constexpr std::string_view kPixels = "IDAT", kPackedTexts[] = {"zTXt", "iTXt", "iCCP"};
   constexpr int kMostTexts = 10, kLargestPixel = 8;
@@ -145,7 +145,7 @@ void RequirePictureSize(std::int64_t width, std::int64_t height, std::int64_t mo
 
 void RequireSmallPicture(std::string_view bytes) {
   const auto head = PictureHead::Of(bytes);
-  RequirePictureSize(head.width, head.height, kMostLightPixels);
+  RequirePictureSize(head.width, head.height, kMostSmallPixels);
   if (head.scans > kMostPictureScans) throw std::runtime_error("the picture has too many scans");
-  if (bytes.starts_with(kPng)) RequireLightPng(bytes, head.width * head.height);
+  if (bytes.starts_with(kPng)) RequireSmallPng(bytes, head.width * head.height);
 }

@@ -32,7 +32,7 @@ void Renderer::OnEnable() { Renderers().push_back(this); }
 void Renderer::OnDisable() {
   std::erase(Renderers(), this);
   if (std::exchange(seen, false))
-    for (auto* component : std::vector(node->Components())) component->TakeStep(LifeStep::OnVisible, false);
+    for (auto* component : std::vector(node->Components())) component->RunStep(LifeStep::OnVisible, false);
 }
 const std::vector<Renderer*>& Renderer::All() { return Renderers(); }
 

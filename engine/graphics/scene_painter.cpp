@@ -28,23 +28,23 @@ struct Entry {
 
 // Default light, for interface cameras, previews and scenes without a light: golden hour, with the sun at the
 // upper left.
-const Light& Studio() {
+const Light& DefaultLight() {
   static const Light golden;
   return golden;
 }
-bool StudioLit(const Camera& camera) { return camera.layered || !camera.Sees(0) || !Light::Any(); }
+bool UsesDefaultLight(const Camera& camera) { return camera.layered || !camera.Sees(0) || !Light::Any(); }
 
 void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.view = camera.View();
   frame.viewProjection = camera.Projection() * frame.view;
   // Eye position, or view direction if orthographic.
   frame.eye = camera.orthographic ? Vector4(-camera.node->Forward(), 0) : Vector4(camera.node->Position(), 1);
-  const Light& light = StudioLit(camera) ? Studio() : Light::Now();
+  const Light& light = UsesDefaultLight(camera) ? DefaultLight() : Light::Current();
   auto strong = [](const Color& color, float strength) {
     return Vector4(Vector3(Linear(color)) * strength, 1);
   };
   Vector3 from = Normalized(light.sunFrom);
-  if (StudioLit(camera)) from = camera.node->Rotation() * Normalized(Vector3(-0.5f, 0.64f, -0.58f));
+  if (UsesDefaultLight(camera)) from = camera.node->Rotation() * Normalized(Vector3(-0.5f, 0.64f, -0.58f));
   frame.sun = strong(light.sun, light.sunStrength);
   frame.sunFrom = Vector4(from, 0);
   frame.above = strong(light.above, 1);
@@ -52,7 +52,7 @@ void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.edge = strong(light.edge, light.edgeStrength);
   frame.haze = strong(light.haze, 1);
   float length = std::max(light.hazeTo - light.hazeFrom, 0.001f);
-  frame.hazeRange = {light.hazeFrom, 1 / length, StudioLit(camera) ? 0 : light.hazeMost, 0};
+  frame.hazeRange = {light.hazeFrom, 1 / length, UsesDefaultLight(camera) ? 0 : light.hazeMost, 0};
   auto plainly = [](const Color& c) { return Vector4(c.r, c.g, c.b, 1); };
   frame.skyTop = plainly(light.skyTop);
   frame.skyMiddle = plainly(light.skyMiddle);
@@ -60,17 +60,17 @@ void SetFrame(const Camera& camera, FrameBlock& frame) {
 }
 
 // True if the camera is inside a figure, such as a passer-by.
-bool StandsInTheWay(const Renderer& renderer, const Renderer::Ball& ball, const Camera& camera) {
+bool IsCameraInside(const Renderer& renderer, const Renderer::Ball& ball, const Camera& camera) {
   return !camera.orthographic && camera.Sees(0) && dynamic_cast<const SkinnedMesh*>(&renderer) &&
          glm::distance(ball.center, camera.node->Position()) < ball.radius * 0.7f;
 }
 
 // False for small views (portraits, previews), which need no shadows or merged scenery.
-bool ShowsThePlace(const Camera& camera) {
+bool IsFullView(const Camera& camera) {
   return !camera.layered && !camera.orthographic && camera.viewport.width * camera.viewport.height > 0.4f;
 }
 
-Grain GrainOf(const Camera& camera) {
+MeshErrorLimits ErrorLimitsOf(const Camera& camera) {
   constexpr float kUnseenPixels = 0.6f;
   const float share = kUnseenPixels * 2 / std::max(camera.PixelRect().height, 1.0f);
   if (camera.orthographic) return {.anywhere = share * camera.size};
@@ -134,7 +134,7 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
 
 // Merges skinned meshes of the same material into one item. Also faces with the same texture: each lies on
 // its head, so they may be drawn before other blended items.
-void JoinCrowds(std::vector<Item>& items, const Camera& camera) {
+void JoinSkinnedMeshes(std::vector<Item>& items, const Camera& camera) {
   static const Shader* face = FindShader("face");
   static std::vector<Item> joining;
   static std::vector<SkinnedBatch::Member> members;
@@ -158,7 +158,7 @@ void JoinCrowds(std::vector<Item>& items, const Camera& camera) {
     for (auto& item : std::span(first, last))
       members.push_back({static_cast<const SkinnedMesh*>(item.renderer), item.part});
     const auto [material, own, group] = surface(*first);
-    const std::size_t key = Stamped(1, &camera, material, own, group);
+    const std::size_t key = HashWith(1, &camera, material, own, group);
     items.push_back({SkinnedBatch::Of(key, members), 0, first->material,
                      first->blended ? camera.farClip : first->distance, first->blended});
     items.insert(items.end(), last, end);
@@ -172,12 +172,12 @@ const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& r
   static const Material cloud("haze");
   static std::vector<Item> items;
   items.clear();
-  Renderer* scenery = ShowsThePlace(camera) ? Scenery::SeenBy(camera) : nullptr;
+  Renderer* scenery = IsFullView(camera) ? Scenery::SeenBy(camera) : nullptr;
   for (std::size_t part = 0; scenery && part < (*scenery->Shape())->parts.size(); ++part)
     items.push_back(
         {scenery, part, scenery->MaterialOf(part), camera.farClip + static_cast<float>(part), false});
-  MergeFigures(run, GrainOf(camera));
-  if (ShowsThePlace(camera)) MergeMovingParts(run);
+  MergeFigures(run, ErrorLimitsOf(camera));
+  if (IsFullView(camera)) MergeMovingParts(run);
   for (Renderer* renderer : run) {
     auto ball = renderer->Bounds();
     float distance = glm::dot(ball.center - camera.node->Position(), camera.node->Forward()),
@@ -186,14 +186,14 @@ const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& r
     std::size_t parts = shape ? (*shape)->parts.size() : 1;
     for (std::size_t part = 0; part < parts; ++part) {
       const Material* material = shape ? renderer->MaterialOf(part) : &cloud;
-      if (!material || material->shader == hidden || (scenery && Scenery::Holds(*renderer, *material)))
+      if (!material || material->shader == hidden || (scenery && Scenery::IsMerged(*renderer, *material)))
         continue;
       bool blended =
           BlendingOf(material->shader) != Blending::None || renderer->tint.a * material->color.a < 1;
       items.push_back({renderer, part, material, blended ? distance : distance + reach, blended});
     }
   }
-  if (ShowsThePlace(camera)) JoinCrowds(items, camera);
+  if (IsFullView(camera)) JoinSkinnedMeshes(items, camera);
   std::sort(items.begin(), items.end(), [](const Item& a, const Item& b) {
     if (a.blended != b.blended) return b.blended;
     // At equal distance, later objects are on top: glasses on a face, a rocket's sparks on its glow.
@@ -211,7 +211,7 @@ void DrawRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock
   glDepthFunc(GL_LEQUAL);
   static const std::vector<Clip> none;
   constexpr float kArm = 1.5f;
-  const float clearance = ShowsThePlace(camera) ? kArm : 0;
+  const float clearance = IsFullView(camera) ? kArm : 0;
   for (auto& item : ItemsOf(camera, run)) {
     if (item.blended && std::exchange(withSky, false)) DrawSky(frame);
     const DrawPlace* place = camera.layered ? item.renderer->PlaceAbove() : nullptr;
@@ -232,11 +232,11 @@ void AddWidgets(const Camera& camera, std::vector<Entry>& entries) {
   std::ranges::sort(entries, {}, [](const Entry& entry) { return std::pair(entry.order, entry.turn); });
 }
 
-void BeginPicture(const Camera& camera, bool seesThings, FrameBlock& frame) {
+void BeginView(const Camera& camera, bool seesThings, FrameBlock& frame) {
   SetFrame(camera, frame);
-  if (seesThings && ShowsThePlace(camera) && Light::Now().shadowStrength > 0) {
-    Shadows::Update(camera, Light::Now(), frame);
-    frame.hazeRange.w = Light::Now().shadowStrength;
+  if (seesThings && IsFullView(camera) && Light::Current().shadowStrength > 0) {
+    Shadows::Update(camera, Light::Current(), frame);
+    frame.hazeRange.w = Light::Current().shadowStrength;
   }
   SendFrame(frame);
   Shadows::Bind();
@@ -332,7 +332,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
     auto* shape = renderer->Shape();
     if (!camera.Sees(renderer->node->layer) || (shape && !*shape) || renderer->tint.a <= 0) continue;
     auto ball = renderer->Bounds();
-    if (!camera.Sees(ball.center, ball.radius) || StandsInTheWay(*renderer, ball, camera)) continue;
+    if (!camera.Sees(ball.center, ball.radius) || IsCameraInside(*renderer, ball, camera)) continue;
     const DrawOrder order = OrderOf(camera, *renderer);
     if (Cover::Hides(camera, order)) continue;
     renderer->seenNow = true;
@@ -340,7 +340,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
   }
   if (!paints) return;
   FrameBlock frame{};
-  BeginPicture(camera, !entries.empty(), frame);
+  BeginView(camera, !entries.empty(), frame);
   AddWidgets(camera, entries);
   DrawInOrder(camera, entries, frame);
 }
@@ -358,5 +358,5 @@ void ScenePainter::EndFrame() {
       for (auto* component : renderer->node->Components()) changed.emplace_back(component, now);
   }
   for (auto& [component, now] : changed)
-    if (component) component->TakeStep(LifeStep::OnVisible, now);
+    if (component) component->RunStep(LifeStep::OnVisible, now);
 }

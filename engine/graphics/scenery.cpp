@@ -137,21 +137,21 @@ void Merged::Cull(const Camera& camera) {
 
 }  // namespace
 
-bool Scenery::Stands(const Renderer& renderer) {
+bool Scenery::IsStill(const Renderer& renderer) {
   if (!renderer.fixed) return false;
-  const std::uint32_t moves = renderer.node->Moves();
+  const std::uint32_t moves = renderer.node->MoveCount();
   Movement& movement = movements.try_emplace(renderer.Id(), Movement{moves}).first->second;
   if (std::exchange(movement.moves, moves) != moves) movement.restsFrom = Time::Frames() + kRestFrames;
   return Time::Frames() >= movement.restsFrom;
 }
 
-bool Scenery::Holds(const Renderer& renderer, const Material& material) {
+bool Scenery::IsMerged(const Renderer& renderer, const Material& material) {
   static const Shader* hidden = FindShader("hidden");
   if (!renderer.fixed || material.shader == hidden || BlendingOf(material.shader) != Blending::None)
     return false;
   auto* shape = renderer.Shape();
   return shape && (*shape)->weights.empty() && material.color.a == 1 && renderer.tint == Color() &&
-         !renderer.texture && renderer.textureOffset == Vector2(0) && Stands(renderer);
+         !renderer.texture && renderer.textureOffset == Vector2(0) && IsStill(renderer);
 }
 
 Renderer* Scenery::SeenBy(const Camera& camera) {
@@ -161,9 +161,9 @@ Renderer* Scenery::SeenBy(const Camera& camera) {
   for (const Renderer* renderer : Renderer::All()) {
     auto* shape = renderer->fixed && camera.Sees(renderer->node->layer) ? renderer->Shape() : nullptr;
     for (std::size_t part = 0; shape && *shape && part < (*shape)->parts.size(); ++part)
-      if (auto* material = renderer->MaterialOf(part); material && Holds(*renderer, *material)) {
+      if (auto* material = renderer->MaterialOf(part); material && IsMerged(*renderer, *material)) {
         pieces.push_back({renderer, material, part});
-        stamp = Stamped(stamp, renderer->Id(), renderer->node->Moves(), shape->get(), material);
+        stamp = HashWith(stamp, renderer->Id(), renderer->node->MoveCount(), shape->get(), material);
       }
   }
   if (pieces.empty()) return nullptr;
@@ -174,7 +174,7 @@ Renderer* Scenery::SeenBy(const Camera& camera) {
 }
 
 void Scenery::EndFrame() {
-  if (!merged || !Cover::Forgets(merged->used, kRestFrames)) return;
+  if (!merged || !Cover::MayFree(merged->used, kRestFrames)) return;
   merged.reset();
   movements.clear();
 }

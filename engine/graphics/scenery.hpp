@@ -7,8 +7,8 @@
 class Scenery {
  public:
   // True if `renderer` is `fixed` and has not moved lately.
-  static bool Stands(const Renderer& renderer);
-  static bool Holds(const Renderer& renderer, const Material& material);  // true if merged here
+  static bool IsStill(const Renderer& renderer);
+  static bool IsMerged(const Renderer& renderer, const Material& material);
 
   // The merged renderer, without a node, for perspective cameras; or none.
   static Renderer* SeenBy(const Camera& camera);

@@ -87,7 +87,7 @@ void SetFullScreen(bool isFull) {
 }
 
 // Toggles full screen by F11 or Alt+Return. The game does not get that Return.
-bool FillsScreen(const SDL_Event& event) {
+bool TogglesFullScreen(const SDL_Event& event) {
   if (event.type != SDL_KEYDOWN || event.key.repeat) return false;
   const SDL_Keysym& key = event.key.keysym;
   if (key.sym != SDLK_F11 && !(key.sym == SDLK_RETURN && key.mod & KMOD_ALT)) return false;
@@ -108,7 +108,7 @@ void HandleEvents() {
   if (HasWoken()) Screen::LoseContext();  // some drivers lose the GPU's memory
   FetchEvents();
   for (const SDL_Event& event : std::exchange(state.events, {})) {
-    if (FillsScreen(event)) continue;
+    if (TogglesFullScreen(event)) continue;
     switch (event.type) {
       case SDL_QUIT:
         state.wantsToQuit = true;
@@ -149,23 +149,23 @@ void DrawScenes(bool paints) {
 }
 
 // A hash of the picture; none while something in it moves by itself.
-std::optional<std::size_t> StampOfAll() {
-  std::size_t stamp = Stamped(1, state.generation, state.width, state.height, TextureChanges());
+std::optional<std::size_t> HashOfAll() {
+  std::size_t stamp = HashWith(1, state.generation, state.width, state.height, TextureChanges());
   for (Camera* camera : Camera::Active()) {
     if (Cover::Hides(*camera)) continue;
-    const auto own = ScenePainter::StampOf(*camera);
+    const auto own = ScenePainter::HashOf(*camera);
     if (!own) return {};
-    stamp = Stamped(stamp, *own);
+    stamp = HashWith(stamp, *own);
   }
   return stamp;
 }
 
 // True if the frame is multisampled in a buffer of its own.
 bool IsResolved() { return state.canvas && state.samples; }
-GLuint Finished() { return IsResolved() ? state.frames[1] : state.canvas; }
+GLuint FinishedBuffer() { return IsResolved() ? state.frames[1] : state.canvas; }
 
 // Discards buffers that are not read again, which saves tile-based phone GPUs from storing them.
-void Drop(GLenum target, std::initializer_list<GLenum> surfaces) {
+void DiscardBuffers(GLenum target, std::initializer_list<GLenum> surfaces) {
   glInvalidateFramebuffer(target, static_cast<GLsizei>(surfaces.size()), surfaces.begin());
 }
 
@@ -176,14 +176,14 @@ void Resolve() {
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
                     GL_NEAREST);
-  Drop(GL_READ_FRAMEBUFFER, {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT});
+  DiscardBuffers(GL_READ_FRAMEBUFFER, {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT});
 }
 
 // A part of the finished frame. OpenGL's first row is the lowest.
 Picture Read(int left, int bottom, int width, int height) {
   Picture picture(width, height);
   std::vector<std::uint8_t> rows(picture.pixels.size());
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, Finished());
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, FinishedBuffer());
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   glReadPixels(left, bottom, width, height, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
   const std::size_t row = static_cast<std::size_t>(width) * 4;
@@ -205,14 +205,14 @@ void Paint() {
   Resolve();
 }
 
-bool IsOnShow() {
+bool IsWindowVisible() {
   return state.kind == Screen::Kind::Window && !(SDL_GetWindowFlags(state.window) & SDL_WINDOW_MINIMIZED);
 }
 
 // Without a visible window, frames are drawn only on request: a test runs thousands and reads a few.
 void Draw() {
-  const bool now = IsOnShow();
-  const auto stamp = now ? StampOfAll() : std::nullopt;
+  const bool now = IsWindowVisible();
+  const auto stamp = now ? HashOfAll() : std::nullopt;
   const auto shown = std::exchange(state.stamp, stamp);
   state.kept = stamp && stamp == shown;
   if (now && !state.kept)
@@ -223,16 +223,16 @@ void Draw() {
   state.drawn = true;
   ScenePainter::EndFrame();
 }
-void Look() {
+void DrawIfNeeded() {
   if (Screen::Draws() && state.drawn && !state.painted) Paint();
 }
 
 void Present() {
-  if (!IsOnShow() || state.kept) return;
+  if (!IsWindowVisible() || state.kept) return;
   if (state.drawsIntoWindow) {
     state.painted = false;
   } else {
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, Finished());
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, FinishedBuffer());
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
                       GL_NEAREST);
@@ -248,7 +248,7 @@ const bool joined = [] {
 }();
 
 // Shrinks a window to fit the desktop, keeping its aspect ratio.
-void FitDesk(int& width, int& height) {
+void FitToDesktop(int& width, int& height) {
   SDL_Rect desk;
   if (SDL_GetDisplayUsableBounds(0, &desk) != 0) return;
   const double scale = std::min(static_cast<double>(desk.w) / width, static_cast<double>(desk.h) / height);
@@ -321,7 +321,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-  if (kind == Kind::Window) FitDesk(width, height);
+  if (kind == Kind::Window) FitToDesktop(width, height);
   require(MakeWindow(width, height, title, kDepthBits) || MakeWindow(width, height, title, kLeastDepthBits),
           "The graphics card or its driver has no OpenGL ES 3.0, which the game needs ({0}).\n"
           "The processor can draw in its place: LIBGL_ALWAYS_SOFTWARE=1 ./play");
@@ -376,7 +376,7 @@ void Screen::OnEvent(std::function<void(const SDL_Event&)> handler) {
 }
 
 Picture Screen::Shot() {
-  Look();
+  DrawIfNeeded();
   const bool isThere = state.painted && state.bufferGeneration == state.generation &&
                        state.bufferWidth == state.width && state.bufferHeight == state.height;
   Picture picture = isThere ? Read(0, 0, state.width, state.height) : Picture(state.width, state.height);
@@ -413,17 +413,17 @@ Picture Screen::Portrait(const Camera& camera) {
 
 std::shared_ptr<Texture> Screen::Copy() { return std::make_shared<Texture>(Shot()); }
 
-bool Screen::KeptPicture() { return state.kept; }
+bool Screen::WasFrameKept() { return state.kept; }
 void Screen::Repaint() {
   if (Draws() && state.drawn) Paint();
 }
 
 int Screen::DrawCalls() {
-  Look();
+  DrawIfNeeded();
   return state.lastDrawCalls;
 }
 void CountDrawCall() { ++state.drawCalls; }
-bool HasCard() { return state.samples != 0; }
+bool HasGpu() { return state.samples != 0; }
 
 // Clears the frame on its first use, which is after the shadow maps: switching framebuffers midway would make
 // a phone's GPU store and reload the whole frame.

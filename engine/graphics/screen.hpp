@@ -35,8 +35,8 @@ class Screen {
   static Picture Portrait(const Camera& camera);
 
   // A window redraws only if its picture would change.
-  static bool KeptPicture();  // true if the last frame was not redrawn
-  static void Repaint();      // draws in any case
+  static bool WasFrameKept();
+  static void Repaint();  // draws in any case
 
   static int DrawCalls();  // in the last frame that was drawn
   // Replaces a lost GL context, as on phones after a pause. Resources are uploaded again when drawn.

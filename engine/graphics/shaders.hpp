@@ -102,7 +102,7 @@ void main() {
   atEye = eye.xyz - place * eye.w;
   atAmbient = mix(below.rgb, above.rgb, n.y * 0.5 + 0.5);
   atFacing = dot(n, sunFrom.xyz);
-  vec4 lifted = vec4(place + n * (0.012 + 0.03 * (1.0 - max(atFacing, 0.0))), 1);  // or it shades itself
+  vec4 lifted = vec4(place + n * (0.012 + 0.03 * (1.0 - max(atFacing, 0.0))), 1);  // else surfaces shade themselves
   for (int i = 0; i < 2; ++i) atShadow[i] = (shadowSpace[i] * lifted).xyz * 0.5 + 0.5;
 #endif
   Clip(vec4(place, 1));
@@ -123,7 +123,7 @@ float Tap(sampler2DShadow map, vec3 at, vec2 texels) {
   return texture(map, at + vec3(texels / vec2(textureSize(map, 0)), 0));
 }
 float OnMap(vec3 at, float lit) { return any(greaterThan(abs(at - 0.5), vec3(0.5))) ? 1.0 : lit; }
-// Taps are the dearest part of a pixel. The edge of a shadow that moves needs a second one, or it crawls.
+// Shadow lookups cost most of a pixel. Moving shadows need two, else their edges crawl.
 float Lit(vec3 still, vec3 moving) {
   float figures = Tap(shadows[1], moving, vec2(0.9, 0.4)) + Tap(shadows[1], moving, vec2(-0.9, -0.4));
   return min(OnMap(still, texture(shadows[0], still)), OnMap(moving, figures / 2.0));
@@ -154,7 +154,7 @@ void main() {
 #ifdef AVATAR
   float rim = 1.0 - max(dot(n, toEye), 0.0);
   rim *= rim;
-  color += edge.rgb * rim * rim * clamp(1.0 + 1.4 * n.y, 0.0, 1.0);  // none falls on what looks down
+  color += edge.rgb * rim * rim * clamp(1.0 + 1.4 * n.y, 0.0, 1.0);  // none on surfaces that face down
 #endif
   color = mix(color, haze.rgb, hazeRange.z * clamp((far - hazeRange.x) * hazeRange.y, 0.0, 1.0));
   color = FromLinear(color);
@@ -163,7 +163,7 @@ void main() {
   result = vec4(color * alpha, 0);
 #else
 #ifdef HAZE
-  // Light mixes in linear colours, the card in written ones: a glow would come out too weak, a shade too strong.
+  // Blending is in sRGB, not linear: this keeps glows from being too weak, and shades too strong.
   alpha = pow(alpha, mix(1.4, 0.68, dot(color * color, vec3(0.3, 0.59, 0.11))));
 #endif
   result = vec4(color * alpha, alpha);
@@ -181,7 +181,7 @@ layout(location = 1) in vec2 uv;
 layout(location = 2) in vec4 color;
 layout(location = 3) in uint page;
 layout(location = 4) in vec2 maskUv;
-uniform mat4 world;  // up to the screen
+uniform mat4 world;  // from the object to the screen
 uniform vec4 surface;
 uniform vec4 tint;
 out vec2 atUv, atMask;
@@ -205,7 +205,7 @@ flat in uint atPage;
 uniform sampler2D picture, picture1, picture2, picture3, mask;
 out vec4 result;
 void main() {
-  // Without a graphics card a pixel pays for every page, whichever it takes.
+  // In software rendering each page costs a lookup per pixel, used or not.
   vec4 texel = texture(picture, atUv);
 #if PAGES > 1
   if (atPage == 1u) texel = texture(picture1, atUv);

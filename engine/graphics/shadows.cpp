@@ -27,7 +27,7 @@ struct Extent {
   float HalfSide() const { return std::max(Half().x, Half().y); }
 };
 
-std::size_t Parts(const Renderer& renderer) { return (*renderer.Shape())->parts.size(); }
+std::size_t PartCount(const Renderer& renderer) { return (*renderer.Shape())->parts.size(); }
 
 bool Casts(const Renderer& renderer, std::size_t part) {
   auto* material = renderer.MaterialOf(part);
@@ -37,7 +37,7 @@ bool Casts(const Renderer& renderer, std::size_t part) {
 bool Casts(const Renderer& renderer) {
   auto* shape = renderer.Shape();
   if (!renderer.castsShadow || !shape || !*shape || renderer.tint.a < 0.5f) return false;
-  for (std::size_t part = 0; part < Parts(renderer); ++part)
+  for (std::size_t part = 0; part < PartCount(renderer); ++part)
     if (Casts(renderer, part)) return true;
   return false;
 }
@@ -128,12 +128,12 @@ void UpdateScenery(const std::vector<Renderer*>& scenery, const Quaternion& sun,
   constexpr float kMostStretch = 1.5f;
   static Extent extent;
   static std::size_t measured = 0;
-  std::size_t stamp = Stamped(1, sun.x, sun.y, sun.z, reach);
-  for (Renderer* renderer : scenery) stamp = Stamped(stamp, renderer->Id(), renderer->node->Moves());
+  std::size_t stamp = HashWith(1, sun.x, sun.y, sun.z, reach);
+  for (Renderer* renderer : scenery) stamp = HashWith(stamp, renderer->Id(), renderer->node->MoveCount());
   if (std::exchange(measured, stamp) != stamp) extent = ExtentOf(scenery, sun);
   const bool fits = extent.HalfSide() <= reach * kMostStretch;
   const Vector3 middle = fits ? sun * extent.Middle() : glm::round(view / (reach / 4)) * (reach / 4);
-  stamp = Stamped(stamp, middle.x, middle.y, middle.z) | 1;
+  stamp = HashWith(stamp, middle.x, middle.y, middle.z) | 1;
   if (std::exchange(sceneryStamp, stamp) == stamp) return;
   const float half = fits ? std::max(extent.HalfSide(), reach) : reach;
   maps[0].space = FromSun(sun, middle, half, reach * 3, maps[0].side);
@@ -141,15 +141,15 @@ void UpdateScenery(const std::vector<Renderer*>& scenery, const Quaternion& sun,
 }
 
 // Shadows need no material, so all skinned meshes are merged.
-void JoinCrowds(std::vector<Renderer*>& casters) {
+void JoinSkinnedMeshes(std::vector<Renderer*>& casters) {
   static std::vector<SkinnedBatch::Member> members;
   for (unsigned group = 0; group < SkinnedBatch::kGroups; ++group) {
     members.clear();
     std::erase_if(casters, [&](Renderer* caster) {
       if (!SkinnedBatch::CanJoin(*caster) || SkinnedBatch::GroupOf(*caster) != group ||
-          members.size() + Parts(*caster) > SkinnedBatch::kMost)
+          members.size() + PartCount(*caster) > SkinnedBatch::kMost)
         return false;
-      for (std::size_t part = 0; part < Parts(*caster); ++part)
+      for (std::size_t part = 0; part < PartCount(*caster); ++part)
         if (Casts(*caster, part)) members.push_back({static_cast<SkinnedMesh*>(caster), part});
       return true;
     });
@@ -164,7 +164,7 @@ void UpdateMoving(std::vector<Renderer*>& moving, const Extent& extent, const Qu
   const float texel = 2 * half / static_cast<float>(map.side);
   MergeFigures(moving, {.anywhere = texel * 0.75f, .isShadow = true});
   MergeMovingParts(moving);
-  JoinCrowds(moving);
+  JoinSkinnedMeshes(moving);
   DrawMap(map, moving);
 }
 
@@ -181,7 +181,7 @@ void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame
   Extent extent;
   for (Renderer* renderer : Renderer::All()) {
     if (!camera.Sees(renderer->node->layer) || !Casts(*renderer)) continue;
-    if (Scenery::Stands(*renderer)) {
+    if (Scenery::IsStill(*renderer)) {
       scenery.push_back(renderer);
       continue;
     }

@@ -62,13 +62,13 @@ SkinnedBatch* SkinnedBatch::Of(std::size_t key, std::vector<Member>& members) {
   const auto meshOf = [](const Member& member) -> const auto& { return member.skin->mesh; };
   if (crowd.members != members || !std::ranges::equal(crowd.made, members, {}, {}, meshOf)) {
     crowd.members = members;
-    crowd.Gather();
+    crowd.BuildMesh();
   }
   crowd.AddPoses();
   return &crowd;
 }
 
-void SkinnedBatch::Gather() {
+void SkinnedBatch::BuildMesh() {
   made.clear();
   mesh->vertices.clear(), mesh->weights.clear(), mesh->indices.clear();
   for (std::size_t owner = 0; owner < members.size(); ++owner) {
@@ -112,5 +112,5 @@ void SkinnedBatch::BindPoses(const Program& program) const {
 
 void SkinnedBatch::ForgetUnseen() {
   constexpr int kKept = 300;  // frames
-  std::erase_if(crowds, [](auto& entry) { return Cover::Forgets(entry.second.used, kKept); });
+  std::erase_if(crowds, [](auto& entry) { return Cover::MayFree(entry.second.used, kKept); });
 }

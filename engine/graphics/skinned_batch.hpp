@@ -28,7 +28,7 @@ class SkinnedBatch : public Renderer {
   static constexpr std::size_t kMost = 256;  // the owner's index is one byte per vertex
 
  private:
-  void Gather();
+  void BuildMesh();
   void AddPoses();
   std::vector<Member> members;
   std::vector<std::shared_ptr<Mesh>> made;  // source meshes; kept, so that their addresses stay unique

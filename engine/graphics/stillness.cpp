@@ -6,13 +6,13 @@
 
 namespace {
 
-struct Stamp {
+struct FrameHash {
   std::size_t value = 0;
 
   template <class T>
   void AddAll(std::span<const T> things) {
     const std::span bytes = std::as_bytes(things);
-    value = Stamped(value, std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+    value = HashWith(value, std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
   }
   template <class... Things>
   void Add(const Things&... things) {  // types must have no padding
@@ -20,11 +20,11 @@ struct Stamp {
   }
 };
 
-void AddMaterial(Stamp& stamp, const Material& m) {
+void AddMaterial(FrameHash& stamp, const Material& m) {
   stamp.Add(m.shader, m.texture.get(), m.mask.get(), m.textureScale, m.textureOffset, m.color);
 }
 
-void AddBatch(Stamp& stamp, const Batch& batch) {
+void AddBatch(FrameHash& stamp, const Batch& batch) {
   stamp.AddAll(std::span<const PaintVertex>(batch.vertices));
   stamp.AddAll(std::span<const std::uint32_t>(batch.indices));
   stamp.Add(batch.order, batch.node->World(), batch.depthTest);
@@ -48,12 +48,12 @@ bool MovesByItself(const Renderer& renderer, const Camera& camera) {
 
 }  // namespace
 
-std::optional<std::size_t> ScenePainter::StampOf(const Camera& camera) {
+std::optional<std::size_t> ScenePainter::HashOf(const Camera& camera) {
   if (std::ranges::any_of(Renderer::All(), [&](auto* one) { return MovesByItself(*one, camera); })) return {};
-  Stamp stamp;
+  FrameHash stamp;
   stamp.Add(camera.View(), camera.Projection(), camera.PixelRect(), camera.clear, camera.background);
   if (camera.clear == CameraClear::Sky) {
-    const Light& light = Light::Now();
+    const Light& light = Light::Current();
     stamp.Add(light.skyTop, light.skyMiddle, light.skyBottom, Light::Any());
   }
   for (const Batch* batch : Batch::All()) {

@@ -22,7 +22,7 @@ namespace {
 std::atomic<std::uint64_t> changes = 0;  // some textures are made in the background
 
 // Converts to premultiplied alpha, so that edges filter cleanly.
-void Multiply(std::uint8_t* pixels, std::size_t count) {
+void Premultiply(std::uint8_t* pixels, std::size_t count) {
   for (std::uint8_t* p = pixels; p < pixels + count * 4; p += 4)
     if (p[3] != 255)
       for (int part = 0; part < 3; ++part) p[part] = static_cast<std::uint8_t>((p[part] * p[3] + 127) / 255);
@@ -145,7 +145,7 @@ unsigned Texture::Use() {
   }
   std::size_t size = format == Format::Color ? 4 : 1;
   auto send = [&](int first, int rows, std::uint8_t* from) {
-    if (format == Format::Color) Multiply(from, static_cast<std::size_t>(rows) * width);
+    if (format == Format::Color) Premultiply(from, static_cast<std::size_t>(rows) * width);
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, first, width, rows, layout, GL_UNSIGNED_BYTE, from);
   };
   if (pixels.empty()) {

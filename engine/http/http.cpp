@@ -52,11 +52,11 @@ std::string UrlEncode(std::string_view text) {
   return result;
 }
 
-HttpLine::HttpLine() {
+HttpConnection::HttpConnection() {
   StartLibrary();
   multi = curl_multi_init();
 }
-HttpLine::~HttpLine() { curl_multi_cleanup(static_cast<CURLM*>(multi)); }
+HttpConnection::~HttpConnection() { curl_multi_cleanup(static_cast<CURLM*>(multi)); }
 
 struct HttpStream::State {
   HttpRequest request;
@@ -81,7 +81,7 @@ struct HttpStream::State {
   ~State() {
     if (multi && easy) curl_multi_remove_handle(multi, easy);
     curl_easy_cleanup(easy);
-    if (!request.line) curl_multi_cleanup(multi);
+    if (!request.connection) curl_multi_cleanup(multi);
     curl_mime_free(form);
     curl_slist_free_all(headers);
   }
@@ -140,7 +140,7 @@ std::size_t HttpStream::State::TakeHeader(char* data, std::size_t, std::size_t s
 void HttpStream::State::Prepare() {
   StartLibrary();
   easy = curl_easy_init();
-  multi = request.line ? request.line->multi : curl_multi_init();
+  multi = request.connection ? request.connection->multi : curl_multi_init();
   if (!easy || !multi) throw HttpError("the HTTP library did not start");
   const bool isLocal = request.localFiles && request.url.starts_with(kLocal);
   std::string url = request.url;
@@ -153,7 +153,7 @@ void HttpStream::State::Prepare() {
   Set(CURLOPT_FOLLOWLOCATION, 1L);
   Set(CURLOPT_MAXREDIRS, 10L);
   Set(CURLOPT_PROXY, "");
-  if (!request.line) Set(CURLOPT_FORBID_REUSE, 1L);
+  if (!request.connection) Set(CURLOPT_FORBID_REUSE, 1L);
   Set(CURLOPT_NOSIGNAL, 1L);
   Set(CURLOPT_TIMEOUT_MS, static_cast<long>(request.wholeSeconds * 1000));
   Set(CURLOPT_LOW_SPEED_LIMIT, kTrickle);
@@ -267,7 +267,7 @@ std::string HttpStream::Header(std::string_view name) {
   return "";
 }
 
-std::int64_t HttpStream::From() {
+std::int64_t HttpStream::BodyOffset() {
   if (Status() != 206) return 0;
   std::string range = Header("Content-Range");  // "bytes 5-9/100"
   std::string_view from = std::string_view(range).substr(std::min(range.size(), std::strlen("bytes ")));
@@ -396,4 +396,4 @@ float HttpCall::UploadProgress() const {
 const std::string& HttpCall::Error() const { return job->error; }
 int HttpCall::Status() const { return job->status; }
 const std::string& HttpCall::Bytes() const { return job->bytes; }
-std::string HttpCall::Text() const { return Repaired(job->bytes); }
+std::string HttpCall::Text() const { return RepairUtf8(job->bytes); }

@@ -12,11 +12,11 @@
 #include "engine/base/routine.hpp"
 
 // A connection that stays open for the next transfer to the same server. One transfer at a time.
-class HttpLine {
+class HttpConnection {
  public:
-  HttpLine();
-  ~HttpLine();
-  HttpLine(const HttpLine&) = delete;
+  HttpConnection();
+  ~HttpConnection();
+  HttpConnection(const HttpConnection&) = delete;
 
  private:
   friend class HttpStream;
@@ -42,11 +42,11 @@ struct HttpRequest {
   std::optional<File> file;
   bool multipart = false;
 
-  std::shared_ptr<HttpLine> line;  // null: a new connection, closed afterwards
-  double responseSeconds = 10;     // longest pause before the answer begins
-  double readSeconds = 30;         // longest pause within the answer
-  double wholeSeconds = 0;         // limit for the whole transfer; 0: none while data flows
-  bool localFiles = false;         // allows "file:///..."; never set it for received addresses
+  std::shared_ptr<HttpConnection> connection;  // null: a new connection, closed afterwards
+  double responseSeconds = 10;                 // longest pause before the answer begins
+  double readSeconds = 30;                     // longest pause within the answer
+  double wholeSeconds = 0;                     // limit for the whole transfer; 0: none while data flows
+  bool localFiles = false;                     // allows "file:///..."; never set it for received addresses
 
   static HttpRequest Get(std::string url) { return {.url = std::move(url)}; }
   static HttpRequest Head(std::string url) {
@@ -70,7 +70,7 @@ class HttpStream {
 
   int Status();                               // waits for the answer
   std::int64_t Length();                      // the body's length, -1 if unknown
-  std::int64_t From();                        // offset of the body: servers may ignore the requested range
+  std::int64_t BodyOffset();                  // servers may ignore the requested range
   std::string Header(std::string_view name);  // "" if missing
 
   std::size_t Read(char* buffer, std::size_t size);  // waits for at least one byte; 0 at the end

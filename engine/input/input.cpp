@@ -33,7 +33,7 @@ struct State {
   std::map<int, Vector2> keyPoints;
   Vector2 mouse{0};
   float wheel = 0;
-  double answeredUntil = 0, keyTime = 0, keyHeard = 0;
+  double handledUntil = 0, keyTime = 0, keyHeard = 0;
 };
 State& Now() {
   static State state;
@@ -52,7 +52,7 @@ bool IsOver(const Touch& touch) {
 }
 
 // False if the event must wait: a frame has one press or release per finger, so that no quick tap is lost.
-bool TakeTouch(const InputEvent& event) {
+bool ApplyTouch(const InputEvent& event) {
   auto& state = Now();
   Touch* touch = FindTouch(event.code);
   if (event.phase == TouchPhase::Began) {
@@ -73,7 +73,7 @@ bool TakeTouch(const InputEvent& event) {
 
 bool IsTyped(const InputEvent& event) {
   return event.kind == InputEvent::Kind::Text ||
-         (event.kind == InputEvent::Kind::Key && Keyboard::IsWriting());
+         (event.kind == InputEvent::Kind::Key && Keyboard::IsTextInputOn());
 }
 
 // Returns another number if the finger's last tap is still in progress.
@@ -93,7 +93,7 @@ int NumberFor(const InputEvent& event) {
   return finger.number;
 }
 
-void Take(const InputEvent& event) {
+void ApplyEvent(const InputEvent& event) {
   auto& state = Now();
   switch (event.kind) {
     case InputEvent::Kind::Touch:
@@ -125,11 +125,11 @@ void Step() {
   for (auto& touch : state.touches) touch.phase = TouchPhase::Stationary, touch.delta = Vector2(0);
   state.events.clear();
   state.wheel = 0;
-  state.answeredUntil = Time::Real();
-  for (auto& event : state.waiting) state.answeredUntil = std::min(state.answeredUntil, event.time);
+  state.handledUntil = Time::Real();
+  for (auto& event : state.waiting) state.handledUntil = std::min(state.handledUntil, event.time);
   if (Time::Real() < state.keyHeard + kLongestAnswer)
-    state.answeredUntil = std::min(state.answeredUntil, state.keyTime);
-  state.answeredUntil -= kLongestAnswer;
+    state.handledUntil = std::min(state.handledUntil, state.keyTime);
+  state.handledUntil -= kLongestAnswer;
   std::deque<Waiting> later;
   std::set<int> held;  // fingers whose next events must wait, too
   // While a press or release waits, other fingers do too, for a while: on a drum the order matters.
@@ -142,7 +142,7 @@ void Step() {
       const bool leavesField =
           hasTyped && event.phase == TouchPhase::Began && event.code % kNextTap < kKeyFinger;
       const bool hasItsTurn = !inTurn || (!typesLater && Time::Real() - event.since > kLongestTurn);
-      if (!hasItsTurn || leavesField || held.count(event.code) || !TakeTouch(event)) {
+      if (!hasItsTurn || leavesField || held.count(event.code) || !ApplyTouch(event)) {
         held.insert(event.code);
         inTurn |= event.phase != TouchPhase::Moved;
         later.push_back(event);
@@ -156,7 +156,7 @@ void Step() {
       continue;
     }
     hasTyped |= isTyped && (!isKey || event.down);
-    Take(event);
+    ApplyEvent(event);
     state.events.push_back(event);
   }
   for (auto& event : later) event.since = std::min(event.since, Time::Real());
@@ -172,7 +172,7 @@ bool Happened(InputEvent::Kind kind, int code, bool down) {
 
 // Events of the window system
 
-bool Pastes(const SDL_Keysym& key) {
+bool IsPasteKey(const SDL_Keysym& key) {
   return Keyboard::ShortcutOf(key) == 'v' || (key.sym == SDLK_INSERT && key.mod & KMOD_SHIFT);
 }
 
@@ -241,13 +241,13 @@ void TakeWindowEvent(const SDL_Event& event) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       isShortcut = event.type == SDL_KEYDOWN && Keyboard::ShortcutOf(event.key.keysym);
-      if (event.type == SDL_KEYDOWN && Pastes(event.key.keysym)) {
+      if (event.type == SDL_KEYDOWN && IsPasteKey(event.key.keysym)) {
         const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
         if (text) Input::Post({.kind = Kind::Text, .text = text.get()});
         break;
       }
       if (event.type == SDL_KEYDOWN && SDL_IsTextInputActive())
-        if (const std::string order = Keyboard::OrderOf(event.key.keysym); !order.empty())
+        if (const std::string order = Keyboard::EditCommandOf(event.key.keysym); !order.empty())
           Input::Post({.kind = Kind::Text, .text = order});
       if (int key = static_cast<int>(Keyboard::KeyOf(event.key.keysym)))
         Input::Post({.kind = Kind::Key,
@@ -258,7 +258,7 @@ void TakeWindowEvent(const SDL_Event& event) {
       break;
     case SDL_TEXTINPUT:
       if (isShortcut) break;  // non-Latin layouts also send text for shortcuts
-      if (Keyboard::IsLate(event.text.text)) break;
+      if (Keyboard::IsRepeatedCommit(event.text.text)) break;
       Input::Post({.kind = Kind::Text, .text = event.text.text});
       break;
     case SDL_WINDOWEVENT:
@@ -281,7 +281,7 @@ const bool joined = [] {
 
 const std::vector<Touch>& Input::Touches() { return Now().touches; }
 const std::vector<InputEvent>& Input::Events() { return Now().events; }
-double Input::AnsweredUntil() { return Now().answeredUntil; }
+double Input::HandledUntil() { return Now().handledUntil; }
 
 const Touch& Input::GetTouch(int index) {
   if (index < 0 || index >= TouchCount())
@@ -296,7 +296,7 @@ Vector2 Input::MousePosition() { return Now().mouse; }
 float Input::Wheel() { return Now().wheel; }
 bool Input::KeyDown(Key key) { return Happened(InputEvent::Kind::Key, static_cast<int>(key), true); }
 bool Input::KeyHeld(Key key) { return Now().keys.count(static_cast<int>(key)) > 0; }
-double Input::KeyTime() { return Now().keyTime < Now().answeredUntil ? Time::Real() : Now().keyTime; }
+double Input::KeyTime() { return Now().keyTime < Now().handledUntil ? Time::Real() : Now().keyTime; }
 bool Input::AnyKeyDown() {
   return std::any_of(Events().begin(), Events().end(), [](const InputEvent& event) {
     return event.kind == InputEvent::Kind::Key && event.down && !event.repeats;

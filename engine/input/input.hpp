@@ -35,7 +35,7 @@ class Input {
   static int TouchCount() { return static_cast<int>(Touches().size()); }
   static const Touch& GetTouch(int index);         // throws if out of range
   static const std::vector<InputEvent>& Events();  // all events of this frame, in order
-  static double AnsweredUntil();                   // events before this time are fully handled
+  static double HandledUntil();                    // events before this time are fully handled
 
   static bool MouseDown(int button);  // went down in this frame
   static bool MouseUp(int button);

@@ -48,7 +48,7 @@ Key Keyboard::KeyOf(const SDL_Keysym& pressed) {
   return pressed.sym < 128 && !isElsewhere ? static_cast<Key>(pressed.sym) : Key::None;
 }
 
-std::string Keyboard::CapOf(Key letter) {
+std::string Keyboard::KeyLabel(Key letter) {
   constexpr char32_t kFirstWithoutGlyph =
       0x530;  // after Latin, Greek and Cyrillic; other keys show Latin, too
   const int code = static_cast<int>(letter);
@@ -68,12 +68,12 @@ char Keyboard::ShortcutOf(const SDL_Keysym& pressed) {
   return letter >= 'A' ? static_cast<char>(letter - 'A' + 'a') : '\0';
 }
 
-std::string Keyboard::OrderOf(const SDL_Keysym& pressed) {
+std::string Keyboard::EditCommandOf(const SDL_Keysym& pressed) {
   const char letter = ShortcutOf(pressed);
-  return letter == 'a' ? kMarkAll : letter == 'c' ? kCopy : letter == 'x' ? kCut : "";
+  return letter == 'a' ? kSelectAll : letter == 'c' ? kCopy : letter == 'x' ? kCut : "";
 }
 
-void Keyboard::Write(bool on) {
+void Keyboard::SetTextInput(bool on) {
   if (!composed.empty()) late = std::exchange(composed, {});
   if (on) since = Time::Real();
   isWriting = on;
@@ -93,9 +93,9 @@ void Keyboard::ShowCandidatesAt(const Rect& caret) {
   SDL_SetTextInputRect(&place);
 }
 
-bool Keyboard::IsWriting() { return isWriting; }
+bool Keyboard::IsTextInputOn() { return isWriting; }
 const std::string& Keyboard::Composed() { return composed; }
-bool Keyboard::IsLate(const std::string& text) {
+bool Keyboard::IsRepeatedCommit(const std::string& text) {
   constexpr double kSeconds = 0.5;  // too short to focus a field and compose a syllable
   return std::exchange(late, {}) == text && !text.empty() && Time::Real() - since < kSeconds;
 }

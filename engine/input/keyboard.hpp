@@ -10,18 +10,18 @@ struct SDL_Keysym;
 class Keyboard {
  public:
   static Key KeyOf(const SDL_Keysym& pressed);  // None if the game does not use the key
-  static std::string CapOf(Key letter);         // the key's label on this keyboard
+  static std::string KeyLabel(Key letter);      // in the layout of this keyboard
   // With Control or Command: by letter, or by position if the layout has no Latin letters.
   static char ShortcutOf(const SDL_Keysym& pressed);  // 'c', or 0
   // Input fields get shortcuts as text, by control characters.
-  static constexpr const char *kMarkAll = "\x01", *kCopy = "\x03", *kCut = "\x18";
-  static std::string OrderOf(const SDL_Keysym& pressed);  // kMarkAll, kCopy, kCut or ""
+  static constexpr const char *kSelectAll = "\x01", *kCopy = "\x03", *kCut = "\x18";
+  static std::string EditCommandOf(const SDL_Keysym& pressed);  // kSelectAll, kCopy, kCut or ""
 
   // Starts or ends text input: only then may an input method take keys. Phones show their own keyboard.
-  static void Write(bool on);
-  static bool IsWriting();
+  static void SetTextInput(bool on);
+  static bool IsTextInputOn();
   static void ShowCandidatesAt(const Rect& caret);  // pixels from the lower left
   static const std::string& Composed();             // uncommitted IME text
   // True if `text` repeats what Composed had when input last ended; input methods may resend it.
-  static bool IsLate(const std::string& text);
+  static bool IsRepeatedCommit(const std::string& text);
 };

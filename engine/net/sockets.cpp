@@ -30,17 +30,17 @@ std::atomic<int> moves = 0;     // events of all sockets (sent, received, closed
 std::atomic<int> unended = 0;   // jobs of all loops, posted or running
 std::atomic<int> settled = -1;  // `moves` when all was last quiet
 
-struct Unended {
-  Unended() { ++unended; }
-  Unended(Unended&&) : Unended() {}
-  ~Unended() { --unended; }
+struct CountedJob {
+  CountedJob() { ++unended; }
+  CountedJob(CountedJob&&) : CountedJob() {}
+  ~CountedJob() { --unended; }
 };
 
 template <class F>
 void After(asio::io_context& context, std::chrono::steady_clock::duration time, F job) {
   auto timer = std::make_shared<asio::steady_timer>(context, time);
   timer->async_wait([timer, job = std::move(job)](Error error) mutable {
-    const Unended now;
+    const CountedJob now;
     if (!error) job();
   });
 }
@@ -65,7 +65,7 @@ void WatchForSilence(int handle) {
 }
 
 // Else a browser started by the game would inherit the socket, and keep it open after a crash.
-void KeepFromOtherPrograms(int handle) { fcntl(handle, F_SETFD, FD_CLOEXEC); }
+void SetCloseOnExec(int handle) { fcntl(handle, F_SETFD, FD_CLOEXEC); }
 
 std::string TextOf(const Tcp::endpoint& place) {
   return place.address().to_string() + ":" + std::to_string(place.port());
@@ -129,7 +129,7 @@ SocketLoop::~SocketLoop() {
 }
 
 void SocketLoop::Post(std::function<void()> job) {
-  asio::post(core->context, [now = Unended(), job = std::move(job)] { Guarded("socket loop", job); });
+  asio::post(core->context, [now = CountedJob(), job = std::move(job)] { Guarded("socket loop", job); });
 }
 
 void SocketLoop::After(double seconds, std::function<void()> job) {
@@ -187,7 +187,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     Error ignored;
     socket.set_option(Tcp::no_delay(true), ignored);
     WatchForSilence(socket.native_handle());
-    KeepFromOtherPrograms(socket.native_handle());
+    SetCloseOnExec(socket.native_handle());
     isOpen = true;
     gate.Run("connection opened", [&] {
       if (events->opened) events->opened();
@@ -342,7 +342,7 @@ std::string TcpConnection::Local() const { return core->local; }
 
 struct TcpListener::Core : std::enable_shared_from_this<Core> {
   Core(SocketLoop& loop, Tcp::endpoint place) : loop(loop), acceptor(loop.core->context, place) {
-    KeepFromOtherPrograms(acceptor.native_handle());
+    SetCloseOnExec(acceptor.native_handle());
   }
 
   void Accept() {
@@ -351,25 +351,25 @@ struct TcpListener::Core : std::enable_shared_from_this<Core> {
       if (!self->acceptor.is_open()) return;
       // Retries later: there may be no free handles.
       if (error) return ::After(self->loop.core->context, kFullPause, [self] { self->Accept(); });
-      self->LetIn(connection);
-      self->LetOthersIn();
+      self->HandOver(connection);
+      self->AcceptWaiting();
       self->Accept();
     });
   }
 
   // Accepts further waiting connections at once: one per turn would be slow in a rush.
-  void LetOthersIn() {
+  void AcceptWaiting() {
     constexpr int kMostAtOnce = 100;
     Error error;
     acceptor.non_blocking(true, error);
     for (int i = 0; i < kMostAtOnce && !error; ++i) {
       auto connection = std::make_shared<TcpConnection>(loop);
       acceptor.accept(connection->core->socket, error);
-      if (!error) LetIn(connection);
+      if (!error) HandOver(connection);
     }
   }
 
-  void LetIn(const std::shared_ptr<TcpConnection>& connection) {
+  void HandOver(const std::shared_ptr<TcpConnection>& connection) {
     Error ignored;
     connection->core->local = connection->core->socket.local_endpoint(ignored).address().to_string();
     connection->core->peer = TextOf(connection->core->socket.remote_endpoint(ignored));
@@ -408,7 +408,7 @@ struct UdpSocket::Core : std::enable_shared_from_this<Core> {
     constexpr int kBuffer = 128 << 10;
     socket.set_option(asio::socket_base::send_buffer_size(kBuffer));
     socket.set_option(asio::socket_base::receive_buffer_size(kBuffer));
-    KeepFromOtherPrograms(socket.native_handle());
+    SetCloseOnExec(socket.native_handle());
     socket.connect(target);  // the system now drops packets from others
     // Else the first receive would set this on the loop's thread, during a send.
     socket.native_non_blocking(true);
@@ -486,7 +486,7 @@ struct UdpListener::Core : std::enable_shared_from_this<Core> {
   void Send(const Peer& to, std::string_view bytes) {
     Udp::endpoint there(asio::ip::make_address(to.address), static_cast<std::uint16_t>(to.port));
     Datagram datagram(there, const_cast<char*>(bytes.data()), bytes.size());
-    datagram.ComeFrom(to.local);
+    datagram.SetLocalAddress(to.local);
     sendmsg(socket.native_handle(), &datagram.head, MSG_DONTWAIT | MSG_NOSIGNAL);
   }
 
@@ -509,7 +509,7 @@ struct UdpListener::Core : std::enable_shared_from_this<Core> {
       }
       return {};
     }
-    void ComeFrom(const std::string& address) {
+    void SetLocalAddress(const std::string& address) {
       Error none;
       in_pktinfo info{};
       info.ipi_spec_dst.s_addr = htonl(asio::ip::make_address_v4(address, none).to_uint());

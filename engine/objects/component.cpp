@@ -48,7 +48,7 @@ std::vector<std::shared_ptr<DelayedCall>> calls;  // a heap, the next call first
 std::uint64_t lastOrder = 0, thisRound = 0;
 constexpr double kShortestRepeat = 0.001;
 
-bool Later(const std::shared_ptr<DelayedCall>& a, const std::shared_ptr<DelayedCall>& b) {
+bool IsLater(const std::shared_ptr<DelayedCall>& a, const std::shared_ptr<DelayedCall>& b) {
   return a->at != b->at ? a->at > b->at : a->order > b->order;
 }
 
@@ -57,7 +57,7 @@ bool Later(const std::shared_ptr<DelayedCall>& a, const std::shared_ptr<DelayedC
 void RunDelayedCalls() {
   ++thisRound;  // calls requested from now on run in the next frame, or self-repeating ones would never end
   while (!calls.empty() && calls.front()->at <= Time::Game() && calls.front()->round != thisRound) {
-    std::pop_heap(calls.begin(), calls.end(), Later);
+    std::pop_heap(calls.begin(), calls.end(), IsLater);
     auto call = std::move(calls.back());
     calls.pop_back();
     Component* component = call->component.get();
@@ -67,16 +67,16 @@ void RunDelayedCalls() {
       next->at += std::max(call->every, kShortestRepeat);
       next->order = ++lastOrder;
       calls.push_back(std::move(next));
-      std::push_heap(calls.begin(), calls.end(), Later);
+      std::push_heap(calls.begin(), calls.end(), IsLater);
     }
-    Guarded(component->Place(call->method), [&] { component->CallByName(call->method, {}); });
+    Guarded(component->StepName(call->method), [&] { component->CallByName(call->method, {}); });
   }
 }
 
 void Component::CallLater(std::string_view method, double seconds, double every) {
   calls.push_back(std::make_shared<DelayedCall>(DelayedCall{
       this, std::string(method), Time::Game() + std::max(0.0, seconds), every, ++lastOrder, thisRound}));
-  std::push_heap(calls.begin(), calls.end(), Later);
+  std::push_heap(calls.begin(), calls.end(), IsLater);
 }
 
 void Component::CancelCalls(std::string_view method) {
@@ -123,10 +123,10 @@ void Component::Refresh(bool active) {
   if (run == running) return;
   running = run;
   if (run) {
-    TakeStep(LifeStep::OnEnable);
-    if (running) World::Started(this);
+    RunStep(LifeStep::OnEnable);
+    if (running) World::RegisterForUpdates(this);
   } else {
-    TakeStep(LifeStep::OnDisable);
+    RunStep(LifeStep::OnDisable);
     Routines::Stop(this);
   }
 }
@@ -136,14 +136,14 @@ void Component::End() {
   if (woken) Refresh(false);
   if (woken && Handle::Find(handle) && !std::ranges::count(leaving, this)) {
     leaving.push_back(this);
-    TakeStep(LifeStep::OnDestroy);
+    RunStep(LifeStep::OnDestroy);
     leaving.pop_back();
   }
   if (node) std::erase(node->components, this);
   if (std::exchange(woken, false)) Refresh(false);  // OnDestroy may have enabled it again
-  if (enabledByScript.erase(this)) Guarded(Place("OnDisable"), [this] { OnDisable(); });
+  if (enabledByScript.erase(this)) Guarded(StepName("OnDisable"), [this] { OnDisable(); });
 }
 
-std::string Component::Place(std::string_view step) const {
+std::string Component::StepName(std::string_view step) const {
   return reflect::ScriptName(typeid(*this)) + "." + std::string(step) + (node ? " at " + node->Path() : "");
 }

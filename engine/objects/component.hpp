@@ -53,7 +53,7 @@ class Component : public Object {
   virtual void OnDrag(Vector2 /*pixels*/) {}
 
   // Runs a step: a script's replacement or the method, then the same step of a script object.
-  void TakeStep(LifeStep step, const Value& argument = {});
+  void RunStep(LifeStep step, const Value& argument = {});
   static void ReplaceStep(const reflect::ClassInfo& of, LifeStep step, std::shared_ptr<ScriptFunction> body);
   static void ForgetReplacedSteps();
 
@@ -76,11 +76,11 @@ class Component : public Object {
   void CancelCalls(std::string_view method = {});
   bool IsCallPending(std::string_view method) const;
 
-  std::string Place(std::string_view step) const;  // "RoomWindow.Update at UI/RoomWindow", for logs
+  std::string StepName(std::string_view step) const;  // "RoomWindow.Update at UI/RoomWindow", for logs
 
  protected:
   // For components with a script object: calls its `step`, and returns true if it has one.
-  virtual bool HandStepOn(LifeStep /*step*/, const Value& /*argument*/) { return false; }
+  virtual bool RunScriptStep(LifeStep /*step*/, const Value& /*argument*/) { return false; }
   virtual Value CallByName(std::string_view method, const std::vector<Value>& arguments);
 
  private:
@@ -90,7 +90,7 @@ class Component : public Object {
   friend struct ComponentFields;
   void Refresh(bool active);  // calls OnEnable or OnDisable on a change
 
-  void OwnStep(LifeStep step, const Value& argument);
+  void RunOwnStep(LifeStep step, const Value& argument);
 
   const reflect::ClassInfo* knownClass = nullptr;
   bool enabled = true, woken = false, running = false, started = false;

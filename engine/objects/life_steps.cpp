@@ -1,4 +1,4 @@
-// The steps of a component's life. All go through TakeStep, so scripts can replace or extend any of them.
+// The steps of a component's life. All go through RunStep, so scripts can replace or extend any of them.
 #include "engine/objects/component.hpp"
 
 METHODS(Component, Wake, Start, Update, LateUpdate, FixedUpdate, OnDisable, OnDestroy, OnPause, OnFocus,
@@ -40,22 +40,22 @@ void Component::ForgetReplacedSteps() {
   for (auto& bodies : replaced) bodies.clear();
 }
 
-void Component::TakeStep(LifeStep step, const Value& argument) {
+void Component::RunStep(LifeStep step, const Value& argument) {
   auto guarded = [&](auto part) {  // not Guarded, as Place is slow and only needed on errors
     try {
       part();
     } catch (const std::exception& error) {
-      WriteLog(LogLevel::Exception, Place(NameOf(step)) + ": " + error.what());
+      WriteLog(LogLevel::Exception, StepName(NameOf(step)) + ": " + error.what());
     }
   };
   if (step == LifeStep::OnDestroy && updates & kMayStillRun)  // else it could be drawn after its end
     guarded([&] { OnDisable(); });
   guarded([&] {
     auto& bodies = replaced[static_cast<int>(step)];
-    if (bodies.empty()) return OwnStep(step, argument);
+    if (bodies.empty()) return RunOwnStep(step, argument);
     if (!knownClass) knownClass = &reflect::ClassInfo::Of(this);
     auto found = bodies.find(knownClass);
-    if (found == bodies.end()) return OwnStep(step, argument);
+    if (found == bodies.end()) return RunOwnStep(step, argument);
     auto body = found->second;  // kept alive: it may unregister itself
     if (step == LifeStep::OnDisable) updates |= kMayStillRun;
     auto wanted = updates;
@@ -67,11 +67,11 @@ void Component::TakeStep(LifeStep step, const Value& argument) {
   const auto wanted = updates;
   updates |= bit;  // keeps updating, also after an error
   guarded([&] {
-    if (!HandStepOn(step, argument)) updates = wanted;
+    if (!RunScriptStep(step, argument)) updates = wanted;
   });
 }
 
-void Component::OwnStep(LifeStep step, const Value& argument) {
+void Component::RunOwnStep(LifeStep step, const Value& argument) {
   switch (step) {
     case LifeStep::Update:
       return Update();

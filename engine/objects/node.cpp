@@ -41,7 +41,7 @@ Node::Node(std::string name, Node* parent) : name(std::move(name)) {
     live = parent->live;
     activeInTree = live && parent->activeInTree;
   } else {
-    scene = &World::Running();
+    scene = &World::RunningScene();
     scene->roots.push_back(this);
     live = activeInTree = !scene->ending;
   }
@@ -87,7 +87,7 @@ void Node::SetParent(Node* next, bool keepWorldPose) {
     parent = next;
     parent->children.push_back(this);
   } else {
-    scene = &World::Running();
+    scene = &World::RunningScene();
     scene->roots.push_back(this);
   }
   if (keepWorldPose) {
@@ -96,7 +96,7 @@ void Node::SetParent(Node* next, bool keepWorldPose) {
     Vector4 perspective;
     glm::decompose(local, scale, rotation, position, skew, perspective);
   }
-  Dirty();
+  MarkDirty();
   Refresh();
 }
 
@@ -131,9 +131,9 @@ Maybe<Node> Node::Find(std::string_view path) const {
 
 Node* Node::Need(std::string_view path) const {
   if (Node* found = Find(path)) return found;
-  Lacks(path);
+  ThrowMissing(path);
 }
-void Node::Lacks(std::string_view what) const {
+void Node::ThrowMissing(std::string_view what) const {
   throw std::runtime_error(Format("{0} has no {1}", Path(), what));
 }
 
@@ -165,7 +165,7 @@ void Node::WakeTree() {
   for (std::size_t i = 0; i < components.size(); ++i)
     if (auto* component = components[i]; !component->woken) {
       component->woken = true;
-      component->TakeStep(LifeStep::Wake);
+      component->RunStep(LifeStep::Wake);
     }
   for (std::size_t i = 0; i < children.size(); ++i) children[i]->WakeTree();
 }
@@ -183,7 +183,7 @@ void Node::Attach(Component* component) {
   components.push_back(component);
   if (!activeInTree || ending) return;
   component->woken = true;
-  component->TakeStep(LifeStep::Wake);
+  component->RunStep(LifeStep::Wake);
   if (component->woken) component->Refresh(activeInTree);  // Wake may have ended it
 }
 
@@ -205,7 +205,7 @@ void Node::Tell(std::string_view method, const std::vector<Value>& arguments) {
   auto receivers = components;
   for (auto* component : receivers)
     if (Handle::Find(component->handle) && reflect::Has(component, method))
-      Guarded(component->Place(method), [&] { reflect::Call(component, method, arguments); });
+      Guarded(component->StepName(method), [&] { reflect::Call(component, method, arguments); });
 }
 
 void Node::TellUp(std::string_view method, const std::vector<Value>& arguments) {
@@ -283,7 +283,7 @@ Node* Node::Copy(Node* under) const {
         if (!node.layer) const_cast<Node&>(node).layer = under->layer;
       });
   } else {
-    copy->scene = &World::Running();
+    copy->scene = &World::RunningScene();
     copy->scene->roots.push_back(copy);
   }
   copy->Refresh();
@@ -292,10 +292,10 @@ Node* Node::Copy(Node* under) const {
 
 // Transform
 
-void Node::Dirty() {
+void Node::MarkDirty() {
   if (dirty) return;  // then all descendants are dirty, too
   dirty = true;
-  for (auto* child : children) child->Dirty();
+  for (auto* child : children) child->MarkDirty();
 }
 
 const Matrix& Node::World() const {
@@ -315,17 +315,17 @@ const Matrix& Node::World() const {
 void Node::SetLocalPosition(const Vector3& value) {
   if (position == value) return;
   position = value;
-  Dirty();
+  MarkDirty();
 }
 void Node::SetLocalRotation(const Quaternion& value) {
   if (rotation == value) return;
   rotation = value;
-  Dirty();
+  MarkDirty();
 }
 void Node::SetLocalScale(const Vector3& value) {
   if (scale == value) return;
   scale = value;
-  Dirty();
+  MarkDirty();
 }
 void Node::ResetLocal() {
   SetLocalPosition(Vector3(0));

@@ -54,7 +54,7 @@ class Node final : public Object {
   template <class T>
   T* Need() const {
     if (T* found = Get<T>()) return found;
-    Lacks(reflect::ScriptName(typeid(T)));
+    ThrowMissing(reflect::ScriptName(typeid(T)));
   }
   Maybe<Component> GetComponent(std::string_view className) const;
   template <class T>
@@ -78,7 +78,7 @@ class Node final : public Object {
   template <class T>
   T* NeedInChildren() const {
     if (T* found = GetInChildren<T>()) return found;
-    Lacks(reflect::ScriptName(typeid(T)));
+    ThrowMissing(reflect::ScriptName(typeid(T)));
   }
   template <class T>
   std::vector<T*> AllInChildren() const {  // in the order of the tree, hidden ones too
@@ -123,7 +123,7 @@ class Node final : public Object {
   void SetRotation(const Quaternion& value);
   void SetAngles(const Vector3& degrees) { SetRotation(FromEuler(degrees)); }
   const Matrix& World() const;
-  std::uint32_t Moves() const { return World(), moves; }  // grows with each change of the world pose
+  std::uint32_t MoveCount() const { return World(), moves; }  // grows with each change of the world pose
   Vector3 ToWorld(const Vector3& local) const;
   Vector3 ToLocal(const Vector3& world) const;
   Vector3 Up() const { return Rotation() * Vector3(0, 1, 0); }
@@ -145,9 +145,9 @@ class Node final : public Object {
   friend struct NodeFields;
   struct AsPrototype {};
   Node(std::string name, AsPrototype);
-  [[noreturn]] void Lacks(std::string_view what) const;
+  [[noreturn]] void ThrowMissing(std::string_view what) const;
   void Detach();
-  void Dirty();
+  void MarkDirty();
   void Refresh();  // updates the tree after a change of flags or parent
   void WakeTree();
   void EnableTree();

@@ -36,7 +36,7 @@ void TellAll(LifeStep step, const Value& argument = {}) {
     for (auto* root : scene->Roots())
       for (auto* component : root->AllInChildren<Component>()) all.push_back(component);
   for (auto& component : all)
-    if (component && component->IsActive()) component->TakeStep(step, argument);
+    if (component && component->IsActive()) component->RunStep(step, argument);
 }
 
 }  // namespace
@@ -47,7 +47,7 @@ void World::On(Phase phase, std::string name, std::function<void()> step, int or
   list.insert(after, {std::move(name), std::move(step), order});
 }
 
-void World::Started(Component* component) {
+void World::RegisterForUpdates(Component* component) {
   if (!component->started) return starting.push_back(component);
   for (int i = 0; i < 3; ++i) {
     if (!(component->updates >> i & 1)) continue;
@@ -87,8 +87,8 @@ void World::Frame(double seconds) {
         Component* component = entry.get();
         if (!component || component->started || !component->running) continue;
         component->started = true;
-        component->TakeStep(LifeStep::Start);
-        if (component->running) Started(component);
+        component->RunStep(LifeStep::Start);
+        if (component->running) RegisterForUpdates(component);
       }
   };
   start();
@@ -101,7 +101,7 @@ void World::Frame(double seconds) {
       Ref<Component> entry = list[i];
       Component* component = entry.get();
       if (!component || !component->running) continue;  // re-registered when shown
-      component->TakeStep(step);
+      component->RunStep(step);
       if (entry && component->updates >> kind & 1) list[kept++] = entry;
     }
     list.erase(list.begin() + static_cast<std::ptrdiff_t>(kept),
@@ -149,14 +149,14 @@ void Scene::End() {
   while (!roots.empty()) DestroyNow(roots.back());
 }
 
-Scene& World::Persistent() { return *AllScenes().front(); }
-Scene& World::Running() { return *AllScenes().back(); }
+Scene& World::PersistentScene() { return *AllScenes().front(); }
+Scene& World::RunningScene() { return *AllScenes().back(); }
 const std::vector<std::unique_ptr<Scene>>& World::Scenes() { return AllScenes(); }
 
-void World::Keep(Node* node) {
+void World::KeepAcrossScenes(Node* node) {
   node->SetParent(nullptr);
   std::erase(node->scene->roots, node);
-  node->scene = &Persistent();
+  node->scene = &PersistentScene();
   node->scene->roots.push_back(node);
   node->Refresh();  // the node's old scene may be ending
 }
@@ -192,9 +192,9 @@ void World::Close(std::string_view name) {
 void World::Clear() {
   auto& scenes = AllScenes();
   while (scenes.size() > 1) Close(scenes.back()->name);
-  Persistent().End();
+  PersistentScene().End();
   FinishDestroyed();
-  Persistent().ending = false;  // for reuse
+  PersistentScene().ending = false;  // for reuse
 }
 
 Maybe<Node> World::Find(std::string_view path) {

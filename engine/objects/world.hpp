@@ -31,9 +31,9 @@ class World {
   static void Post(
       std::function<void()> call);  // from any thread: runs on the main thread before the next frame
 
-  static Scene& Running();     // where new top nodes go
-  static Scene& Persistent();  // stays when scenes change
-  static void Keep(Node* node);
+  static Scene& RunningScene();     // where new top nodes go
+  static Scene& PersistentScene();  // stays when scenes change
+  static void KeepAcrossScenes(Node* node);
   static Scene* FindScene(std::string_view name);
   static const std::vector<std::unique_ptr<Scene>>& Scenes();
   static Scene& Open(std::string name,
@@ -57,5 +57,5 @@ class World {
 
  private:
   friend class Component;
-  static void Started(Component* component);  // registers it for Start and updates
+  static void RegisterForUpdates(Component* component);
 };

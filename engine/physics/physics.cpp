@@ -17,12 +17,12 @@ std::vector<Collider*>& Colliders() {
   return colliders;
 }
 
-std::optional<RayHit> Meet(const Collider& collider, const Ray& ray, float distance) {
+std::optional<RayHit> Intersect(const Collider& collider, const Ray& ray, float distance) {
   // In the collider's space, fractions of the ray stay the same.
   Matrix toLocal = glm::inverse(collider.node->World());
   Vector3 from(toLocal * Vector4(ray.origin, 1)), direction(toLocal * Vector4(ray.direction * distance, 0)),
       normal(0);
-  auto share = collider.Meet(from, direction, normal);
+  auto share = collider.Intersect(from, direction, normal);
   if (!share) return std::nullopt;
   RayHit hit;
   hit.collider = const_cast<Collider*>(&collider);
@@ -44,7 +44,7 @@ std::vector<RayHit> Physics::CastAll(const Ray& ray, float distance, int layerMa
   std::vector<RayHit> hits;
   for (auto* collider : Colliders())
     if (layerMask >> (collider->node->layer & 31) & 1)
-      if (auto hit = Meet(*collider, ray, distance)) hits.push_back(*hit);
+      if (auto hit = Intersect(*collider, ray, distance)) hits.push_back(*hit);
   std::stable_sort(hits.begin(), hits.end(),
                    [](const RayHit& a, const RayHit& b) { return a.distance < b.distance; });
   return hits;
@@ -54,7 +54,8 @@ std::optional<RayHit> Physics::Cast(const Ray& ray, float distance, int layerMas
   std::optional<RayHit> nearest;
   for (auto* collider : Colliders())
     if (layerMask >> (collider->node->layer & 31) & 1)
-      if (auto hit = Meet(*collider, ray, distance); hit && (!nearest || hit->distance < nearest->distance))
+      if (auto hit = Intersect(*collider, ray, distance);
+          hit && (!nearest || hit->distance < nearest->distance))
         nearest = hit;
   return nearest;
 }
@@ -64,7 +65,8 @@ std::optional<RayHit> Physics::Pick(const Camera& camera, Vector2 screenPoint, i
   return Cast(camera.ScreenRay(screenPoint), distance, layerMask & camera.mask);
 }
 
-std::optional<float> BoxCollider::Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const {
+std::optional<float> BoxCollider::Intersect(const Vector3& from, const Vector3& direction,
+                                            Vector3& normal) const {
   Vector3 start = from - center, half = glm::abs(size) / 2.0f;
   float enter = 0, leave = 1;
   int side = -1;
@@ -84,8 +86,8 @@ std::optional<float> BoxCollider::Meet(const Vector3& from, const Vector3& direc
   return enter;
 }
 
-std::optional<float> SphereCollider::Meet(const Vector3& from, const Vector3& direction,
-                                          Vector3& normal) const {
+std::optional<float> SphereCollider::Intersect(const Vector3& from, const Vector3& direction,
+                                               Vector3& normal) const {
   Vector3 start = from - center;
   float a = glm::dot(direction, direction), b = glm::dot(start, direction),
         c = glm::dot(start, start) - radius * radius;
@@ -97,8 +99,8 @@ std::optional<float> SphereCollider::Meet(const Vector3& from, const Vector3& di
   return share;
 }
 
-std::optional<float> MeshCollider::Meet(const Vector3& from, const Vector3& direction,
-                                        Vector3& normal) const {
+std::optional<float> MeshCollider::Intersect(const Vector3& from, const Vector3& direction,
+                                             Vector3& normal) const {
   if (!mesh) return std::nullopt;
   std::optional<float> nearest;
   for (std::size_t i = 0; i + 2 < mesh->indices.size(); i += 3) {

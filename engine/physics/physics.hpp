@@ -34,7 +34,8 @@ class Collider : public Component {
   RigidBody* Body() const;  // the body that moves this collider
 
   // Where a ray in local space first hits, as a fraction of `direction`; also sets `normal`.
-  virtual std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const = 0;
+  virtual std::optional<float> Intersect(const Vector3& from, const Vector3& direction,
+                                         Vector3& normal) const = 0;
 
   void OnEnable() override;
   void OnDisable() override;
@@ -48,20 +49,23 @@ class BoxCollider : public Collider {
   void SetSize(Vector3 value) { size = value; }
   Vector3 GetCenter() const { return center; }
   void SetCenter(Vector3 value) { center = value; }
-  std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const override;
+  std::optional<float> Intersect(const Vector3& from, const Vector3& direction,
+                                 Vector3& normal) const override;
 };
 
 class SphereCollider : public Collider {
  public:
   float radius = 0.5f;
-  std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const override;
+  std::optional<float> Intersect(const Vector3& from, const Vector3& direction,
+                                 Vector3& normal) const override;
 };
 
 // All triangles of a mesh, for static objects.
 class MeshCollider : public Collider {
  public:
   std::shared_ptr<Mesh> mesh;
-  std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const override;
+  std::optional<float> Intersect(const Vector3& from, const Vector3& direction,
+                                 Vector3& normal) const override;
 };
 
 // Moved by gravity and collisions, with the colliders on and below its node. Setting the node's position

@@ -22,7 +22,7 @@ btTransform PoseOf(const Node& node) {
 }
 
 // A simulated object: a body with all its colliders, or a collider without a body.
-class Thing : public btMotionState {
+class SimulatedObject : public btMotionState {
  public:
   Ref<Node> node;
   Ref<RigidBody> body;
@@ -36,7 +36,7 @@ class Thing : public btMotionState {
   bool dynamic = false, seen = true;
   btTransform before, now;  // for objects moved by the game: pose after the last frame, and in this step
 
-  void GoOn(float share) {
+  void MoveTowards(float share) {
     const btTransform there = PoseOf(*node);
     now.setOrigin(before.getOrigin().lerp(there.getOrigin(), share));
     now.setRotation(before.getRotation().slerp(there.getRotation(), share));
@@ -49,7 +49,7 @@ class Thing : public btMotionState {
     btQuaternion q = pose.getRotation();
     moved->SetPosition(FromBullet(pose.getOrigin()));
     moved->SetRotation(Quaternion(q.w(), q.x(), q.y(), q.z()));
-    moves = moved->Moves();
+    moves = moved->MoveCount();
   }
 };
 
@@ -68,17 +68,17 @@ class Simulation {
     if (bodies.empty() || !steps) return;
     Refresh();
     if (std::exchange(hasRested, false))
-      for (auto& [id, thing] : things) thing->GoOn(1);  // after a pause, objects jump to their place
+      for (auto& [id, thing] : things) thing->MoveTowards(1);  // after a pause, objects jump to their place
     world.setGravity(ToBullet(Physics::gravity));
     for (int step = 1; step <= steps; ++step) {
       for (auto& [id, thing] : things)
-        if (!thing->dynamic) thing->GoOn(static_cast<float>(step) / static_cast<float>(steps));
+        if (!thing->dynamic) thing->MoveTowards(static_cast<float>(step) / static_cast<float>(steps));
       world.stepSimulation(Time::kFixedStep, 0);
       ReportTriggers();
     }
   }
 
-  Thing* Find(const RigidBody* body) {
+  SimulatedObject* Find(const RigidBody* body) {
     auto found = things.find(body->handle.id);
     return found == things.end() ? nullptr : found->second.get();
   }
@@ -98,12 +98,12 @@ class Simulation {
       auto& thing = things[id];
       RigidBody* body = colliders[0]->isTrigger ? nullptr : colliders[0]->Body();
       if (body && !body->IsActive()) body = nullptr;
-      std::size_t stamp = Stamp(body, colliders);
+      std::size_t stamp = HashSettings(body, colliders);
       if (!thing || thing->stamp != stamp) Make(thing, body, colliders, stamp);
       thing->id = id;
       thing->seen = true;
-      if (thing->node->Moves() == thing->moves) continue;
-      thing->moves = thing->node->Moves();  // moved by the game
+      if (thing->node->MoveCount() == thing->moves) continue;
+      thing->moves = thing->node->MoveCount();  // moved by the game
       btTransform pose = PoseOf(*thing->node);
       thing->object->setWorldTransform(pose);
       if (thing->dynamic) {
@@ -143,7 +143,7 @@ class Simulation {
   }
 
   // Hash of an object's settings.
-  static std::size_t Stamp(const RigidBody* body, const std::vector<Collider*>& colliders) {
+  static std::size_t HashSettings(const RigidBody* body, const std::vector<Collider*>& colliders) {
     std::size_t stamp = 1;
     auto add = [&](float value) { stamp = stamp * 1000003 + std::hash<float>()(value); };
     if (body)
@@ -158,19 +158,19 @@ class Simulation {
     return stamp;
   }
 
-  void Make(std::unique_ptr<Thing>& place, RigidBody* body, const std::vector<Collider*>& colliders,
+  void Make(std::unique_ptr<SimulatedObject>& place, RigidBody* body, const std::vector<Collider*>& colliders,
             std::size_t stamp) {
     btVector3 velocity(0, 0, 0);
     if (place) {
       velocity = place->object->getLinearVelocity();
       world.removeRigidBody(place->object.get());  // keeps its pairs in `inside`
     }
-    place = std::make_unique<Thing>();
-    Thing& thing = *place;
+    place = std::make_unique<SimulatedObject>();
+    SimulatedObject& thing = *place;
     thing.stamp = stamp;
     thing.body = body;
     thing.node = body ? body->node : colliders[0]->node;
-    thing.moves = thing.node->Moves();
+    thing.moves = thing.node->MoveCount();
     const btTransform base = thing.before = thing.now = PoseOf(*thing.node);
     for (auto* collider : colliders) {
       thing.colliders.push_back(collider);
@@ -207,7 +207,7 @@ class Simulation {
       thing.object->setGravity(btVector3(0, 0, 0)), thing.object->setFlags(BT_DISABLE_WORLD_GRAVITY);
   }
 
-  static std::unique_ptr<btCollisionShape> ShapeOf(const Collider& collider, Thing& thing) {
+  static std::unique_ptr<btCollisionShape> ShapeOf(const Collider& collider, SimulatedObject& thing) {
     Vector3 scale = collider.node->WorldScale();
     std::unique_ptr<btCollisionShape> shape;
     float smallest = 1;
@@ -232,17 +232,17 @@ class Simulation {
     return shape;
   }
 
-  void End(Thing& thing) {
+  void End(SimulatedObject& thing) {
     world.removeRigidBody(thing.object.get());
     std::erase_if(inside, [&](auto& pair) { return pair.first == thing.id || pair.second == thing.id; });
   }
 
-  static void Tell(Thing& thing, Thing& other, bool entered) {
+  static void TellTrigger(SimulatedObject& thing, SimulatedObject& other, bool entered) {
     Node* node = thing.node.get();
     Component* collider = other.colliders.empty() ? nullptr : other.colliders[0].get();
     if (!node || !collider) return;
     for (auto* component : std::vector(node->Components()))
-      component->TakeStep(entered ? LifeStep::OnTriggerEnter : LifeStep::OnTriggerExit, collider);
+      component->RunStep(entered ? LifeStep::OnTriggerEnter : LifeStep::OnTriggerExit, collider);
   }
 
   void ReportTriggers() {
@@ -253,8 +253,8 @@ class Simulation {
       for (int k = 0; k < manifold->getNumContacts(); ++k)
         touches |= manifold->getContactPoint(k).getDistance() <= 0;
       if (!touches) continue;
-      auto* a = static_cast<Thing*>(manifold->getBody0()->getUserPointer());
-      auto* b = static_cast<Thing*>(manifold->getBody1()->getUserPointer());
+      auto* a = static_cast<SimulatedObject*>(manifold->getBody0()->getUserPointer());
+      auto* b = static_cast<SimulatedObject*>(manifold->getBody1()->getUserPointer());
       if (!a->colliders[0] || !b->colliders[0]) continue;
       if (b->colliders[0]->isTrigger) std::swap(a, b);
       if (a->colliders[0]->isTrigger) now.emplace(a->id, b->id);
@@ -266,16 +266,17 @@ class Simulation {
     auto report = [&](const Pairs& these, const Pairs& those, bool entered) {
       for (auto& pair : these)
         if (!those.contains(pair) && alive(pair)) {
-          Tell(*things[pair.first], *things[pair.second], entered);
-          if (alive(pair)) Tell(*things[pair.second], *things[pair.first], entered);
+          TellTrigger(*things[pair.first], *things[pair.second], entered);
+          if (alive(pair)) TellTrigger(*things[pair.second], *things[pair.first], entered);
         }
     };
     report(now, before, true);
     report(before, now, false);
   }
 
-  using Pairs = std::set<std::pair<std::uint32_t, std::uint32_t>>;   // the trigger first
-  std::unordered_map<std::uint32_t, std::unique_ptr<Thing>> things;  // by the body's or the collider's id
+  using Pairs = std::set<std::pair<std::uint32_t, std::uint32_t>>;  // the trigger first
+  std::unordered_map<std::uint32_t, std::unique_ptr<SimulatedObject>>
+      things;  // by the body's or the collider's id
   Pairs inside;
   int due = 0;             // physics steps to run in this frame
   bool hasRested = false;  // true after frames without bodies
@@ -286,13 +287,13 @@ class Simulation {
 void RigidBody::OnEnable() { Simulation::Instance().bodies.push_back(this); }
 void RigidBody::OnDisable() { std::erase(Simulation::Instance().bodies, this); }
 Vector3 RigidBody::Velocity() const {
-  Thing* thing = Simulation::Instance().Find(this);
+  SimulatedObject* thing = Simulation::Instance().Find(this);
   return thing ? FromBullet(thing->object->getLinearVelocity()) : Vector3(0);
 }
 void RigidBody::SetVelocity(Vector3 velocity) {
   auto& simulation = Simulation::Instance();
   simulation.Refresh();
-  if (Thing* thing = simulation.Find(this)) thing->object->setLinearVelocity(ToBullet(velocity));
+  if (SimulatedObject* thing = simulation.Find(this)) thing->object->setLinearVelocity(ToBullet(velocity));
 }
 
 void CharacterController::Move(Vector3 distance) {
@@ -309,7 +310,7 @@ void CharacterController::Move(Vector3 distance) {
     const Node* self = nullptr;
     bool needsCollision(btBroadphaseProxy* proxy) const override {
       auto* object = static_cast<btCollisionObject*>(proxy->m_clientObject);
-      auto* thing = static_cast<Thing*>(object->getUserPointer());
+      auto* thing = static_cast<SimulatedObject*>(object->getUserPointer());
       return object->hasContactResponse() && thing->node && !thing->node->IsBelow(self);
     }
   };

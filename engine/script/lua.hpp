@@ -29,7 +29,7 @@ inline std::unordered_map<const reflect::Method*, std::vector<Replacement>> repl
 
 // The scripts' thread. Calls from other threads are posted to the next frame.
 inline std::thread::id home;
-inline bool IsHome() { return std::this_thread::get_id() == home; }
+inline bool IsScriptThread() { return std::this_thread::get_id() == home; }
 
 struct ScriptError : std::runtime_error {
   using runtime_error::runtime_error;
@@ -46,18 +46,18 @@ class Reference {  // keeps a Lua value alive
     auto release = [born = born, key = key] {
       if (born == generation && L) luaL_unref(L, LUA_REGISTRYINDEX, key);
     };
-    if (IsHome())
+    if (IsScriptThread())
       release();
     else
       World::Post(release);
   }
   bool IsAlive() const { return born == generation && L; }
-  lua_State* Home() const {
+  lua_State* State() const {
     if (!IsAlive()) throw ScriptError("the scripts that this belonged to have ended");
     return L;
   }
   void PushTo(lua_State* l) const {
-    Home();
+    State();
     lua_rawgeti(l, LUA_REGISTRYINDEX, key);
   }
 
@@ -81,7 +81,7 @@ struct Replacing : reflect::ReplacedCall {
   Replacing* const outer = latest;
   static inline Replacing* latest = nullptr;
 };
-Replacing* ReplacingOneOf(const std::vector<reflect::Method*>& forms);  // none outside of replacements
+Replacing* FindReplacing(const std::vector<reflect::Method*>& forms);  // none outside of replacements
 // By replaced method, a bit for each argument that was ever nil. The body accepts nil there, even when called
 // after the replacement has returned.
 inline std::unordered_map<const reflect::Method*, std::uint32_t> nonesGiven;

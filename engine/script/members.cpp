@@ -1,9 +1,9 @@
 // Lets scripts call, read, write and replace the client's methods and fields.
 #include <unordered_map>
 
-#include "engine/base/let_go.hpp"
 #include "engine/base/made_objects.hpp"
 #include "engine/base/plain_records.hpp"
+#include "engine/base/release_later.hpp"
 #include "engine/script/lua.hpp"
 
 using reflect::ClassInfo;
@@ -97,7 +97,7 @@ bool HasNeedlessSelf(lua_State* l, const std::vector<Method*>& overloads) {
 
 int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, int from, bool ownBody) {
   Arguments arguments(l, from);
-  Replacing* replacing = ownBody ? ReplacingOneOf(overloads) : nullptr;
+  Replacing* replacing = ownBody ? FindReplacing(overloads) : nullptr;
   Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count, replacing);
   if (!self && !method->isStatic) throw std::runtime_error(std::string(method->name) + " needs its object");
   arguments.FillUpTo(method->count);
@@ -151,7 +151,7 @@ ClassCache& CacheOf(lua_State* l, const ClassInfo* info) {
   return cache;
 }
 
-void* PlaceOf(const Boxed& boxed) {
+void* AddressOf(const Boxed& boxed) {
   if (boxed.value.type->kind != Kind::Object) return boxed.value.Place();
   Object* object = Handle::Find(boxed.value.owner);
   if (!object) throw DeadReference();
@@ -171,7 +171,7 @@ void Assign(const Field& field, void* object, const Value& value) {
   if (field.constant || !field.type->assign)
     throw std::runtime_error(std::string(field.name) + " is a constant");
   void* place = field.In(object);
-  if (value.IsNone() && field.Needs() && !field.type->load(place).IsNone())
+  if (value.IsNone() && field.IsRequired() && !field.type->load(place).IsNone())
     throw std::runtime_error("`" + std::string(field.name) + "` cannot be emptied");
   const bool isShared = field.type->target && field.type->kind != Kind::Object;
   Value before = isShared ? field.type->load(place) : Value();
@@ -180,7 +180,7 @@ void Assign(const Field& field, void* object, const Value& value) {
   } catch (const std::exception& error) {
     throw std::runtime_error("`" + std::string(field.name) + "`: " + error.what());
   }
-  if (before.box.use_count() == 1) LetGo(before);  // one of its methods may be running
+  if (before.box.use_count() == 1) ReleaseLater(before);  // one of its methods may be running
 }
 
 void NoteOwnName(const ClassInfo& info, const std::string& name) {
@@ -254,7 +254,7 @@ int Index(lua_State* l) {
     lua_rawget(l, -2);
     return 1;
   }
-  void* object = PlaceOf(boxed);
+  void* object = AddressOf(boxed);
   if (lua_type(l, 2) == LUA_TNUMBER) {  // `songs[2]` calls At
     auto* at = info->FindMethod("At");
     if (!at) throw std::runtime_error(info->name + " has no numbered entries");
@@ -329,7 +329,7 @@ int NewIndex(lua_State* l) {
   }
   ClassInfo* const info = boxed.Info();
   if (!info) throw std::runtime_error(reflect::ScriptName(*type.id) + " has no fields");
-  void* object = PlaceOf(boxed);
+  void* object = AddressOf(boxed);
   lua_rawgeti(l, LUA_REGISTRYINDEX, CacheOf(l, info).writers);
   lua_pushvalue(l, 2);
   if (lua_rawget(l, -2) == LUA_TNIL) {
@@ -462,7 +462,7 @@ int CallValue(lua_State* l) {  // calls a callback of the client
 }
 
 template <int operation>
-int Reckon(lua_State* l) {  // uses the numbers of distinct enumeration members
+int Calculate(lua_State* l) {  // uses the numbers of distinct enumeration members
   for (int at : {1, 2}) {
     if (lua_isuserdata(l, at))
       lua_pushinteger(l, reflect::ToInt(Get(l, at)));
@@ -610,7 +610,7 @@ int ClassCreate(lua_State* l) {
       throw std::runtime_error(info.name + " cannot be created");
   }
   Push(l, created);
-  void* object = PlaceOf(ToBoxed(l, -1));
+  void* object = AddressOf(ToBoxed(l, -1));
   int count = lua_gettop(l) - 2;
   if (count == 1 && lua_istable(l, 2)) {
     for (lua_pushnil(l); lua_next(l, 2); lua_pop(l, 1)) {
@@ -744,8 +744,8 @@ void DefineMembers() {
                 {"__tostring", Safe<ToText>},
                 {"__pairs", Safe<Pairs>},
                 {"__call", Safe<CallValue>},
-                {"__add", Safe<Reckon<LUA_OPADD>>},
-                {"__sub", Safe<Reckon<LUA_OPSUB>>},
+                {"__add", Safe<Calculate<LUA_OPADD>>},
+                {"__sub", Safe<Calculate<LUA_OPSUB>>},
                 {"__gc", [](lua_State* l) {
                    static_cast<Boxed*>(lua_touserdata(l, 1))->~Boxed();
                    lua_pushnil(l);  // scripts' finalizers may still use it

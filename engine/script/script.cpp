@@ -167,9 +167,9 @@ ScriptFunction* ReplacementFor(const Method& method, Object* self) {
 
 // True if the replacement must not return nil: for results of type `T*` or `std::shared_ptr`, unless the
 // method has MAY_BE_NONE(Class, Method, 0) or its body returned nil, too.
-bool OwesResult(const ReplacedCall& call) {
+bool NeedsResult(const ReplacedCall& call) {
   const reflect::Type& type = *call.method->types[0];
-  return call.method->Needs(call.kResult) && !call.HasNone(call.kResult) &&
+  return call.method->IsRequired(call.kResult) && !call.HasNone(call.kResult) &&
          (type.kind != Kind::Object || dynamic_cast<const abi::__pointer_type_info*>(type.id));
 }
 
@@ -187,7 +187,7 @@ void RunOwnBody(Method& method, Object* self, const void* const* arguments, void
 void Method::RunReplacement(const void* self, const void* const* arguments, void* result) {
   auto* object = static_cast<Object*>(const_cast<void*>(self));
   const bool hasEnded = object && !Handle::Find(object->handle);  // scripts see nil
-  auto* function = IsHome() && !hasEnded ? ReplacementFor(*this, object) : nullptr;
+  auto* function = IsScriptThread() && !hasEnded ? ReplacementFor(*this, object) : nullptr;
   if (!function) return RunOwnBody(*this, object, arguments, result);
   StackGuard guard(L);
   luaL_checkstack(L, count + 8, nullptr);
@@ -225,7 +225,7 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
   if (hasResult) {
     if (!lua_isnil(L, at))
       types[0]->assign(result, Get(L, at));
-    else if (OwesResult(call))
+    else if (NeedsResult(call))
       throw ScriptError(
           Format("the script's {0}.{1} gives nil", reflect::ClassInfo::Find(*owner)->name, name));
     ++at;

@@ -16,26 +16,26 @@ class LuaTable : public ScriptTable {
  public:
   LuaTable(lua_State* l, int at) : reference(l, at) {}
   Value Get(const Value& key) const override {
-    StackGuard guard(reference.Home());
+    StackGuard guard(reference.State());
     reference.PushTo(L);
     Push(L, key);
     ReadEntry(L);
     return lua::Get(L, -1);
   }
   void Set(const Value& key, const Value& value) override {
-    StackGuard guard(reference.Home());
+    StackGuard guard(reference.State());
     reference.PushTo(L);
     Push(L, key);
     Push(L, value);
     WriteEntry(L);
   }
   std::size_t Size() const override {
-    StackGuard guard(reference.Home());
+    StackGuard guard(reference.State());
     reference.PushTo(L);
     return lua_rawlen(L, -1);
   }
   std::vector<Value> Keys() const override {
-    StackGuard guard(reference.Home());
+    StackGuard guard(reference.State());
     reference.PushTo(L);
     std::vector<Value> keys;
     for (lua_pushnil(L); lua_next(L, -2); lua_pop(L, 1)) keys.push_back(lua::Get(L, -2));
@@ -88,7 +88,7 @@ Boxed::Boxed(const Value& v)
 }
 
 // Returns the innermost running replacement of `forms`.
-Replacing* ReplacingOneOf(const std::vector<Method*>& forms) {
+Replacing* FindReplacing(const std::vector<Method*>& forms) {
   for (auto* each = Replacing::latest; each; each = each->outer)
     if (std::ranges::find(forms, each->method) != forms.end()) return each;
   return nullptr;
@@ -167,14 +167,14 @@ LuaFunction::~LuaFunction() {
     if (auto known = knownFunctions.find(address); known != knownFunctions.end() && known->second.expired())
       knownFunctions.erase(known);
   };
-  if (IsHome())
+  if (IsScriptThread())
     forget();
   else
     World::Post(forget);
 }
 
 Value LuaFunction::Call(const Value* arguments, std::size_t count) {
-  if (!IsHome()) {
+  if (!IsScriptThread()) {
     World::Post([self = shared_from_this(), list = std::vector<Value>(arguments, arguments + count)] {
       self->Call(list.data(), list.size());
     });

@@ -15,7 +15,7 @@ Maybe<AudioListener> AudioListener::Current() { return listeners.empty() ? nullp
 void AudioListener::OnEnable() { listeners.push_back(this); }
 void AudioListener::OnDisable() { std::erase(listeners, this); }
 
-Playback AudioSource::How() const {
+Playback AudioSource::CurrentPlayback() const {
   Playback how{loop, 0, 0, highPass, resonance, group};
   float heard = mute ? 0 : Clamp01(volume), side = 0;
   if (const auto ears = range > 0 ? AudioListener::Current() : nullptr) {
@@ -34,7 +34,7 @@ void AudioSource::Play() {
   if (IsPlaying() || Frame() >= clip->Frames()) SetFrame(0);
   int from = Frame();
   current = clip;
-  voice.Play(clip, from, How());
+  voice.Play(clip, from, CurrentPlayback());
 }
 
 void AudioSource::Pause() {
@@ -61,7 +61,7 @@ void AudioSource::SetFrame(int to) {
   voice = {};
   current = clip;
   frame = std::max(to, 0);
-  if (plays) voice.Play(clip, frame, How());
+  if (plays) voice.Play(clip, frame, CurrentPlayback());
 }
 
 double AudioSource::Time() const {
@@ -82,7 +82,7 @@ void AudioSource::LateUpdate() {
     Stop();
     current = nullptr;  // frees the memory of a long clip
   } else if (voice.IsPlaying()) {
-    voice.Set(How());
+    voice.Set(CurrentPlayback());
   }
 }
 

@@ -34,7 +34,7 @@ class AudioSource : public Component {
   void OnPause(bool paused) override { Sound::Pause(paused); }
 
  private:
-  Playback How() const;
+  Playback CurrentPlayback() const;
   std::shared_ptr<AudioClip> current;  // clip that `frame` refers to
   int frame = 0;                       // position while not playing
   Voice voice;

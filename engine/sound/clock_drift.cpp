@@ -5,7 +5,7 @@
 
 #include "engine/base/time.hpp"
 
-double ClockDrift::Lasting(double apart) {
+double ClockDrift::LastingGap(double apart) {
   constexpr double kAudible = 0.03, kLasts = 1;  // seconds
   const double now = Time::Real();
   if (std::abs(apart) < kAudible || apart * least <= 0) {

@@ -4,7 +4,7 @@
 // audible gap that lasts for a second counts.
 class ClockDrift {
  public:
-  double Lasting(double apart);  // call often with the gap in seconds; returns a lasting one, or 0
+  double LastingGap(double apart);  // call often with the gap in seconds; returns a lasting one, or 0
 
  private:
   double since = 0, least = 0;

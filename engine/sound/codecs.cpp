@@ -39,7 +39,7 @@ Resampler MakeResampler(AVChannelLayout from, AVSampleFormat formatIn, int rateI
   return resampler;
 }
 
-void KeepQuiet() {  // or the libraries print a line for each damaged byte
+void SilenceLibraries() {  // or the libraries print a line for each damaged byte
   static const bool once = (av_log_set_level(AV_LOG_QUIET), true);
   static_cast<void>(once);
 }
@@ -48,7 +48,7 @@ void KeepQuiet() {  // or the libraries print a line for each damaged byte
 class Encoder {
  public:
   Encoder(const AVCodec* codec, int rate, int channels, int bits, int level) {
-    KeepQuiet();
+    SilenceLibraries();
     if (!codec) throw std::runtime_error("this sound encoder is not installed");
     context.reset(avcodec_alloc_context3(codec));
     context->sample_rate = rate;
@@ -172,7 +172,7 @@ SoundReader::SoundReader(std::string bytes) : state(std::make_unique<State>()) {
   auto& s = *state;
   s.bytes = std::move(bytes);
   constexpr int kBuffer = 1 << 15;
-  KeepQuiet();
+  SilenceLibraries();
   s.input = avio_alloc_context(static_cast<std::uint8_t*>(av_malloc(kBuffer)), kBuffer, 0, &s, &State::Read,
                                nullptr, &State::Seek);
   s.file = avformat_alloc_context();

@@ -9,7 +9,7 @@ constexpr double kSteady = 64;  // blocks over which jitter averages out
 
 }  // namespace
 
-void HeardClock::Block(double now, double start, double length) {
+void HeardClock::AddBlock(double now, double start, double length) {
   const double running = heard + now - anchor, behind = start - running;
   // Resynchronises after a dropout.
   heard = std::abs(behind) > 4 * length ? start : running + behind / kSteady;

@@ -5,7 +5,7 @@
 class HeardClock {
  public:
   // Call it when the card requests a block that begins `start` seconds into the sound.
-  void Block(double now, double start, double length);
+  void AddBlock(double now, double start, double length);
   // Seconds heard so far. Never decreases, and stops when no block is requested.
   double At(double now);
 

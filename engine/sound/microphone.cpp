@@ -103,7 +103,7 @@ std::shared_ptr<AudioClip> Microphone::Start(const std::string& device, bool loo
       (!device.empty() && std::find(devices.begin(), devices.end(), device) == devices.end()))
     return nullptr;
   Stop(device);
-  static const bool joined = (Sound::WithEachBlock(&RecordStandIn), true);
+  static const bool joined = (Sound::CallBeforeEachBlock(&RecordStandIn), true);
   static_cast<void>(joined);
   auto recording = std::make_shared<Recording>();
   recording->device = device.empty() ? devices[0] : device;
@@ -152,7 +152,7 @@ int Microphone::Position(const std::string& device) {
   return recording ? recording->written % recording->clip->Frames() : 0;
 }
 
-void Microphone::Ask(std::function<void(bool)> answer) {
+void Microphone::AskPermission(std::function<void(bool)> answer) {
   bool allowed = !Devices().empty() && (!standIn || isAllowed);
   World::Post([answer = std::move(answer), allowed] { answer(allowed); });
 }

@@ -18,7 +18,7 @@ class Microphone {
   static int Position(const std::string& device = {});      // write position in the clip, in samples
 
   // Asks for permission; the answer comes later, on the main thread. Without permission all samples are 0.
-  static void Ask(std::function<void(bool allowed)> answer);
+  static void AskPermission(std::function<void(bool allowed)> answer);
 
   // Replaces the device with a clip that repeats in time with the sound. The setting "MicrophoneStandIn" does
   // the same with a sound file, or with "refused".

@@ -213,12 +213,12 @@ void Library::RenderTo(float* out, int frames) {
   }
 }
 
-void Ask(void*, Uint8* stream, int bytes) {
+void RenderForCard(void*, Uint8* stream, int bytes) {
   auto& lib = Lib();
   std::scoped_lock lock(lib.mutex);
   int frames = bytes / static_cast<int>(2 * sizeof(float));
-  lib.heard.Block(Now(), static_cast<double>(lib.made) / Sound::kRate,
-                  static_cast<double>(frames) / Sound::kRate);
+  lib.heard.AddBlock(Now(), static_cast<double>(lib.made) / Sound::kRate,
+                     static_cast<double>(frames) / Sound::kRate);
   lib.RenderTo(reinterpret_cast<float*>(stream), frames);
 }
 
@@ -263,7 +263,7 @@ double HeardSeconds(Library& lib) {
 }
 
 // Seconds rendered but not heard yet; negative while the card's request is late.
-double Ahead(Library& lib) { return static_cast<double>(lib.made) / Sound::kRate - HeardSeconds(lib); }
+double SecondsAhead(Library& lib) { return static_cast<double>(lib.made) / Sound::kRate - HeardSeconds(lib); }
 
 }  // namespace
 
@@ -274,7 +274,7 @@ bool HasSoundCard() {
 
 double SoundCardWait() {
   std::scoped_lock lock(Lib().mutex);
-  return Ahead(Lib());
+  return SecondsAhead(Lib());
 }
 
 int SoundCardsLost() { return Lib().lost; }
@@ -505,7 +505,7 @@ double Voice::Position() const {
   std::scoped_lock lock(lib.mutex);
   double played = static_cast<double>(state->played), frames = state->clip->Frames();
   if (state->isPlaying)
-    played = state->heard = std::max(state->heard, played - Ahead(lib) * state->clip->Rate());
+    played = state->heard = std::max(state->heard, played - SecondsAhead(lib) * state->clip->Rate());
   double position = state->start + played;
   if (position <= frames || frames == 0) return position;  // 0: length unknown
   return state->how.loop ? std::fmod(position, frames) : frames;
@@ -519,7 +519,7 @@ bool Sound::Open() {
   wanted.format = AUDIO_F32SYS;
   wanted.channels = 2;
   wanted.samples = kDevice;
-  wanted.callback = &Ask;
+  wanted.callback = &RenderForCard;
   const bool hasAudio = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
   const SDL_AudioDeviceID card = hasAudio ? SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0) : 0;
   if (!card) {
@@ -531,7 +531,7 @@ bool Sound::Open() {
     std::scoped_lock lock(lib.mutex);
     lib.card = card;
     lib.cardDelay = static_cast<double>(got.samples) / got.freq;
-    lib.heard.Block(Now(), static_cast<double>(lib.made) / kRate, 0);
+    lib.heard.AddBlock(Now(), static_cast<double>(lib.made) / kRate, 0);
   }
   SDL_PauseAudioDevice(card, 0);
   return true;
@@ -574,7 +574,7 @@ StandInCard::StandInCard() {
   auto& lib = Lib();
   std::scoped_lock lock(lib.mutex);
   lib.standIn = this;
-  lib.heard.Block(now, static_cast<double>(lib.made) / Sound::kRate, 0);
+  lib.heard.AddBlock(now, static_cast<double>(lib.made) / Sound::kRate, 0);
 }
 
 StandInCard::~StandInCard() {
@@ -584,11 +584,12 @@ StandInCard::~StandInCard() {
 
 std::vector<float> StandInCard::Ask(int frames) {
   std::vector<float> out(2 * static_cast<std::size_t>(frames));
-  ::Ask(nullptr, reinterpret_cast<Uint8*>(out.data()), static_cast<int>(out.size() * sizeof(float)));
+  ::RenderForCard(nullptr, reinterpret_cast<Uint8*>(out.data()),
+                  static_cast<int>(out.size() * sizeof(float)));
   return out;
 }
 
-void Sound::WithEachBlock(void (*step)(int frames)) {
+void Sound::CallBeforeEachBlock(void (*step)(int frames)) {
   auto& lib = Lib();
   std::scoped_lock lock(lib.mutex);
   lib.steps.push_back(step);

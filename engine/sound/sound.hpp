@@ -24,7 +24,7 @@ class Sound {
   }
 
   // Adds a function to call before each block, on the rendering thread, such as a simulated microphone's.
-  static void WithEachBlock(void (*step)(int frames));
+  static void CallBeforeEachBlock(void (*step)(int frames));
 };
 
 // Playback settings; may change during playback.

@@ -36,7 +36,7 @@ class SoundPool::Decoder : public std::enable_shared_from_this<Decoder> {
   bool running = false;
 };
 
-int SoundPool::Keep(std::function<std::shared_ptr<AudioClip>()> load) {
+int SoundPool::AddClip(std::function<std::shared_ptr<AudioClip>()> load) {
   Clip clip = std::async(std::launch::deferred, [load = std::move(load)] {
     std::shared_ptr<AudioClip> loaded;
     Guarded("the sound pool", [&] { loaded = load(); });
@@ -53,7 +53,7 @@ int SoundPool::Keep(std::function<std::shared_ptr<AudioClip>()> load) {
 int SoundPool::LoadAsset(const std::string& path) {
   int id = 0;
   Guarded("the sound pool", [&] {
-    if (auto clip = Assets::Load<AudioClip>(path)) id = Keep([clip] { return clip; });
+    if (auto clip = Assets::Load<AudioClip>(path)) id = AddClip([clip] { return clip; });
   });
   return id;
 }
@@ -67,7 +67,7 @@ int SoundPool::Load(const std::string& name, std::string bytes) {
   if (bytes.empty()) return id;
   Guarded("the sound pool", [&] {
     SoundReader{bytes};  // throws for other data, so that the caller can try another file
-    id = Keep(
+    id = AddClip(
         [name, bytes = std::move(bytes)]() mutable { return AudioClip::FromBytes(name, std::move(bytes)); });
   });
   return id;

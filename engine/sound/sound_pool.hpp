@@ -21,7 +21,7 @@ class SoundPool {
  private:
   using Clip = std::shared_future<std::shared_ptr<AudioClip>>;  // null if damaged
   class Decoder;
-  int Keep(std::function<std::shared_ptr<AudioClip>()> load);
+  int AddClip(std::function<std::shared_ptr<AudioClip>()> load);
   std::shared_ptr<Decoder> decoder;
   int streams, last = 0;
   std::map<int, Clip> clips;

@@ -80,7 +80,7 @@ class Calculation {
 
 }  // namespace
 
-std::string FillPlaces(std::string_view text, const Parameters& parameter) {
+std::string FillPlaceholders(std::string_view text, const Parameters& parameter) {
   std::string result;
   while (true) {
     std::size_t open = text.find('{');

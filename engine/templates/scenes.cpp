@@ -13,7 +13,7 @@ struct Counted {
 }  // namespace
 
 bool Scenes::IsLoading() { return loading > 0; }
-void Scenes::DropLoads() { ++games; }
+void Scenes::CancelLoads() { ++games; }
 
 std::shared_ptr<Template> Scenes::Read(const std::string& name) {
   auto content = Assets::Find<Template>(name + ".scene");
@@ -21,7 +21,7 @@ std::shared_ptr<Template> Scenes::Read(const std::string& name) {
   return content;
 }
 
-void Scenes::Place(const std::string& name, const Template& content, bool additive) {
+void Scenes::OpenScene(const std::string& name, const Template& content, bool additive) {
   World::Open(name, additive);
   content.root->SetActive(false);  // nothing wakes before it has its place
   Node* root = content.Instantiate();
@@ -33,7 +33,7 @@ void Scenes::Place(const std::string& name, const Template& content, bool additi
 void Scenes::Load(std::string name, bool additive) {
   auto counted = std::make_shared<Counted>();
   World::Post([counted, name, additive, game = games] {
-    if (game == games) Place(name, *Read(name), additive);
+    if (game == games) OpenScene(name, *Read(name), additive);
   });
 }
 
@@ -50,7 +50,7 @@ Routine Scenes::Loading::Run(std::shared_ptr<Loading> self, std::string name, bo
     auto content = Read(name);
     self->progress = 0.5f;
     co_await NextFrame();
-    Place(name, *content, additive);
+    OpenScene(name, *content, additive);
   } catch (const std::exception& error) {
     self->error = error.what();
     LogError(self->error);

@@ -76,7 +76,7 @@ class Builder {
       pugi::xml_node element = source.xml.document_element();
       if (element.name() == std::string_view("piece")) element = OpenPiece(element, scope, {});
       scope.root = top;
-      In(scope, element, [&] { Fill(element, scope, top); });
+      RunAt(scope, element, [&] { Fill(element, scope, top); });
       for (auto& reference : references) reference();
     } catch (...) {
       DestroyNow(top);
@@ -92,23 +92,23 @@ class Builder {
   // Errors collect their positions on the way: "line 12: UI/Shared/button.tmpl: line 3: there is no component
   // Lable".
   template <class F>
-  static void In(const Scope& scope, pugi::xml_node element, F step) {
+  static void RunAt(const Scope& scope, pugi::xml_node element, F step) {
     try {
       step();
     } catch (const Placed&) {
       throw;
     } catch (const std::exception& error) {
-      throw Placed(Where(scope, element) + error.what());
+      throw Placed(PositionOf(scope, element) + error.what());
     }
   }
-  static std::string Where(const Scope& scope, pugi::xml_node element) {
+  static std::string PositionOf(const Scope& scope, pugi::xml_node element) {
     std::string own = scope.source->At(element.offset_debug());
-    return scope.user ? Where(*scope.user, scope.content) + scope.source->path + ": " + own : own;
+    return scope.user ? PositionOf(*scope.user, scope.content) + scope.source->path + ": " + own : own;
   }
 
   static std::string Text(const Scope& scope, std::string_view text) {
     if (text.find('{') == text.npos) return std::string(text);
-    return FillPlaces(text, [&](std::string_view name) -> const std::string* {
+    return FillPlaceholders(text, [&](std::string_view name) -> const std::string* {
       auto found = scope.parameters.find(name);
       return found == scope.parameters.end() ? nullptr : &found->second;
     });
@@ -131,10 +131,10 @@ class Builder {
   void FillInside(pugi::xml_node element, Scope& scope, Node* node) {
     for (auto child : element.children()) {
       if (child.type() == pugi::node_pcdata && !Trim(child.value()).empty())
-        In(scope, element,
-           [&] { throw std::runtime_error("unexpected text " + std::string(Trim(child.value()))); });
+        RunAt(scope, element,
+              [&] { throw std::runtime_error("unexpected text " + std::string(Trim(child.value()))); });
       if (child.type() != pugi::node_element) continue;
-      In(scope, child, [&] { Place(child, scope, node); });
+      RunAt(scope, child, [&] { Place(child, scope, node); });
     }
   }
 
@@ -225,7 +225,7 @@ class Builder {
     if (type.kind == reflect::Kind::Object || (item && item->kind == reflect::Kind::Object)) {
       // The referenced objects may come later in the file.
       references.push_back([=, this, &field, &scope] {
-        In(scope, element, [&] {
+        RunAt(scope, element, [&] {
           if (!item) return type.assign(field.In(component), Reference(type, component, text, scope));
           for (auto path : Split(text, ','))
             if (!Trim(path).empty())
@@ -312,7 +312,7 @@ class Builder {
         given[attribute.name()] = Text(scope, attribute.value());
     pugi::xml_node object = source->xml.document_element();
     if (object.name() == std::string_view("piece")) object = OpenPiece(object, inside, given);
-    In(inside, object, [&] { Fill(object, inside, node); });
+    RunAt(inside, object, [&] { Fill(object, inside, node); });
     SetObject(element, scope, node);
     // Other attributes are fields of the piece's own object.
     for (auto& [name, value] : given)
@@ -330,11 +330,11 @@ class Builder {
 
 }  // namespace
 
-bool Template::StandsFor(std::string component, std::string ownKind) {
+bool Template::ReplaceComponent(std::string component, std::string ownKind) {
   return OwnKinds().insert_or_assign(std::move(component), std::move(ownKind)).second;
 }
 
-bool Template::TakesTextsFrom(std::string (*lookUp)(std::string name)) { return (textOf = lookUp); }
+bool Template::SetTextLookup(std::string (*lookUp)(std::string name)) { return (textOf = lookUp); }
 
 Template::~Template() { DestroyNow(root); }
 

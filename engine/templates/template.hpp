@@ -41,10 +41,10 @@ class Template : public Asset {
   Node* Instantiate(Node* parent = nullptr) const { return root->Copy(parent); }
 
   // Makes all templates that name `component` use the game's own class `ownKind` instead.
-  static bool StandsFor(std::string component, std::string ownKind);
+  static bool ReplaceComponent(std::string component, std::string ownKind);
 
   // Sets the lookup of "@" texts. If it returns "", the name stays.
-  static bool TakesTextsFrom(std::string (*lookUp)(std::string name));
+  static bool SetTextLookup(std::string (*lookUp)(std::string name));
 
   Node* const root;  // a prototype: it lives in no scene
 };

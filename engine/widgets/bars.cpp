@@ -21,13 +21,13 @@ void ProgressBar::SetValue(float share) {
   if (share == value) return;
   value = share;
   Show();
-  Report();
+  NotifyChange();
 }
 
-void ProgressBar::Report() {
+void ProgressBar::NotifyChange() {
   if (!node) return;
   auto before = std::exchange(current, this);
-  onChange.Run(Place("change"));
+  onChange.Run(StepName("change"));
   current = before;
 }
 
@@ -125,7 +125,7 @@ void Slider::MoveTo(Vector2 screenPoint) { SetValue(ShareAt(screenPoint)); }
 void Slider::OnPress(bool down) {
   const auto touch = InterfaceCamera::CurrentTouch();
   if (down && touch) MoveTo(touch->position);
-  if (!down) onDragFinished.Run(Place("drag finished"));
+  if (!down) onDragFinished.Run(StepName("drag finished"));
 }
 
 void Slider::OnDrag(Vector2) {

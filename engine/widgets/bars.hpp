@@ -26,7 +26,7 @@ class ProgressBar : public Component {
  protected:
   REFLECTED(ProgressBar);
   virtual void Show();
-  void Report();
+  void NotifyChange();
   float value = 1;
   Ref<Widget> background, foreground, thumb;
   BarDirection direction = BarDirection::LeftToRight;

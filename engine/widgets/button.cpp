@@ -93,7 +93,7 @@ bool Button::RunClick() {
 }
 
 void Button::RunHandlers() {
-  onClick.Run(Place("click"));
+  onClick.Run(StepName("click"));
   if (!tells.empty()) node->Tell(tells);
 }
 

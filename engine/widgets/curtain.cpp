@@ -21,7 +21,7 @@ class Curtain : public Component {
     for (auto* curtain : hung)
       if (const Cover cover = curtain->Covers(); cover.camera && (!front.camera || cover > front))
         front = cover;
-    Cover::Hang(front);
+    Cover::SetFront(front);
   }
 
  private:

@@ -22,7 +22,7 @@ struct Area {
 // Clips `area` by the panel and its parents.
 Area Clipped(const Panel* panel, const Camera& eye, Area area) {
   for (; panel; panel = panel->node->Parent() ? Panel::Of(panel->node->Parent()).get() : nullptr) {
-    if (!panel->Clips()) continue;
+    if (!panel->IsClipping()) continue;
     Area clip;
     for (auto& corner : panel->WorldCorners()) clip.Add(eye, corner);
     area = area.With(clip);
@@ -46,7 +46,7 @@ bool Draws(Widget& widget, const Camera& eye, const Area& area) {
 
 }  // namespace
 
-bool Drawn::In(const Rect& screenArea, const std::function<bool(const Panel&)>& counts) {
+bool IsDrawnIn(const Rect& screenArea, const std::function<bool(const Panel&)>& counts) {
   const Vector2 corner(screenArea.x, screenArea.y);
   const Area whole{corner, corner + Vector2(screenArea.width, screenArea.height)};
   return std::ranges::any_of(Panel::All(), [&](const Panel* panel) {

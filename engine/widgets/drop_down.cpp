@@ -36,7 +36,7 @@ void DropDown::SetValue(const std::string& text) {
   value = text;
   if (label) label->SetText(value);
   auto before = std::exchange(current, Ref<DropDown>(this));
-  onChange.Run(Place("change"));
+  onChange.Run(StepName("change"));
   current = before;
 }
 

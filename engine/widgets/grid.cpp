@@ -1,8 +1,8 @@
 #include "engine/widgets/grid.hpp"
 
 #include "engine/base/sort.hpp"
+#include "engine/widgets/recent_changes.hpp"
 #include "engine/widgets/scroll_view.hpp"
-#include "engine/widgets/unseen.hpp"
 
 CLASS(Grid, Component);
 FIELDS(Grid, arrangement, sorting, pivot, maxPerLine, cellWidth, cellHeight, hideInactive);
@@ -14,8 +14,8 @@ METHODS(Table, ChildList, Reposition, RepositionLater);
 
 namespace {
 
-std::vector<Node*> Placed(const Node* parent, bool hideInactive, Sorting sorting,
-                          const std::function<int(const Node*, const Node*)>& order) {
+std::vector<Node*> ArrangedChildren(const Node* parent, bool hideInactive, Sorting sorting,
+                                    const std::function<int(const Node*, const Node*)>& order) {
   std::vector<Node*> children;
   for (auto* child : parent->Children())
     if (!hideInactive || child->Active()) children.push_back(child);
@@ -27,7 +27,7 @@ std::vector<Node*> Placed(const Node* parent, bool hideInactive, Sorting sorting
 }
 
 // Shifts the laid-out children so that `pivot` of the whole lies at the node.
-void Shift(const std::vector<Node*>& children, Pivot pivot, Vector2 size) {
+void AlignToPivot(const std::vector<Node*>& children, Pivot pivot, Vector2 size) {
   int place = static_cast<int>(pivot);
   Vector3 shift(-size.x * static_cast<float>(place % 3) / 2, size.y * static_cast<float>(place / 3) / 2, 0);
   if (shift == Vector3(0)) return;
@@ -41,10 +41,10 @@ std::vector<Vector3> PlacesOf(const std::vector<Node*>& children) {
 }
 
 // Children that moved ignore taps for a moment, see interface.cpp.
-void RenewMoved(const std::vector<Node*>& children, const std::vector<Vector3>& before) {
+void MarkMovedNew(const std::vector<Node*>& children, const std::vector<Vector3>& before) {
   constexpr float kFinger = 10;  // layout units: smaller moves do not count
   for (std::size_t i = 0; i < children.size(); ++i)
-    if (glm::distance(children[i]->LocalPosition(), before[i]) > kFinger) Unseen::Renew(children[i]);
+    if (glm::distance(children[i]->LocalPosition(), before[i]) > kFinger) RecentChanges::MarkNew(children[i]);
 }
 
 // A list in a scroll view keeps its scroll position, or moves to its end if it became shorter.
@@ -61,7 +61,7 @@ void StayInView(const Node& layout) {
 
 }  // namespace
 
-std::vector<Node*> Grid::ChildList() const { return Placed(node, hideInactive, sorting, order); }
+std::vector<Node*> Grid::ChildList() const { return ArrangedChildren(node, hideInactive, sorting, order); }
 
 Node* Grid::GetChild(int index) const {
   auto children = ChildList();
@@ -93,16 +93,16 @@ void Grid::Reposition() {
     child->SetLocalPosition(
         {static_cast<float>(x) * cellWidth, static_cast<float>(-y) * cellHeight, child->LocalPosition().z});
   }
-  Shift(children, pivot,
-        {static_cast<float>(furthest[0]) * cellWidth, static_cast<float>(furthest[1]) * cellHeight});
-  RenewMoved(children, before);
+  AlignToPivot(children, pivot,
+               {static_cast<float>(furthest[0]) * cellWidth, static_cast<float>(furthest[1]) * cellHeight});
+  MarkMovedNew(children, before);
   StayInView(*node);
   if (onReposition) onReposition();
 }
 
 // Tables
 
-std::vector<Node*> Table::ChildList() const { return Placed(node, hideInactive, sorting, nullptr); }
+std::vector<Node*> Table::ChildList() const { return ArrangedChildren(node, hideInactive, sorting, nullptr); }
 
 void Table::Start() {
   if (follows)
@@ -142,8 +142,8 @@ void Table::Reposition() {
     width = std::max(width, x);
     y += heights[row] + 2 * padding.y;
   }
-  Shift(children, pivot, {width, downwards ? y : -y});
-  RenewMoved(children, before);
+  AlignToPivot(children, pivot, {width, downwards ? y : -y});
+  MarkMovedNew(children, before);
   StayInView(*node);
   if (onReposition) onReposition();
 }

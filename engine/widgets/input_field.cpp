@@ -1,6 +1,6 @@
 #include "engine/widgets/input_field.hpp"
 
-#include "engine/base/composed.hpp"
+#include "engine/base/nfc.hpp"
 #include "engine/base/signs.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/input/keyboard.hpp"
@@ -23,7 +23,7 @@ static std::int64_t keysFrame = -1;
 static std::size_t keysRead = 0;
 
 // The next or previous field on the panel, wrapping around.
-static InputField* Neighbour(InputField* field, bool before) {
+static InputField* NextField(InputField* field, bool before) {
   const auto panel = field->node->GetInParents<Panel>();
   if (!panel) return field;
   auto fields = panel->node->AllInChildren<InputField>();
@@ -54,14 +54,14 @@ static bool ShiftWasHeldAt(const InputEvent& event) {
 }
 
 // Returns the caret, moved by one character or symbol of the label.
-static int Stepped(const std::string& text, int caret, const Label* label, bool back) {
+static int MovedCaret(const std::string& text, int caret, const Label* label, bool back) {
   const std::u32string all = Decode(text);
   int from = 0;
   for (std::size_t at = 0; at < all.size();) {
     const auto symbol = label ? label->MatchSymbol(all, at) : nullptr;
     const std::size_t length =
         symbol ? std::max<std::size_t>(1, Decode(symbol->sequence).size()) : GraphemeEnd(all, at) - at;
-    const int to = from + static_cast<int>(Units(Encode(all.substr(at, length))));
+    const int to = from + static_cast<int>(Utf16Length(Encode(all.substr(at, length))));
     if (back ? to >= caret : to > caret) return back ? from : to;
     from = to, at += length;
   }
@@ -80,7 +80,7 @@ static Rect OnScreen(Widget* widget) {
 }
 
 // Draws bars over a range of a label's text, or thin lines below it.
-static void Mark(Label* label, const std::string& text, int from, int to, bool asLine) {
+static void Highlight(Label* label, const std::string& text, int from, int to, bool asLine) {
   constexpr int kThickness = 2;
   constexpr float kFaint = 0.3f;
   Node* marks = label->node->Find("Marks");
@@ -113,14 +113,14 @@ static int PlaceAt(Label* label, Vector2 point) {
 }
 
 // The index some rows lower.
-static int PlaceBeside(Label* label, int place, int rowsDown) {
+static int IndexInRow(Label* label, int place, int rowsDown) {
   label->UpdateWidgetText();
   const Vector2 caret = WidgetText::CaretAt(label->Text(), place);
   return PlaceAt(label,
                  caret - Vector2(0, (static_cast<float>(rowsDown) + 0.5f) * WidgetText::finalLineHeight));
 }
 
-static int PlaceUnder(Label* label, Vector2 finger) {
+static int IndexUnder(Label* label, Vector2 finger) {
   const auto camera = InterfaceCamera::For(label->node);
   if (!camera) return 0;
   std::vector<Vector3> corner{Vector3(0)};
@@ -142,7 +142,7 @@ void InputField::Wake() {
 
 void InputField::Start() { Show(); }
 
-std::string InputField::Allowed(std::string text) const {
+std::string InputField::RemoveForbidden(std::string text) const {
   if (kind == InputKind::Number) {
     auto digits = Decode(text);
     for (char32_t& digit : digits)
@@ -158,19 +158,19 @@ std::string InputField::Allowed(std::string text) const {
     while (text.ends_with('\n')) text.pop_back();  // copied lines often end in a break
     text = Replace(std::move(text), "\n", " ");
   }
-  return Composed(text);
+  return ToNfc(text);
 }
 
 void InputField::SetValue(const std::string& text) {
-  std::string next = Allowed(text);
-  if (characterLimit > 0) next = CutWhole(next, static_cast<std::size_t>(characterLimit));
+  std::string next = RemoveForbidden(text);
+  if (characterLimit > 0) next = CutAtGrapheme(next, static_cast<std::size_t>(characterLimit));
   if (next == value) return;
   value = std::move(next);
-  if (!HasFocus()) caret = static_cast<int>(Units(value));
+  if (!HasFocus()) caret = static_cast<int>(Utf16Length(value));
   Show();
   Ref<InputField> self = this;
   auto before = std::exchange(current, self);
-  onChange.Run(Place("change"));
+  onChange.Run(StepName("change"));
   current = before;
 }
 
@@ -183,8 +183,8 @@ void InputField::SetFocus(bool on) {
   if (on == HasFocus()) return;
   if (on && focused) focused->SetFocus(false);
   if (const std::string last = Keyboard::Composed(); !on && !last.empty()) {
-    Keyboard::Write(false);  // first: a change handler may also end the input
-    Write(last);             // commits the composed text
+    Keyboard::SetTextInput(false);  // first: a change handler may also end the input
+    ReplaceSelection(last);         // commits the composed text
     if (!HasFocus()) return;
   }
   focused = on ? this : nullptr;
@@ -192,13 +192,13 @@ void InputField::SetFocus(bool on) {
   anchor = caret;
   composed.clear();
   if (whenFocused) whenFocused->SetActive(on);
-  Keyboard::Write(on);
+  Keyboard::SetTextInput(on);
   Show();
 }
 
 void InputField::Submit() {
   auto before = std::exchange(current, Ref<InputField>(this));
-  onSubmit.Run(Place("submit"));
+  onSubmit.Run(StepName("submit"));
   current = before;
 }
 
@@ -208,22 +208,22 @@ void InputField::OnPress(bool down) {
   SetFocus(true);
   const auto touch = InterfaceCamera::CurrentTouch();
   if (!touch || !label || value.empty()) return;
-  caret = firstShown + PlaceUnder(label.get(), touch->position);
+  caret = firstShown + IndexUnder(label.get(), touch->position);
   if (!Input::KeyHeld(Key::Shift)) anchor = caret;
   Show();
 }
 
 // Replaces the selection.
-void InputField::Write(std::string_view typed) {
+void InputField::ReplaceSelection(std::string_view typed) {
   const auto [from, to] = std::minmax({caret, anchor});
   const std::string before = Cut(value, 0, static_cast<std::size_t>(from)),
                     after = Cut(value, static_cast<std::size_t>(to));
   const std::size_t limit = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) : std::string::npos;
   const std::string written =
-      CutWhole(Allowed(before + std::string(typed)),  // an accent may combine with `before`
-               limit - std::min(limit, Units(after)));
-  if ((written == before || Units(written) < Units(before)) && !typed.empty()) return;
-  caret = anchor = static_cast<int>(Units(written));
+      CutAtGrapheme(RemoveForbidden(before + std::string(typed)),  // an accent may combine with `before`
+                    limit - std::min(limit, Utf16Length(after)));
+  if ((written == before || Utf16Length(written) < Utf16Length(before)) && !typed.empty()) return;
+  caret = anchor = static_cast<int>(Utf16Length(written));
   SetValue(written + after);
 }
 
@@ -233,25 +233,25 @@ void InputField::Update() {
   for (auto& touch : Input::Touches()) {
     const InterfaceTouch& seen = InterfaceCamera::GetTouch(touch.finger);
     const bool isHere = seen.pressed && seen.pressed->IsBelow(node);
-    if (touch.phase == TouchPhase::Began && !isHere && !SecondTaps::MeansOther(touch.finger))
+    if (touch.phase == TouchPhase::Began && !isHere && !SecondTaps::WasForEarlierContent(touch.finger))
       return SetFocus(false);  // tapped elsewhere
     if (touch.phase == TouchPhase::Moved && isHere && !seen.scrolls && label && !value.empty())
-      caret = firstShown + PlaceUnder(label.get(), touch.position);
+      caret = firstShown + IndexUnder(label.get(), touch.position);
   }
   if (std::exchange(keysFrame, Time::Frames()) != Time::Frames()) keysRead = 0;
   while (keysRead < Input::Events().size()) {
     const InputEvent& event = Input::Events()[keysRead++];
     if (event.kind == InputEvent::Kind::Text) {
-      if (event.text == Keyboard::kMarkAll) {
-        anchor = 0, caret = static_cast<int>(Units(value));
+      if (event.text == Keyboard::kSelectAll) {
+        anchor = 0, caret = static_cast<int>(Utf16Length(value));
       } else if (event.text == Keyboard::kCopy || event.text == Keyboard::kCut) {
         if (caret == anchor || kind == InputKind::Password) continue;
         const auto [from, to] = std::minmax({caret, anchor});
         Phone::Instance().CopyToClipboard(
             Cut(value, static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)));
-        if (event.text == Keyboard::kCut) Write("");
+        if (event.text == Keyboard::kCut) ReplaceSelection("");
       } else {
-        Write(event.text);
+        ReplaceSelection(event.text);
       }
     }
     if (event.kind != InputEvent::Kind::Key || !event.down) continue;
@@ -262,14 +262,14 @@ void InputField::Update() {
     };
     const auto step = [&](bool back) {
       if (isMarked && !marks) return move(back ? std::min(caret, anchor) : std::max(caret, anchor));
-      move(Stepped(value, caret, label.get(), back));
+      move(MovedCaret(value, caret, label.get(), back));
     };
     switch (static_cast<Key>(event.code)) {
       case Key::Backspace:
       case Key::Delete:
         if (!isMarked)
-          anchor = Stepped(value, caret, label.get(), event.code == static_cast<int>(Key::Backspace));
-        Write("");
+          anchor = MovedCaret(value, caret, label.get(), event.code == static_cast<int>(Key::Backspace));
+        ReplaceSelection("");
         break;
       case Key::Left:
       case Key::Right:
@@ -278,25 +278,25 @@ void InputField::Update() {
       case Key::Up:
       case Key::Down:
         if (multiline && label)
-          move(PlaceBeside(label.get(), caret, event.code == static_cast<int>(Key::Up) ? -1 : 1));
+          move(IndexInRow(label.get(), caret, event.code == static_cast<int>(Key::Up) ? -1 : 1));
         break;
       case Key::Home:
         move(0);
         break;
       case Key::End:
-        move(static_cast<int>(Units(value)));
+        move(static_cast<int>(Utf16Length(value)));
         break;
       case Key::Tab: {
-        InputField* next = Neighbour(this, marks);
+        InputField* next = NextField(this, marks);
         if (next == this) break;
-        next->caret = static_cast<int>(Units(next->value));
+        next->caret = static_cast<int>(Utf16Length(next->value));
         next->SetFocus(true);
         return next->Update();
       }
       case Key::Return:
         if (multiline) {
-          Write("\n");
-        } else if (SecondTaps::HearsKey(node)) {
+          ReplaceSelection("\n");
+        } else if (SecondTaps::WouldKeyCount(node)) {
           SetFocus(false);
           Submit();
           if (focused) focused->Update();  // the next field gets the remaining keys
@@ -325,12 +325,12 @@ void InputField::Show() {
     shown = Cut(value, 0, static_cast<std::size_t>(caret)) + composed +
             Cut(value, static_cast<std::size_t>(caret));
     if (!composed.empty()) shownAnchor = caret;
-    shownCaret += static_cast<int>(Units(composed));
+    shownCaret += static_cast<int>(Utf16Length(composed));
   }
   const bool empty = shown.empty();
   if (kind == InputKind::Password) {
     std::string dots;
-    for (std::size_t i = 0; i < Units(shown); ++i) dots += "●";
+    for (std::size_t i = 0; i < Utf16Length(shown); ++i) dots += "●";
     shown = dots;
   }
   // A single line that is too long scrolls to the caret.
@@ -339,14 +339,14 @@ void InputField::Show() {
   if (!multiline && !empty) {
     std::string start = writing ? Cut(shown, 0, static_cast<std::size_t>(shownCaret)) : std::string();
     std::string visible = WidgetText::FitEnd(start);
-    firstShown = static_cast<int>(Units(start) - Units(visible));
+    firstShown = static_cast<int>(Utf16Length(start) - Utf16Length(visible));
     shown = WidgetText::FitStart(Cut(shown, static_cast<std::size_t>(firstShown)));
   }
   label->SetText(empty && !writing ? placeholder : shown);
   label->SetColor((empty && !writing ? placeholderColor : activeColor).Faded(1));
 
-  Mark(label.get(), label->Text(), std::max(0, shownAnchor - firstShown),
-       std::max(0, shownCaret - firstShown), !composed.empty());
+  Highlight(label.get(), label->Text(), std::max(0, shownAnchor - firstShown),
+            std::max(0, shownCaret - firstShown), !composed.empty());
   if (!writing) {
     if (caretWidget) caretWidget->node->SetActive(false);
     return;
@@ -373,6 +373,6 @@ void InputField::Show() {
 }
 
 void InputField::OnDisable() {
-  if (HasFocus()) Keyboard::Write(false);  // discards uncommitted IME text
+  if (HasFocus()) Keyboard::SetTextInput(false);  // discards uncommitted IME text
   SetFocus(false);
 }

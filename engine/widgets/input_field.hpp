@@ -38,8 +38,8 @@ class InputField : public Component {
 
  private:
   REFLECTED(InputField);
-  std::string Allowed(std::string text) const;  // drops characters `kind` forbids
-  void Write(std::string_view typed);
+  std::string RemoveForbidden(std::string text) const;  // by `kind`
+  void ReplaceSelection(std::string_view typed);
   void Show();
   std::string value, placeholder;
   int characterLimit = 0;

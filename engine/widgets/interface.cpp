@@ -7,9 +7,9 @@
 #include "engine/widgets/label.hpp"
 #include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/panel.hpp"
+#include "engine/widgets/recent_changes.hpp"
 #include "engine/widgets/scroll_view.hpp"
 #include "engine/widgets/second_taps.hpp"
-#include "engine/widgets/unseen.hpp"
 
 CLASS(InterfaceRoot, Component);
 METHODS(InterfaceRoot, Size, PixelSize);
@@ -24,10 +24,10 @@ namespace {
 
 std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Finger : InterfaceTouch {
-  Ref<Node> list;               // the list that drags scroll, or a view around it
-  bool isEarly = false;         // aimed at earlier content; does not click
-  bool meansNeighbour = false;  // the list just slid: another row may be meant
-  bool isFelt = false;          // OnPress was sent
+  Ref<Node> list;                // the list that drags scroll, or a view around it
+  bool isEarly = false;          // aimed at earlier content; does not click
+  bool mayMeanOtherRow = false;  // the list just slid
+  bool isPressSent = false;
   double began = 0, shown = 0;  // `shown`: time of the frame that handled it
   double aimed = 0;             // time of the content that it is aimed at
 };
@@ -78,7 +78,7 @@ class Handling {
 };
 
 bool TakesTaps(const Node* node) {
-  if (node && ListRows::Rests(node)) return false;
+  if (node && ListRows::IsResting(node)) return false;
   for (; node; node = node->Parent())
     if (const auto panel = node->Get<Panel>(); panel && !panel->takesTaps) return false;
   return true;
@@ -90,7 +90,7 @@ void Send(Node* target, LifeStep step, const Value& argument = {}) {
   if (!isRelease && !TakesTaps(target)) return;
   std::vector<Ref<Component>> receivers(target->Components().begin(), target->Components().end());
   for (auto& receiver : receivers)
-    if (receiver && receiver->IsActive()) receiver->TakeStep(step, argument);
+    if (receiver && receiver->IsActive()) receiver->RunStep(step, argument);
 }
 
 // An object without a widget has the lowest depth of the widgets below it; without any, it is in front.
@@ -103,7 +103,7 @@ int DepthOf(const Node* node) {
 
 // A node's position in its panel's drawing order: for itself and each widget above, the depth, then the
 // sibling indices.
-std::vector<int> Standing(const Node* node, const Node* panel) {
+std::vector<int> DrawingPosition(const Node* node, const Node* panel) {
   std::vector<int> standing;
   while (node != panel) {
     std::vector<int> level{-1};
@@ -150,7 +150,7 @@ Hit HitAt(Vector2 point) {
       if (!panel) continue;
       const auto place = PlaceOn(*box, ray);
       if (!place || !panel->IsInside(*place)) continue;
-      std::pair standing(panel->OrderOfContent(), Standing(node, panel->node));
+      std::pair standing(panel->OrderOfContent(), DrawingPosition(node, panel->node));
       if (!best || standing > bestStanding) best = node, bestStanding = standing, bestPlace = *place;
     }
     if (best) return {best, camera, bestPlace};
@@ -187,10 +187,10 @@ void EachScrollView(const Node* node, F visit) {
     if (const auto view = node->Get<ScrollView>(); view && view->IsActive()) visit(view);
 }
 
-struct Instrument : Component {};  // see SecondTaps::Allow
+struct Instrument : Component {};  // see SecondTaps::AllowQuickTaps
 CLASS(Instrument, Component);
 
-bool LiesThere(const Tapped& tap) {
+bool IsStillThere(const Tapped& tap) {
   const Node* met = tap.met.get();
   if (!met || !met->IsActive()) return !tap.met.handle();  // true if the tap hit nothing
   if (tap.place == kKeys) return TakesTaps(met);
@@ -201,37 +201,39 @@ bool LiesThere(const Tapped& tap) {
 
 bool IsEarly(const Ref<Node>& hit, Vector2 place, double time) {
   if (hit && hit->Get<Instrument>()) return false;
-  if (time < Unseen::Since(hit.get()) + kSight || !TakesTaps(hit.get())) return true;
+  if (time < RecentChanges::UnchangedSince(hit.get()) + kSight || !TakesTaps(hit.get())) return true;
   return std::ranges::any_of(tapped, [&](const Tapped& tap) {
     if (glm::distance(place, tap.place) * InterfaceRoot::PixelSize() >= kOnePlace) return false;
     if (tap.met && tap.met == hit) return tap.wasEarly && time < tap.end + kPause;
-    return tap.left ? time < *tap.left + kSight : !LiesThere(tap);
+    return tap.left ? time < *tap.left + kSight : !IsStillThere(tap);
   });
 }
 
-// Returns `place`, moved by the slides of the list there; see Unseen::Slid.
-Vector2 Followed(Vector2 place, const Hit& hit, double endedAfter, double begunAfter = 0) {
-  const Vector3 way = Unseen::Slid(hit.node.get(), endedAfter, begunAfter);
+// Returns `place`, moved by the slides of the list there; see RecentChanges::SlidBy.
+Vector2 FollowSlides(Vector2 place, const Hit& hit, double endedAfter, double begunAfter = 0) {
+  const Vector3 way = RecentChanges::SlidBy(hit.node.get(), endedAfter, begunAfter);
   if (way == Vector3(0)) return place;
   const auto eye = hit.camera->GetCamera();
   return Vector2(eye->WorldToScreen(eye->ScreenToWorld(Vector3(place, 0)) + way));
 }
 Vector2 PlaceMeant(const Finger& touch) {
-  return Followed(touch.position, {touch.pressed, touch.camera.get()}, touch.aimed);
+  return FollowSlides(touch.position, {touch.pressed, touch.camera.get()}, touch.aimed);
 }
-bool HasSlid(const Hit& hit, double since) { return Unseen::Slid(hit.node.get(), since) != Vector3(0); }
+bool HasSlid(const Hit& hit, double since) {
+  return RecentChanges::SlidBy(hit.node.get(), since) != Vector3(0);
+}
 
-void LookAtTapped(double now) {
+void UpdateTapped(double now) {
   for (auto& tap : tapped)
-    if (tap.left || !LiesThere(tap)) tap.left = std::min(tap.left.value_or(now), now);
+    if (tap.left || !IsStillThere(tap)) tap.left = std::min(tap.left.value_or(now), now);
   std::erase_if(tapped, [&](const Tapped& tap) {
-    return Input::AnsweredUntil() >
+    return Input::HandledUntil() >
            (tap.left ? std::max(*tap.left + kSight, tap.end + kPause) : tap.end + kAnswer);
   });
 }
 
 void Press(Finger& touch) {
-  touch.isFelt = true;
+  touch.isPressSent = true;
   Handling handling(touch.camera.get(), &touch);
   Send(touch.pressed.get(), LifeStep::OnPress, true);
 }
@@ -239,12 +241,12 @@ void Press(Finger& touch) {
 void Begin(Finger& touch, double time) {
   Hit hit = HitAt(touch.position);
   touch.aimed = time - kSight;
-  touch.meansNeighbour = false;
+  touch.mayMeanOtherRow = false;
   if (HasSlid(hit, touch.aimed)) {
-    const Hit before = HitAt(Followed(touch.position, hit, touch.aimed));
-    const Hit since = HitAt(Followed(touch.position, hit, touch.aimed, time - kFollows));
-    touch.meansNeighbour = before.node != since.node || !HasSlid(before, touch.aimed);
-    if (touch.meansNeighbour)
+    const Hit before = HitAt(FollowSlides(touch.position, hit, touch.aimed));
+    const Hit since = HitAt(FollowSlides(touch.position, hit, touch.aimed, time - kFollows));
+    touch.mayMeanOtherRow = before.node != since.node || !HasSlid(before, touch.aimed);
+    if (touch.mayMeanOtherRow)
       touch.aimed = kNotYetShown;
     else
       hit = before;
@@ -256,7 +258,7 @@ void Begin(Finger& touch, double time) {
   touch.list = hit.node && !WantsDrags(hit.node.get()) ? ListAt(hit) : nullptr;
   touch.camera = hit.camera;
   touch.scrolls = nullptr;
-  touch.stopsList = touch.isFelt = false;
+  touch.stopsList = touch.isPressSent = false;
   touch.began = time;
   touch.shown = Time::Real();
   touch.isEarly = IsEarly(hit.node, touch.position, time);
@@ -273,7 +275,7 @@ void Begin(Finger& touch, double time) {
 // An early touch sends its OnPress later, once it stays or moves: some objects react to a press alone.
 void PressIfItStays(double now) {
   for (auto& [id, touch] : touches)
-    if (touch.isDown && touch.pressed && !touch.isFelt && now > touch.shown + kSight) Press(touch);
+    if (touch.isDown && touch.pressed && !touch.isPressSent && now > touch.shown + kSight) Press(touch);
 }
 
 void Move(Finger& touch) {
@@ -301,14 +303,14 @@ void Move(Finger& touch) {
     touch.isDrag = true;
     touch.scrolls = nearest;
     delta = touch.moved;
-    if (!touch.isFelt) Press(touch);
+    if (!touch.isPressSent) Press(touch);
   }
   if (touch.scrolls) touch.scrolls->Drag(delta);
   Send(touch.pressed.get(), LifeStep::OnDrag, delta);
 }
 
 // Long lists hide pooled rows by a zero scale.
-bool IsShrunkAway(const Node* node) { return glm::determinant(glm::mat3(node->World())) == 0; }
+bool HasZeroScale(const Node* node) { return glm::determinant(glm::mat3(node->World())) == 0; }
 
 // True if something has opened over the pressed object, such as a dialog.
 bool IsCovered(const Finger& touch) {
@@ -325,7 +327,7 @@ void End(Finger& touch, bool cancelled, double time) {
   const bool isTap = !cancelled && !touch.isDrag && !touch.stopsList;
   // The object may also have changed while the finger was down.
   touch.isEarly = touch.isEarly || IsEarly(touch.pressed, touch.position, touch.began) ||
-                  Unseen::CostsOther(touch.pressed.get(), touch.began);
+                  RecentChanges::HasPriceChanged(touch.pressed.get(), touch.began);
   if (isTap) tapped.push_back({touch.position, touch.pressed, time, touch.isEarly});
   lastPosition = PlaceMeant(touch);
   Handling handling(touch.camera.get(), &touch);
@@ -333,9 +335,9 @@ void End(Finger& touch, bool cancelled, double time) {
   EachScrollView(touch.list.get(), [](ScrollView* view) { view->Press(false); });
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
-  const bool clicks = isTap && !touch.isEarly && touch.current == touch.pressed && !IsShrunkAway(pressed) &&
+  const bool clicks = isTap && !touch.isEarly && touch.current == touch.pressed && !HasZeroScale(pressed) &&
                       !IsCovered(touch);
-  if (touch.isFelt) Send(pressed, LifeStep::OnPress, false);
+  if (touch.isPressSent) Send(pressed, LifeStep::OnPress, false);
   if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
   touch.pressed = nullptr;
   touch.scrolls = nullptr;
@@ -355,8 +357,8 @@ void Hover() {
 }
 
 // Changes before this time affect no tap any more, not even a finger held for long.
-double PastOfTaps() {
-  double past = Input::AnsweredUntil();
+double OldestTapTime() {
+  double past = Input::HandledUntil();
   for (auto& touch : Input::Touches())
     if (const Finger& finger = touches[touch.finger]; finger.isDown)
       past = std::min(past, finger.began - kSight);
@@ -365,8 +367,8 @@ double PastOfTaps() {
 
 void Step() {
   const double now = Time::Real();
-  Unseen::Look(now, PastOfTaps());
-  LookAtTapped(now);
+  RecentChanges::Update(now, OldestTapTime());
+  UpdateTapped(now);
   InterfaceCamera::GetMouse(0).position = Input::MousePosition();
   auto follow = [](int id, TouchPhase phase, Vector2 position, double time) {
     Finger& touch = touches[id];
@@ -492,10 +494,10 @@ void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
   Send(target, LifeStep::OnDrag, pixels);
 }
 
-bool SecondTaps::MeansOther(int finger) { return touches[finger].isEarly; }
-bool SecondTaps::MeansNeighbour(int finger) { return touches[finger].meansNeighbour; }
+bool SecondTaps::WasForEarlierContent(int finger) { return touches[finger].isEarly; }
+bool SecondTaps::MayMeanOtherRow(int finger) { return touches[finger].mayMeanOtherRow; }
 
-void SecondTaps::Allow(Node* part) { part->GetOrAdd<Instrument>(); }
+void SecondTaps::AllowQuickTaps(Node* part) { part->GetOrAdd<Instrument>(); }
 
 void SecondTaps::Ignore() {
   if (!currentCamera || tapped.empty()) return;  // keys press buttons, too
@@ -503,14 +505,14 @@ void SecondTaps::Ignore() {
   tapped.back().left = kNotYetShown;
 }
 
-bool SecondTaps::Hears(Vector2 point) {
+bool SecondTaps::WouldTapCount(Vector2 point) {
   const Hit hit = HitAt(point);
   return !IsEarly(hit.node, point, Time::Real()) && !HasSlid(hit, Time::Real() - kSight);
 }
 
-bool SecondTaps::HearsKey(Node* target) {
+bool SecondTaps::WouldKeyCount(Node* target) {
   const double time = Input::KeyTime();
-  const bool isEarly = IsEarly(target, kKeys, time) || Unseen::CostsOther(target, time - kSight);
+  const bool isEarly = IsEarly(target, kKeys, time) || RecentChanges::HasPriceChanged(target, time - kSight);
   tapped.push_back({kKeys, target, time, isEarly});
   return !isEarly;
 }

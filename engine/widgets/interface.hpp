@@ -72,9 +72,9 @@ class Listener : public Component {
   void SetPress(Callback<void(Node*, bool)> handler) { onPress.Set(std::move(handler)); }
   void SetDrag(Callback<void(Node*, Vector2)> handler) { onDrag.Set(std::move(handler)); }
   void AddClick(Callback<void(Node*)> handler) { onClick.Add(std::move(handler)); }
-  void OnClick() override { onClick.Run(Place("click"), node); }
-  void OnPress(bool down) override { onPress.Run(Place("press"), node, down); }
-  void OnDrag(Vector2 pixels) override { onDrag.Run(Place("drag"), node, pixels); }
+  void OnClick() override { onClick.Run(StepName("click"), node); }
+  void OnPress(bool down) override { onPress.Run(StepName("press"), node, down); }
+  void OnDrag(Vector2 pixels) override { onDrag.Run(StepName("drag"), node, pixels); }
 };
 
 // Implemented by components that handle drags; all others leave them to the enclosing scroll view.

@@ -2,8 +2,8 @@
 
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/legible.hpp"
+#include "engine/widgets/recent_changes.hpp"
 #include "engine/widgets/text_layout.hpp"
-#include "engine/widgets/unseen.hpp"
 
 CLASS(Label, Widget);
 PRIVATE_FIELDS(Label, text, font, fontSize, spacingX, spacingY, maxLines, alignment, overflow, effect,
@@ -25,7 +25,7 @@ void Label::SetText(const std::string& value) { SetTextOnly(value); }
 
 void Label::SetTextOnly(const std::string& value, std::vector<int>* lineStarts) {
   if (value == text) return;
-  Unseen::Wrote(this, std::exchange(text, value));
+  RecentChanges::NoteText(this, std::exchange(text, value));
   ProcessText(lineStarts);
 }
 
@@ -245,7 +245,7 @@ void Label::OnFill(Geometry& geometry) {
   for (auto& style : layout.styles)
     marked.push_back(!style.colored                  ? base
                      : effect == TextEffect::Outline ? style.color
-                                                     : Legible(style.color, base));
+                                                     : MakeLegible(style.color, base));
   auto snapped = [&](float value) { return std::round(value / pixel) * pixel; };
 
   auto draw = [&](float outline, Vector2 shift, const Color* flat) {

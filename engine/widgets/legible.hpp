@@ -3,4 +3,4 @@
 
 // Returns a mark-up colour, darkened or lightened to a contrast of 4.5 with the label's background. Dark
 // labels are assumed to be on light pages, light ones on dark plates.
-Color Legible(const Color& marked, const Color& label);
+Color MakeLegible(const Color& marked, const Color& label);

@@ -17,6 +17,6 @@ struct ListRows {
   // True while a row of `list` rests. Then `change`, which would fill the list again, is called afterwards,
   // unless the list is hidden by then.
   static bool Delays(Node* list, const Callback<void()>& change);
-  static bool Rests(const Node* part);   // true if `part` lies on a resting row
-  static void EndRest(const Node* row);  // call it when the row shows something else
+  static bool IsResting(const Node* part);  // true if `part` lies on a resting row
+  static void EndRest(const Node* row);     // call it when the row shows something else
 };

@@ -95,7 +95,7 @@ void Panel::SetClipSoftness(Vector2 value) {
 }
 
 Vector4 Panel::FinalClip() const {
-  if (Clips()) return {baseClip.x + clipOffset.x, baseClip.y + clipOffset.y, baseClip.z, baseClip.w};
+  if (IsClipping()) return {baseClip.x + clipOffset.x, baseClip.y + clipOffset.y, baseClip.z, baseClip.w};
   return Vector4(0, 0, InterfaceRoot::Size());
 }
 Vector2 Panel::ViewSize() const {
@@ -112,7 +112,7 @@ std::array<Vector3, 4> Panel::WorldCorners() const {
 }
 
 bool Panel::IsInside(const Vector3& world) const {
-  if (Clips()) {
+  if (IsClipping()) {
     Vector3 point = node->ToLocal(world);
     Vector4 clip = FinalClip();
     if (std::abs(point.x - clip.x) > clip.z / 2 || std::abs(point.y - clip.y) > clip.w / 2) return false;
@@ -124,7 +124,7 @@ bool Panel::IsInside(const Vector3& world) const {
 void Panel::UpdateClips() {
   clips.clear();
   for (auto* panel = this; panel; panel = panel->node->Parent() ? Of(panel->node->Parent()) : nullptr) {
-    if (!panel->Clips() || clips.size() == 3) continue;
+    if (!panel->IsClipping() || clips.size() == 3) continue;
     Vector4 clip = panel->FinalClip();
     clips.push_back({panel->node,
                      {clip.x - clip.z / 2, clip.y - clip.w / 2, clip.z, clip.w},
@@ -183,7 +183,7 @@ DrawOrder Panel::OrderOfContent() const {
 }
 const std::vector<Clip>* Panel::ClipsOfContent() const { return &clips; }
 
-void Panel::Locate(Widget* widget, const Matrix& fromWorld) {
+void Panel::UpdateSpot(Widget* widget, const Matrix& fromWorld) {
   auto& spot = widget->spot;
   if (spot.fadeChanged) {
     spot.fadeChanged = false;
@@ -205,7 +205,7 @@ void Panel::Locate(Widget* widget, const Matrix& fromWorld) {
 
   // Pooled cells hide by scale 0.
   bool seen = widget->color.a * spot.alphaAbove > 0.001f && toPanel[0] != Vector4(0);
-  if (seen && Clips()) {
+  if (seen && IsClipping()) {
     Rect rect = widget->LocalRect();
     Vector4 clip = FinalClip();
     Vector2 center(spot.toPanel * Vector4(rect.Center(), 0, 1));
@@ -235,12 +235,12 @@ void Panel::Write(Widget* widget) {
     to->page = spot.pages >> (vertex.page * 4) & 15;
     ++to;
   }
-  batch.Changed();
+  batch.MarkChanged();
 }
 
 // Lists the widgets below a node from back to front: each widget, then those below it. Siblings are ordered
 // by depth, then by tree order.
-void Panel::Stack(const Node* above) {
+void Panel::CollectWidgets(const Node* above) {
   std::vector<Widget*> level;
   std::function<void(const Node*, bool)> gather = [&](const Node* from, bool own) {
     if (own) {
@@ -263,7 +263,7 @@ void Panel::Stack(const Node* above) {
                    [](const Widget* a, const Widget* b) { return a->depth < b->depth; });
   for (std::size_t i = 0; i < level.size(); ++i) {
     widgets.push_back(level[i]);
-    if (i + 1 == level.size() || level[i + 1]->node != level[i]->node) Stack(level[i]->node);
+    if (i + 1 == level.size() || level[i + 1]->node != level[i]->node) CollectWidgets(level[i]->node);
   }
 }
 
@@ -272,7 +272,7 @@ void Panel::Build() {
   if (std::exchange(unsorted, false)) {
     std::size_t count = widgets.size();
     widgets.clear();
-    Stack(node);
+    CollectWidgets(node);
     if (widgets.size() != count) ++World::parentChanges;  // some widgets have moved to another panel
   }
   used = 0;
@@ -329,7 +329,7 @@ void Panel::Build() {
 // Updates `origin`, in layout units from the screen's lower left; not called while the panel moves, or
 // letters would jitter as a list scrolls.
 bool Panel::FindOrigin() {
-  std::uint32_t now = node->Moves();
+  std::uint32_t now = node->MoveCount();
   if (std::exchange(originOf, now) == now) return false;
   const auto root = InterfaceRoot::Of(node);
   if (!root) return false;
@@ -342,27 +342,27 @@ bool Panel::FindOrigin() {
 void Panel::Refresh() {
   if (clipChanged) UpdateClips();
   // After a move, widgets may enter or leave the view.
-  bool all = std::exchange(clipChanged, false) || node->Moves() != moves;
-  if (node->Moves() == moves || !originOf) all |= FindOrigin();
-  moves = node->Moves();
+  bool all = std::exchange(clipChanged, false) || node->MoveCount() != moves;
+  if (node->MoveCount() == moves || !originOf) all |= FindOrigin();
+  moves = node->MoveCount();
   std::optional<Matrix> fromWorld;
   for (std::size_t i = 0; i < widgets.size(); ++i) {
     Widget* widget = widgets[i];
     auto& spot = widget->spot;
-    std::uint32_t now = widget->node->Moves();
+    std::uint32_t now = widget->node->MoveCount();
     if (!all && !(widget->changed && spot.seen) && !spot.fadeChanged && now == spot.moves) continue;
     if (!fromWorld) fromWorld = glm::inverse(node->World());
     Matrix before = spot.toPanel;
     float alphaBefore = spot.alphaAbove;
     spot.moves = now;
-    Locate(widget, *fromWorld);
+    UpdateSpot(widget, *fromWorld);
     if (!spot.seen) continue;  // glyphs are rasterised when first seen
     if (widget->changed) {
       widget->changed = false;
       std::size_t count = spot.geometry.vertices.size();
       auto textures = std::move(spot.geometry.textures);
       spot.geometry.Clear();
-      Guarded(widget->Place("OnFill"), [&] { widget->OnFill(spot.geometry); });
+      Guarded(widget->StepName("OnFill"), [&] { widget->OnFill(spot.geometry); });
       if (spot.geometry.textures.size() > 4) spot.geometry.Clear();
       dirty |= count != spot.geometry.vertices.size() || textures != spot.geometry.textures;
     } else if (before == spot.toPanel && alphaBefore == spot.alphaAbove) {

@@ -19,7 +19,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   bool takesTaps = true;  // false while its window closes: taps on it do nothing
 
   // Clipping. Regions are centre x, centre y, width, height in the panel's space.
-  bool Clips() const { return clipping != Clipping::None; }
+  bool IsClipping() const { return clipping != Clipping::None; }
   void SetClipping(Clipping value) { clipping = value, clipChanged = true; }
   const Vector4& BaseClip() const { return baseClip; }
   void SetBaseClip(const Vector4& region);
@@ -50,10 +50,10 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   REFLECTED(Panel);
   void Add(Widget* widget);
   void Remove(Widget* widget);
-  void Locate(Widget* widget, const Matrix& fromWorld);  // updates its visibility and transform
-  void Write(Widget* widget);                            // copies its vertices to its batch
+  void UpdateSpot(Widget* widget, const Matrix& fromWorld);  // updates its visibility and transform
+  void Write(Widget* widget);                                // copies its vertices to its batch
   static void RankAll();
-  void Stack(const Node* above);
+  void CollectWidgets(const Node* above);
   void Build();
   void UpdateClips();
   bool FindOrigin();

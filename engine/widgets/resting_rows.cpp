@@ -45,7 +45,7 @@ const bool joined = (World::On(World::Phase::Input, "resting rows", Wake), true)
 
 void ListRows::Rest(Node* row) {
   restsUntil = Time::Real() + kRest;
-  if (Rests(row)) return;
+  if (IsResting(row)) return;
   auto* widget = row->Need<Widget>();
   resting.push_back({row, widget->Alpha()});
   widget->SetAlpha(widget->Alpha() * kGreyed);
@@ -62,6 +62,6 @@ void ListRows::EndRest(const Node* row) {
   EndRestIf([&](const Node& each) { return &each == row; });
 }
 
-bool ListRows::Rests(const Node* part) {
+bool ListRows::IsResting(const Node* part) {
   return std::ranges::any_of(resting, [&](auto& each) { return each.row && part->IsBelow(each.row.get()); });
 }

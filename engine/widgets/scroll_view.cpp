@@ -50,13 +50,13 @@ void ScrollView::MoveBy(Vector2 units) {
 }
 
 // Moves that align the content's start with the view's start, and its end with the view's end.
-std::pair<Vector2, Vector2> ScrollView::Reach() const {
+std::pair<Vector2, Vector2> ScrollView::MovesToEnds() const {
   const auto panel = GetPanel();
   if (!panel) return {Vector2(0), Vector2(0)};
   Rect content = Bounds();
   if (content == Rect{}) return {panel->ClipOffset(), panel->ClipOffset()};  // empty: back to the start
   Vector4 clip = panel->FinalClip();
-  Vector2 soft = panel->Clips() ? panel->ClipSoftness() : Vector2(0);
+  Vector2 soft = panel->IsClipping() ? panel->ClipSoftness() : Vector2(0);
   // Keeps content out of the faded soft edge; content that barely fits is centred.
   auto gap = [](float edge, float spare) { return spare < 0 ? edge : std::min(edge, spare / 2); };
   Vector2 toStart(clip.x - clip.z / 2 + gap(soft.x, clip.z - content.width) - content.x,
@@ -69,7 +69,7 @@ std::pair<Vector2, Vector2> ScrollView::Reach() const {
 }
 
 Vector2 ScrollView::OutOfBounds() const {
-  auto [toStart, toEnd] = Reach();
+  auto [toStart, toEnd] = MovesToEnds();
   // Horizontal content starts at the left and scrolls left; vertical content starts at the top and scrolls
   // up.
   Vector2 move(toStart.x < 0 ? toStart.x
@@ -99,14 +99,14 @@ bool ScrollView::RestrictWithinBounds(bool instant) {
 void ScrollView::ResetPosition() {
   StopMoving();
   measured = false;
-  auto [toStart, toEnd] = Reach();
+  auto [toStart, toEnd] = MovesToEnds();
   MoveBy({CanMoveHorizontally() ? toStart.x : 0, CanMoveVertically() ? toStart.y : 0});
   measured = false;
   UpdateBars();
 }
 
 Vector2 ScrollView::GetPosition() const {
-  auto [toStart, toEnd] = Reach();
+  auto [toStart, toEnd] = MovesToEnds();
   auto share = [](float start, float end) { return start == end ? 0 : start / (start - end); };
   return {share(toStart.x, toEnd.x), share(toStart.y, toEnd.y)};
 }
@@ -114,7 +114,7 @@ Vector2 ScrollView::GetPosition() const {
 void ScrollView::SetPosition(float x, float y, bool updateBars) {
   StopMoving();
   measured = false;
-  auto [toStart, toEnd] = Reach();
+  auto [toStart, toEnd] = MovesToEnds();
   MoveBy({CanMoveHorizontally() ? toStart.x + (toEnd.x - toStart.x) * x : 0,
           CanMoveVertically() ? toStart.y + (toEnd.y - toStart.y) * y : 0});
   measured = false;
@@ -181,14 +181,14 @@ void ScrollView::Press(bool down) {
   if (Time::Real() - lastDrag > rests) speed = Vector2(0);          // the finger had come to rest
   if (!momentum) speed = Vector2(0);
   if (restrictWithin && RestrictWithinBounds(false)) speed = Vector2(0);
-  onDragFinished.Run(Place("drag finished"));
+  onDragFinished.Run(StepName("drag finished"));
 }
 
 void ScrollView::Drag(Vector2 pixels) {
   if (!IsActive()) return;
   if (!std::exchange(dragging, true)) {
     moving = true;
-    onDragStarted.Run(Place("drag started"));
+    onDragStarted.Run(StepName("drag started"));
   }
   // Converts pixels to the panel's local units.
   float scale = node->Parent() ? node->Parent()->WorldScale().y : 1;
@@ -237,7 +237,7 @@ void ScrollView::LateUpdate() {
   if (restrictWithin && RestrictWithinBounds(false)) return;
   moving = false;
   UpdateBars();
-  onStoppedMoving.Run(Place("stopped moving"));
+  onStoppedMoving.Run(StepName("stopped moving"));
 }
 
 void ScrollView::OnDisable() {
@@ -272,5 +272,5 @@ void SpringPanel::LateUpdate() {
   if (!arrived) return;
   SetEnabled(false);
   auto finished = std::exchange(onFinished, {});
-  if (finished) Guarded(Place("finished"), [&] { finished(); });
+  if (finished) Guarded(StepName("finished"), [&] { finished(); });
 }

@@ -45,7 +45,7 @@ class ScrollView : public Component {
  private:
   void BarMoved();
   Vector2 OutOfBounds() const;  // how far the content must move to lie within the view
-  std::pair<Vector2, Vector2> Reach() const;
+  std::pair<Vector2, Vector2> MovesToEnds() const;
   Vector2 speed{0};
   double lastDrag = 0;
   bool held = false, dragging = false, moving = false, updatingBars = false;

@@ -1,7 +1,7 @@
 #include "engine/widgets/toggle.hpp"
 
 #include "engine/animation/tween.hpp"
-#include "engine/widgets/unseen.hpp"
+#include "engine/widgets/recent_changes.hpp"
 
 CLASS(Toggle, Component);
 PRIVATE_FIELDS(Toggle, value, group, canBeNone, mark, whenOn, whenOff, fadeSeconds, tells);
@@ -37,7 +37,7 @@ void Toggle::SetValue(bool on) {
   SetSilently(on);
   changed.push_back(this);
   for (auto& toggle : changed)
-    if (toggle) toggle->Report();
+    if (toggle) toggle->NotifyChange();
 }
 
 void Toggle::SetSilently(bool on) {
@@ -46,10 +46,10 @@ void Toggle::SetSilently(bool on) {
   Show();
 }
 
-void Toggle::Report() {
+void Toggle::NotifyChange() {
   if (!ready) return;  // a new toggle reports in Start
   auto before = std::exchange(current, this);
-  onChange.Run(Place("change"));
+  onChange.Run(StepName("change"));
   if (!tells.empty()) node->Tell(tells);
   current = before;
 }
@@ -69,7 +69,7 @@ void Toggle::Show() {
 
 void Toggle::OnClick() {
   if (value && group && !canBeNone) return;
-  if (!group || canBeNone) Unseen::Renew(node);  // a quick second tap would only undo this
+  if (!group || canBeNone) RecentChanges::MarkNew(node);  // a quick second tap would only undo this
   SetValue(!value);
 }
 
@@ -87,7 +87,7 @@ void Toggle::OnEnable() {
 
 void Toggle::Start() {
   ready = true;
-  Report();
+  NotifyChange();
 }
 
 void Toggle::OnDisable() { std::erase(live, this); }

@@ -31,7 +31,7 @@ class Toggle : public Component {
  private:
   REFLECTED(Toggle);
   void Show();
-  void Report();
+  void NotifyChange();
   bool value = false, ready = false;
   int group = 0;
   int choice = 0;  // order in which toggles were switched on; 0: by the template

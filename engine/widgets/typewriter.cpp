@@ -52,5 +52,5 @@ void Typewriter::OnDisable() {  // no onFinished after closing the window
 void Typewriter::Finish() {
   if (!std::exchange(writing, false)) return;
   if (label) label->SetText(text);
-  onFinished.Run(Place("finished"));
+  onFinished.Run(StepName("finished"));
 }

@@ -60,7 +60,7 @@ std::uint32_t Geometry::Packed(const Color& color) {
 }
 
 // A touch box with its own size keeps its margins around the widget; others fit the widget.
-static void TakeBoxAlong(Widget& widget, const Rect& before) {
+static void KeepBoxMargins(Widget& widget, const Rect& before) {
   const auto box = widget.node ? widget.Box() : nullptr;
   if (!box) return;
   if (box->size == kNotGiven) return widget.ResizeBox();
@@ -79,7 +79,7 @@ void Widget::SetSize(int newWidth, int newHeight) {
   height = newHeight;
   changed = true;
   spot.moves = 0;
-  TakeBoxAlong(*this, before);
+  KeepBoxMargins(*this, before);
   onSizeChanged.Run("size change");
 }
 
@@ -141,7 +141,7 @@ void Widget::SetPivot(Pivot value) {
   const Rect before = LocalRect();
   pivot = value;
   changed = true;
-  TakeBoxAlong(*this, before);
+  KeepBoxMargins(*this, before);
 }
 
 // Anchors
@@ -170,7 +170,7 @@ Rect Widget::AnchorRect(const Node* target) const {
   Rect rect;
   if (const auto widget = target->Get<Widget>()) {
     rect = widget->LocalRect();
-  } else if (const auto clipping = target->Get<Panel>(); clipping && clipping->Clips()) {
+  } else if (const auto clipping = target->Get<Panel>(); clipping && clipping->IsClipping()) {
     Vector4 clip = clipping->FinalClip();
     rect = {clip.x - clip.z / 2, clip.y - clip.w / 2, clip.z, clip.w};
   } else {
@@ -230,7 +230,7 @@ std::array<Vector3, 4> Widget::WorldCorners() const {
 Vector3 Widget::WorldCenter() const { return node->ToWorld(Vector3(LocalRect().Center(), 0)); }
 
 // From the node's space into `space`. Also works if `space` is hidden by scale 0, as the boards of some tabs.
-static Matrix WayInto(const Node* space, const Node* node) {
+static Matrix MatrixInto(const Node* space, const Node* node) {
   if (!space) return node->World();
   if (glm::determinant(space->World()) != 0 || !node->IsBelow(space))
     return glm::inverse(space->World()) * node->World();
@@ -243,7 +243,7 @@ static Matrix WayInto(const Node* space, const Node* node) {
 
 Rect Widget::BoundsIn(const Node* space) const {
   Vector2 low(1e30f), high(-1e30f);
-  Matrix toSpace = WayInto(space, node);
+  Matrix toSpace = MatrixInto(space, node);
   Rect rect = LocalRect();
   for (float x : {rect.x, rect.x + rect.width})
     for (float y : {rect.y, rect.y + rect.height}) {
@@ -281,7 +281,7 @@ bool Widget::IsVisible() const {
   if (!IsActive() || FinalAlpha() < 0.001f) return false;
   for (Panel* clipping = Panel::Of(node); clipping;
        clipping = clipping->node->Parent() ? Panel::Of(clipping->node->Parent()) : nullptr) {
-    if (!clipping->Clips()) continue;
+    if (!clipping->IsClipping()) continue;
     Rect own = BoundsIn(clipping->node);
     Vector4 clip = clipping->FinalClip();
     if (own.x >= clip.x + clip.z / 2 || own.x + own.width <= clip.x - clip.z / 2 ||

@@ -20,7 +20,7 @@ struct Acquaintances {  // per inhabitant
 // apostrophes.
 std::string NormalizeText(const std::string& line) {
   std::string plain = " ";
-  for (char letter : SmallLetters(Replace(Replace(line, "'", ""), "\xe2\x80\x99", ""))) {
+  for (char letter : LowerUnicode(Replace(Replace(line, "'", ""), "\xe2\x80\x99", ""))) {
     const bool isLetter = static_cast<signed char>(letter) < 0 || (letter >= 'a' && letter <= 'z');
     if (const char next = isLetter ? letter : ' '; plain.back() != next) plain += next;
   }

@@ -37,7 +37,7 @@ auto& BannerQueue(GameServer& server) { return server.store.Get<Kept::Banners>()
 // How long clients show a banner (content/scripts/session/banner.lua).
 double SecondsToShow(const CS_PacketChatHengfuRes& banner) {
   constexpr double kWithoutWords = 12, kForALetter = 0.42, kLongest = 70;
-  const auto letters = static_cast<double>(Units(banner.sourcenick + banner.content));
+  const auto letters = static_cast<double>(Utf16Length(banner.sourcenick + banner.content));
   return std::min(kWithoutWords + kForALetter * letters, kLongest);
 }
 

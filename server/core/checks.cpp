@@ -40,7 +40,7 @@ constexpr Range kAroundWords[] = {{0, '@'}, {'[', '`'}, {'{', 0xbf}, {0x2b0, 0x2
 
 bool IsReservedLook(std::string_view look) {
   const auto isOneOf = [](std::span<const std::string_view> reserved, std::string_view look) {
-    return std::ranges::any_of(reserved, [&](auto word) { return LookOf(word) == look; });
+    return std::ranges::any_of(reserved, [&](auto word) { return LookalikeKey(word) == look; });
   };
   std::u32string signs = Decode(look);
   const bool saysMore = std::ranges::any_of(signs, [](char32_t sign) { return IsIn(kWordsOfAsia, sign); });
@@ -57,9 +57,9 @@ bool IsReservedLook(std::string_view look) {
 }
 
 bool IsReserved(std::string_view name) {
-  const std::string look = LookOf(name);
+  const std::string look = LookalikeKey(name);
   // Lookalikes, as "Adm1n", "Tarnboree" and "Nevvs". Capitals do not run together: "GRN" is free.
-  std::string misread = LookOf(Replace(std::string(name), "RN", "R-N"));
+  std::string misread = LookalikeKey(Replace(std::string(name), "RN", "R-N"));
   for (auto [seen, read] : {std::pair("0", "o"), {"1", "I"}, {"|", "I"}, {"rn", "m"}, {"vv", "w"}})
     misread = Replace(misread, seen, read);
   return IsReservedLook(look) || IsReservedLook(misread);
@@ -83,7 +83,7 @@ bool IsPlainText(std::string_view text, std::size_t longest) {
   };
   for (std::size_t i = 0; i < letters.size(); ++i)
     if (isUnseen(i) && !joins(i)) return false;
-  return Units(text) <= longest;
+  return Utf16Length(text) <= longest;
 }
 
 void RequireReadable(std::string_view text, std::size_t longest) {

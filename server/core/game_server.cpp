@@ -5,7 +5,7 @@
 
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/strangers.hpp"
-#include "engine/base/still_clock.hpp"
+#include "engine/base/frozen_clock.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/core/every.hpp"
 #include "server/core/results.hpp"
@@ -172,7 +172,7 @@ void GameServer::Kick(Session& session) {
 // All or nothing: commits the store, and only then sends messages. The requester is answered in any case. A
 // request, a timer and an inhabitant's step are a job each, with a fixed time.
 bool GameServer::RunJob(const std::function<void()>& job, Session* asking) {
-  const StillClock clock;
+  const FrozenClock clock;
   const auto before = LocationOf(asking);
   catalogue.readings.latest = 0, catalogue.readings.isPaid = false;
   bool isKept = false;

@@ -10,7 +10,7 @@
 namespace Server::Names {
 
 inline std::array<std::string, 3> KeysOf(std::string_view name) {
-  return {Lower(name), SmallLetters(name), LookOf(name)};  // the first is an older format
+  return {Lower(name), LowerUnicode(name), LookalikeKey(name)};  // the first is an older format
 }
 
 template <class Record>
@@ -23,7 +23,7 @@ int FindOwner(Store& store, std::string_view name) {  // 0: none
 // Does not take a look-alike from its earlier owner.
 template <class Record>
 void Reserve(Store& store, std::string_view name, int owner) {
-  for (auto& kept : {LookOf(name), SmallLetters(name)})
+  for (auto& kept : {LookalikeKey(name), LowerUnicode(name)})
     if (!store.FindByName<Record>(kept)) store.SetName<Record>(kept, owner);
 }
 
@@ -32,7 +32,7 @@ template <class Record>
 void ReserveLooks(GameServer& server) {
   auto& store = server.store;
   for (auto& name : store.Names<Record>()) {
-    const std::string look = LookOf(name);
+    const std::string look = LookalikeKey(name);
     if (!store.FindByName<Record>(look)) store.SetName<Record>(look, store.FindByName<Record>(name));
   }
 }

@@ -96,11 +96,11 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   answer.type = request.type;
   Require(IsPlainText(Trim(request.content), kLongestSearch), kTextNotAllowed);
   Require(player.Allows("media search", kSearchesAMinute, 60), kTooFast);
-  const std::string words = SmallLetters(Trim(request.content));
+  const std::string words = LowerUnicode(Trim(request.content));
   for (auto* one : ListShelf(player, {request.type, request.mode, player.usersn})) {
     const auto& upload = one->upload;
-    if (SmallLetters(upload.name).find(words) == std::string::npos &&
-        SmallLetters(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
+    if (LowerUnicode(upload.name).find(words) == std::string::npos &&
+        LowerUnicode(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
       continue;
     answer.info.push_back(Opinions::Entry(player, one->id));
     if (answer.info.size() == kOnAPage) return;

@@ -18,7 +18,7 @@ constexpr double kLooksEvery = 2;  // seconds
 // Local midnight at the start of a day like 2027-01-31; nothing for an invalid date.
 std::optional<std::int64_t> ParseDay(const std::string& day) {
   const auto number = [&](int from, int count) { return ToNumber<int>(day.substr(from, count)).value_or(0); };
-  const std::int64_t begins = Date{number(0, 4), number(5, 2), number(8, 2)}.FromLocal();
+  const std::int64_t begins = Date{number(0, 4), number(5, 2), number(8, 2)}.LocalToUtc();
   if (Date::Local(begins).Text("yyyy-MM-dd") != day) return std::nullopt;
   return begins / 1000;
 }

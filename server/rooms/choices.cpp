@@ -92,7 +92,7 @@ bool Choices::IsName(const std::string& name) {
   return !Trim(name).empty() && IsPlainText(name, kLongestName) && CanBeTitle(name);
 }
 
-bool Choices::IsPassword(const std::string& password) { return Units(password) <= kLongestPassword; }
+bool Choices::IsPassword(const std::string& password) { return Utf16Length(password) <= kLongestPassword; }
 
 bool Choices::IsDanceMode(GAMEMODE mode) {
   auto [family, dance] = std::div(static_cast<int>(mode), kModesInFamily);

@@ -13,7 +13,7 @@
 #include "engine/device/files.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
-#include "engine/widgets/unseen.hpp"
+#include "engine/widgets/recent_changes.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
 
@@ -33,7 +33,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     SetTheClock();
     Time::scale = 1;
     Input::Reset();
-    Unseen::Look(Time::Real() - 1, 0);  // even if the last test ended during a loading screen
+    RecentChanges::Update(Time::Real() - 1, 0);  // even if the last test ended during a loading screen
     std::filesystem::remove_all(folder);
     Device::persistentPath = folder.string();
     FileLimit::Set({std::filesystem::temp_directory_path(), "build", PicturesFolder()}, {".", "content"});

@@ -219,7 +219,7 @@ TEST_F(Names, InTheScriptsLeadSomewhere) {
 
 // Includes rarely shown parts. A missing text or sprite logs an error.
 TEST_F(Names, InTheTemplatesLeadSomewhere) {
-  Template::TakesTextsFrom([](std::string name) { return Helper::GetLanguage(name), std::string("*"); });
+  Template::SetTextLookup([](std::string name) { return Helper::GetLanguage(name), std::string("*"); });
   for (auto& file : std::filesystem::recursive_directory_iterator("content/ui")) {
     const std::string path = file.path().string();
     if (file.path().extension() != ".tmpl" || IsSample(path)) continue;
@@ -237,7 +237,7 @@ TEST_F(Names, InTheTemplatesLeadSomewhere) {
     for (auto* sprite : root->AllInChildren<Sprite>()) sprite->Entry();
     DestroyNow(root);
   }
-  Template::TakesTextsFrom(Helper::GetLanguage);
+  Template::SetTextLookup(Helper::GetLanguage);
 }
 
 TEST(FirstPages, NameOnlyExistingFiles) {  // `client/ui/boxes/box.hpp`

@@ -59,7 +59,7 @@ std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAll
   for (std::size_t i = 0; i < method.count; ++i) {
     const reflect::Type& type = *method.types[i + 1];
     if (type.kind == Kind::Int || type.kind == Kind::Float) arguments[i] = 0;
-    if (onlyWhereAllowed && method.Needs(i) && type.target && *type.target == typeid(Node))
+    if (onlyWhereAllowed && method.IsRequired(i) && type.target && *type.target == typeid(Node))
       arguments[i] = new Node;
   }
   return arguments;
@@ -378,7 +378,7 @@ TEST_F(ScriptRules, LookUpsThatMayFindNothingAreDeclaredSo) {
   for (auto* info : ClassInfo::All())
     for (auto& [name, overloads] : info->methods)
       for (auto* method : overloads) {
-        if (method->fixed || method->types[0]->kind != Kind::Record || !method->Needs(kResult)) continue;
+        if (method->fixed || method->types[0]->kind != Kind::Record || !method->IsRequired(kResult)) continue;
         const Value object = SomeObject(*info);
         if (object.IsNone() && !method->isStatic) continue;
         Guarded(name, [&] {

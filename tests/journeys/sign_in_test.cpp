@@ -45,7 +45,7 @@ class SignInJourney : public testing::Test {
     Assets::AddSource("journey", Assets::Folder(kContent));
     for (const char* name : {"NormalUI", "TopUI"})
       Assets::Load<Template>("UI/Gallery/interface.tmpl")->Instantiate()->name = name;
-    World::Keep(new Node("GameUpdater"));
+    World::KeepAcrossScenes(new Node("GameUpdater"));
     World::Find("GameUpdater")->Add<GameUpdater>();
     scripts.emplace();
     StartServer(0);

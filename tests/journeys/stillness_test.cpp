@@ -11,7 +11,7 @@ struct StillWindow : Playing {
   const EachPicture eyes{[this] { Compare(); }};
 
   void Compare() {
-    if (!Screen::KeptPicture()) {
+    if (!Screen::WasFrameKept()) {
       shown = Screen::Shot();
       return;
     }

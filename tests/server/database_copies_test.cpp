@@ -13,7 +13,7 @@ using namespace Server;
 namespace {
 
 struct DatabaseCopiesTest : testing::Test {
-  ~DatabaseCopiesTest() override { Time::Release(); }
+  ~DatabaseCopiesTest() override { Time::UseSystemClock(); }
   std::string WhyItDoesNotStart() const {
     try {
       const GameServer server({.database = file});

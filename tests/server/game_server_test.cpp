@@ -258,7 +258,7 @@ TEST_F(GameServerTest, OnlyHerOwnConnectionOpensHerVoiceLink) {
   moved.Send(Bytes(1000, 'v'), 1000);
   EXPECT_TRUE(Soon([&, before = next] { return next != before; }));
   for (UDPClient* client : {&voice, &again, &thief, &moved}) client->StopReceive();
-  Time::Release();
+  Time::UseSystemClock();
 }
 
 TEST_F(GameServerTest, ACharacterHasItsOwnNameAndWearsOnlyWhatItOwns) {
@@ -324,7 +324,7 @@ TEST_F(GameServerTest, AMinutelyJobRunsAgainAfterAFailure) {
   Time::Turn(61);
   server.Do([] {});
   EXPECT_EQ(times, 2);
-  Time::Release();
+  Time::UseSystemClock();
 }
 
 // While a request is served, the clock runs on for others.
@@ -352,7 +352,7 @@ TEST(OneTimeOfDay, IsSeenByEachRequestAndEachTimer) {
     EXPECT_EQ(real[first], real[first + 1]);
   }
   EXPECT_GT(seen[2], seen[0]);
-  Time::Release();
+  Time::UseSystemClock();
 }
 
 }  // namespace

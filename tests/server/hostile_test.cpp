@@ -374,7 +374,7 @@ TEST(OldNicks, KeepTheirLookToThemselves) {
     GameServer server({.database = file});
     Guest old(server, nick);
     server.Do([&] {  // as in old databases
-      server.store.SetName<Kept::Character>(LookOf(nick), 0);
+      server.store.SetName<Kept::Character>(LookalikeKey(nick), 0);
       server.store.SetName<Kept::Character>(Lower(nick), old.usersn);
     });
   }
@@ -398,7 +398,7 @@ TEST(OldNicks, ThatLookAlikeStillLeadToTheirOwners) {
     for (auto& nick : {"Ali", "All", "Peggy", "Peɡɡy"}) {
       Guest old(server, nick);
       owners[nick] = old.usersn;
-      server.Do([&] { server.store.SetName<Kept::Character>(LookOf(nick), 0); });
+      server.Do([&] { server.store.SetName<Kept::Character>(LookalikeKey(nick), 0); });
     }
     server.Do([&] {
       for (auto& [nick, owner] : owners) server.store.SetName<Kept::Character>(Lower(nick), owner);

@@ -228,5 +228,5 @@ TEST(People, AreTheSameWhereverOneMeetsThemAlsoInATownThatWasKeptBefore) {
     town.server.Do([&] { MakeOld(town.server); });
   }
   Town(file).CompareAll();
-  Time::Release();
+  Time::UseSystemClock();
 }

@@ -190,7 +190,7 @@ struct Stop {
 
 struct Promises : BeginsOn, testing::TestWithParam<Stop> {
   Promises() : BeginsOn({.year = 2026, .month = 6, .day = 2, .hour = 12}) { Time::Turn(0); }
-  ~Promises() override { Time::Release(); }
+  ~Promises() override { Time::UseSystemClock(); }
 
   static void Pass(GameServer& server, int seconds) {
     for (int i = 0; i < seconds; i += 2) {
@@ -261,7 +261,7 @@ TEST(PromisesInTime, ComeThoughTheHostsClockRanAheadWhenTheyWereMade) {
     for (std::size_t i = 0; i < guests.size(); ++i)
       EXPECT_EQ(kInTime[i].come(server, guests[i].usersn), kInTime[i].all) << kInTime[i].what;
   });
-  Time::Release();
+  Time::UseSystemClock();
 }
 
 INSTANTIATE_TEST_SUITE_P(Stops, Promises,

@@ -42,6 +42,6 @@ TEST(Threads, AVoiceComesThroughWhileItsWorkersComeAndGo) {
   decoder.Join();
   EXPECT_GE(heard, 6);
   Microphone::StandIn(nullptr);
-  Time::Release();
+  Time::UseSystemClock();
   World::Clear();
 }

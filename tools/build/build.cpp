@@ -139,7 +139,7 @@ std::string Build::ReadText(const Path& file) {
   std::string text = Read(file);
   if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
   for (int line = 0; auto words : Split(text, '\n'))
-    if (++line; Repaired(words) != words)
+    if (++line; RepairUtf8(words) != words)
       throw std::runtime_error(
           Format("{0}:{1}: this is not in UTF-8: save the file as such", file.string(), line));
   return text;

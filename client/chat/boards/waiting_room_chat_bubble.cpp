@@ -60,7 +60,7 @@ void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
     UpdateMousePos();
   }
   const Rect skin = _bg->BoundsIn(_root.get());
-  cover->SetSize(NearestInt(skin.width), NearestInt(skin.height));
+  cover->SetSize(ClampToInt(skin.width), ClampToInt(skin.height));
   cover->node->SetLocalPosition({skin.x + skin.width / 2, skin.y + skin.height / 2, 0});
 }
 

@@ -226,7 +226,7 @@ void BrocastBannerWindow::FillUI() {
 void BrocastBannerWindow::OnClickInMsg() {
   SCRIPTED(BrocastBannerWindow, OnClickInMsg);
   constexpr std::size_t kLongest = 30;
-  if (Units(m_msgBox->Value()) > kLongest) return;
+  if (Utf16Length(m_msgBox->Value()) > kLongest) return;
   m_strMsg = Helper::ValidateText(m_msgBox->Value(), false);
   m_msgBox->SetValue(m_strMsg);
 }

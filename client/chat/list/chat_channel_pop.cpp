@@ -30,7 +30,7 @@ void ChatChannelPop::setSelect(std::string item) {
   _selectitem = item;
   _curselect->SetText(item);
   setLight();
-  onChange.Run(Place("change"));
+  onChange.Run(StepName("change"));
 }
 
 void ChatChannelPop::setLight() {

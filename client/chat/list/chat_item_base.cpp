@@ -1,7 +1,7 @@
 #include "client/chat/list/chat_item_base.hpp"
 
 #include "client/core/prefab_manager.hpp"
-#include "engine/widgets/unseen.hpp"
+#include "engine/widgets/recent_changes.hpp"
 
 using ChatInfo::ChatItemBase, ChatInfo::ChatItemManagerBase;
 
@@ -107,6 +107,6 @@ Node* ChatItemManagerBase::GetInstantiate(ChatItemBase* item) {
   Node* copy = donor->root.get();
   donor->SetRootEmpty();
   std::erase(hidelist, donor->GetSlot());
-  Unseen::Renew(copy);  // a finger may still touch the old line
+  RecentChanges::MarkNew(copy);  // a finger may still touch the old line
   return copy;
 }

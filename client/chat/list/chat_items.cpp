@@ -84,7 +84,7 @@ bool ChatItemNamed::JudgeTipRight(OnIntChange fun, int sn) {
 
 void ChatItemNamed::OpenMenu(Node* touched, int sn) {
   const auto touch = InterfaceCamera::CurrentTouch();
-  if (touch && SecondTaps::MeansNeighbour(touch->id)) return;  // a neighbour has just slid there
+  if (touch && SecondTaps::MayMeanOtherRow(touch->id)) return;  // a neighbour has just slid there
   Vector2 finger;
   if (sn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(touched, finger)) return;
   // The menu keeps its item alive: the board may close or drop it before a choice.

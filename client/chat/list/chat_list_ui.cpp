@@ -1,7 +1,7 @@
 #include "client/chat/list/chat_list_ui.hpp"
 
 #include "client/model/chat/chat_manager.hpp"
-#include "engine/widgets/unseen.hpp"
+#include "engine/widgets/recent_changes.hpp"
 
 using ChatInfo::ChatListUI, ChatInfo::CHATCMD;
 
@@ -328,7 +328,7 @@ void ChatListUI::TaskUpdate(Value time) {
   if (moves && !scrollviewismove)
     ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, MaxScroll(ViewHeight())));
   if (const Vector3 way = chatWidget->node->Position() - before; way != Vector3(0))
-    Unseen::Slide(root.get(), way);
+    RecentChanges::NoteSlide(root.get(), way);
   if (tick) tick();
   CheckAllChatState();
   if (done < 1) return;

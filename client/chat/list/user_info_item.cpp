@@ -83,5 +83,5 @@ void ChatInviteUserInfo::SetSeparatorState(bool visible) {
 
 void ChatInviteUserInfo::OnClick() {
   SCRIPTED(ChatInviteUserInfo, OnClick);
-  if (mData) onClick.Run(Place("click"), static_cast<std::uint32_t>(mData->ID));
+  if (mData) onClick.Run(StepName("click"), static_cast<std::uint32_t>(mData->ID));
 }

@@ -5,7 +5,7 @@
 #include "client/couples/tree/couple_rank_window.hpp"
 #include "client/couples/tree/courting_window.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 
 CLASS(LoversTreeWindow, UIWindow);
 
@@ -82,7 +82,7 @@ void LoversTreeWindow::onSwitchPanel(Args pars) {
   const int next = pars.Get<int>(0, kBoard);
   if (next < kBoard || next > kCourting || (_curwindow && _curwindow->isbusy())) return;
   if (!_curwindow || next != current) {
-    LetGo(leaving);
+    ReleaseLater(leaving);
     leaving = std::exchange(_curwindow, MakePanel(next));
     const int before = std::exchange(current, next);
     param = {UITag::ALL, next};  // reopening returns to this panel
@@ -112,9 +112,9 @@ void LoversTreeWindow::OnClose() {
   UIWindow::OnClose();
   for (auto* beside : {"CoupleChangeRingWindow", "LoversTreeRank"}) UIManager::CloseWindow(beside, true);
   LoversTreeMgr::Ins().closeAvatar();
-  for (auto& child : LetGo(_childs)) child->Destroy();
-  if (auto& panel = LetGo(_curwindow)) panel->Destroy();
-  LetGo(leaving);
+  for (auto& child : ReleaseLater(_childs)) child->Destroy();
+  if (auto& panel = ReleaseLater(_curwindow)) panel->Destroy();
+  ReleaseLater(leaving);
   UIManager::CloseWindow(kWeddings, true);
   HideWorld(false);
 }

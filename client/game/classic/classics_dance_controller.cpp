@@ -46,10 +46,10 @@ void ClassicsDanceController::OnAwake() {
   MakeRow();
   for (auto& button : m_ControlButtons) {
     Listener::Get(button->node)->SetPress({this, &ClassicsDanceController::OnNoteKey});
-    SecondTaps::Allow(button->node);
+    SecondTaps::AllowQuickTaps(button->node);
   }
   Listener::Get(m_ButtonBeat->node)->SetPress({this, &ClassicsDanceController::OnBeat});
-  SecondTaps::Allow(m_ButtonBeat->node);
+  SecondTaps::AllowQuickTaps(m_ButtonBeat->node);
   beatcenter = m_BeatBar->m_PerfectCenter->Get<Sprite>();
   ShowButtons(false);
 }

@@ -61,7 +61,7 @@ void TaiguDanceController::OnAwake() {
   m_MadlyHitBar->node->SetActive(false);
   for (auto& button : {m_LeftBtn, m_RightBtn}) {
     Listener::Get(button.get())->SetPress({this, &TaiguDanceController::OnPressKey});
-    SecondTaps::Allow(button.get());
+    SecondTaps::AllowQuickTaps(button.get());
   }
   m_MadlyHitAnim = m_MadlyHitComb->node->Get<ClipPlayer>();
   m_MadlyHitEffect = m_MadlyHits->Get<EffectTarget>();

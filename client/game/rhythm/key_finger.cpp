@@ -27,7 +27,7 @@ class KeyCap : public Component {
     static const std::map<Key, std::string> arrows{
         {Key::Left, "←"}, {Key::Up, "↑"}, {Key::Right, "→"}, {Key::Down, "↓"}};
     if (key == Key::Space) return Helper::GetLanguage(kSpace);
-    return arrows.contains(key) ? arrows.at(key) : Keyboard::CapOf(key);
+    return arrows.contains(key) ? arrows.at(key) : Keyboard::KeyLabel(key);
   }
 };
 CLASS(KeyCap, Component);

@@ -19,7 +19,7 @@ FIELDS(NotesTest, Instance, gameMode, musicid, diff, speed);
 void NotesTest::Wake() {
   LuaBehaviour::Wake();
   Instance = this;
-  World::Keep(node);
+  World::KeepAcrossScenes(node);
   Device::keepAwake = true;
   if (auto old = std::exchange(Client::Instance().tcpClient, new Qm::TCPClient)) {
     old->Close();

@@ -46,7 +46,7 @@ AudioShareTool* AudioShareTool::getInstance() {
   SCRIPTED_STATIC(AudioShareTool, getInstance);
   if (!Ins) {
     Ins = (new Node("AudioShareTool"))->Add<AudioShareTool>();
-    World::Keep(Ins->node);  // survives changes of scene
+    World::KeepAcrossScenes(Ins->node);  // survives changes of scene
   }
   return Ins.get();
 }

@@ -176,7 +176,7 @@ void SingController::SyncMusic() {
   const auto song = SoundController::Instance->CurrentMusicAudio();
   const double music = song->IsPlaying() ? song->Time() - _audioFixTime : heard;
   if (const auto voice = HeardVoice(); voice && std::abs(music - *voice) < kLargestStep) {
-    const double late = voiceSlip.Lasting(heard - *voice);
+    const double late = voiceSlip.LastingGap(heard - *voice);
     _beginTime += late;
     waited += late;
     heard = *voice;

@@ -21,7 +21,7 @@ constexpr float kHighPassHertz = 100, kResonance = 2;
 PlayAudioData* PlayAudioData::Init() {
   SCRIPTED_STATIC(PlayAudioData, Init);
   auto* object = new Node("__PlayRecrodObj__");
-  World::Keep(object);
+  World::KeepAcrossScenes(object);
   return object->Add<PlayAudioData>();
 }
 

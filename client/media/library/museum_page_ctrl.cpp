@@ -1,6 +1,6 @@
 #include "client/media/library/museum_page_ctrl.hpp"
 
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 #include "engine/widgets/interface.hpp"
 
 RECORD(MuseumPageState);
@@ -58,7 +58,7 @@ void MuseumPageState::OnClick(Node* go) {
 
 void MuseumPageCtrl::Init(std::vector<Node*> objects) {
   SCRIPTED(MuseumPageCtrl, Init, objects);
-  LetGo(_childs);
+  ReleaseLater(_childs);
   for (int index = 0; Node * object : objects) {
     auto& page = _childs.emplace_back(std::make_shared<MuseumPageState>(object));
     page->setCallBack({this, &MuseumPageCtrl::ChildClickCallBack}, index++);

@@ -5,8 +5,8 @@
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/left_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/let_go.hpp"
 #include "engine/base/nested_names.hpp"
+#include "engine/base/release_later.hpp"
 
 using namespace Qm;
 using enum MEDIA_TYPE;
@@ -77,7 +77,7 @@ void MuseumWindow::dataInit() {
   mineKsongList = own(&MuseumWindow::sendmineksongmsg);
   mineDanceList = own(&MuseumWindow::sendminedancemsg);
   searchList.clear();
-  LetGo(searchprab);
+  ReleaseLater(searchprab);
   localRecords.clear();
 }
 
@@ -199,7 +199,7 @@ void MuseumWindow::ShowButtons() {
 }
 
 void MuseumWindow::ClearSearch() {
-  if (auto& found = LetGo(searchprab)) found->reset();
+  if (auto& found = ReleaseLater(searchprab)) found->reset();
   awaitedWords.clear();
 }
 
@@ -216,7 +216,7 @@ void MuseumWindow::AskAgain() {
   for (auto& list : {ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList,
                      newsDanceList, newsFriendList})
     list->reset();
-  LetGo(searchprab);
+  ReleaseLater(searchprab);
   ForgetOwn();
   if (!awaitedWords.empty()) onSearchReq({awaitedWords});
   SendMessage();

@@ -91,7 +91,7 @@ std::string MuseumWindow::LabelLenLimit(Label* label, std::string text, int widt
   if (width >= label->Width()) return text;
   while (!text.empty()) {
     const int before = label->Width();
-    text = Cut(text, 0, Units(text) - 1);
+    text = Cut(text, 0, Utf16Length(text) - 1);
     if (width >= before) break;
     label->SetText(text);
   }

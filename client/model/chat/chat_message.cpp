@@ -32,7 +32,7 @@ constexpr std::size_t kLongestVoice = 1024;  // a URL, a checksum and a duration
 
 std::string Sanitized(const std::string& content, int type) {
   if (type == ChatMessage::kText) return ChatText::Line(content);
-  return content.size() <= kLongestVoice ? Repaired(content) : "";
+  return content.size() <= kLongestVoice ? RepairUtf8(content) : "";
 }
 
 int SelfId() {
@@ -170,7 +170,7 @@ ChatMessage::Ptr ChatMessage::CreateByMsg(std::shared_ptr<CS_PacketChatLobbyRes>
 ChatMessage::Ptr ChatMessage::CreateByMsg(std::shared_ptr<CS_PacketSystemGonggaoRes> msg) {
   SCRIPTED_STATIC(ChatMessage, CreateByMsg, msg);
   constexpr std::size_t kLongestAnnouncement = 1000;
-  auto line = CreateOtherMsg(Cut(Repaired(msg->str), 0, kLongestAnnouncement), ChatChannel::Sys, 0, 0);
+  auto line = CreateOtherMsg(Cut(RepairUtf8(msg->str), 0, kLongestAnnouncement), ChatChannel::Sys, 0, 0);
   if (line) line->sendusersn = SYS;
   return line;
 }

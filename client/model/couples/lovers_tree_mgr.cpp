@@ -134,7 +134,7 @@ std::string LoversTreeMgr::couplename() {
 LoversTreeMgr::Letters LoversTreeMgr::coufessInfo() {
   SCRIPTED(LoversTreeMgr, coufessInfo);
   const int older = SecondsSince(lettersSince);
-  for (auto& letter : letters) letter->sec = NearestInt(std::int64_t{letter->sec} + older);
+  for (auto& letter : letters) letter->sec = ClampToInt(std::int64_t{letter->sec} + older);
   return letters;
 }
 

@@ -130,7 +130,7 @@ void LoversTreeMgr::onWeddingStaffRewardRes(const Bytes& ms) {
       const auto place =
           static_cast<std::size_t>(std::ranges::find(codes, pack->SubItems[i]) - codes.begin());
       if (place == codes.size()) codes.push_back(pack->SubItems[i]), counts.push_back(0);
-      counts[place] = NearestInt(std::int64_t{counts[place]} + pack->SubItemNums[i]);
+      counts[place] = ClampToInt(std::int64_t{counts[place]} + pack->SubItemNums[i]);
     }
   }
   int text = kReward;

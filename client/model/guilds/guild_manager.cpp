@@ -218,7 +218,7 @@ int GuildManager::EnlargePrice(int times) {
             growth = Helper::GetGlobalConfig("GUILD_EXPAND_GROW");
   const double bought = more ? (std::int64_t{MyGuild().maxuser} - first) / more : 0,
                wanted = std::max(times, 0);
-  return NearestInt(wanted * (cost + growth * (bought + (wanted - 1) / 2)));  // each costs more than the last
+  return ClampToInt(wanted * (cost + growth * (bought + (wanted - 1) / 2)));  // each costs more than the last
 }
 
 bool GuildManager::Enlarge(int price) {
@@ -338,7 +338,7 @@ void GuildManager::onGuildEnlargeRes(const Bytes& ms) {
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildEnlargeRes>(ms)->res)) return;
   if (!SelfGuildInfoDetail) return;
   int &points = SelfGuildInfoDetail->point_canuse, &places = SelfGuildInfoDetail->maxuser;
-  points = NearestInt(std::int64_t{points} - EnlargePrice());
-  places = NearestInt(std::int64_t{places} + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM"));
+  points = ClampToInt(std::int64_t{points} - EnlargePrice());
+  places = ClampToInt(std::int64_t{places} + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM"));
   AliCollection::Instance().Pop("jiazukuojian");
 }

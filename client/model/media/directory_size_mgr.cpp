@@ -16,9 +16,9 @@ void DirectorySizeMgr::FileStateUpdate(std::string path, bool read) {
   std::int64_t total = 0;
   std::multimap<std::int64_t, std::string> byLastUse;
   for (auto& name : Files::List(folder)) {
-    const auto file = Files::Normal(Files::Join(folder, name));
+    const auto file = Files::NormalizePath(Files::Join(folder, name));
     total += Files::Length(file);
-    if (!read && file != Files::Normal(path)) byLastUse.emplace(Files::LastUse(file), file);
+    if (!read && file != Files::NormalizePath(path)) byLastUse.emplace(Files::LastUse(file), file);
   }
   for (auto& [used, file] : byLastUse) {
     if (total <= maxsize) return;

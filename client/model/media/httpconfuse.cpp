@@ -9,7 +9,7 @@ FIELDS(httpconfuse, key);
 std::string httpconfuse::converToRc4(std::string _src) {
   SCRIPTED_STATIC(httpconfuse, converToRc4, _src);
   if (key.empty()) key = Settings::GetText("MediaKey", std::string(MediaForm::kUsualKey));
-  return Repaired(MediaForm::Scrambled(std::move(_src), key));
+  return RepairUtf8(MediaForm::Scrambled(std::move(_src), key));
 }
 
 std::string httpconfuse::rc4converBack(std::string _src) {

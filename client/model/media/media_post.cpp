@@ -27,7 +27,7 @@ bool WWWForm::AddFile(std::string path) {
 
 void MediaPost::Wake() {
   LuaBehaviour::Wake();
-  World::Keep(node);
+  World::KeepAcrossScenes(node);
 }
 
 MediaPost::Reply MediaPost::Read(Bytes body) {

@@ -35,7 +35,7 @@ std::string PersonnalWindowDownPhoto::GetCacheAbsFileName(Record info) {
 std::string PersonnalWindowDownPhoto::GetCacheName(Record info) {
   SCRIPTED(PersonnalWindowDownPhoto, GetCacheName, info);
   const std::string name = GetCacheAbsFileName(info);
-  return name.empty() ? "" : Files::Normal(Files::Join(folder, name));
+  return name.empty() ? "" : Files::NormalizePath(Files::Join(folder, name));
 }
 
 bool PersonnalWindowDownPhoto::CheckUrlIsCache(Record info) {

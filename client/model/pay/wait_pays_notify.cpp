@@ -67,7 +67,7 @@ void WaitPaysNotifyMgr::NewReChargeReach(int num) {
   if (orders.empty()) return AliCollection::chargeOk(num, rechargehelper::Instance().payway());
   auto exact = std::ranges::find_if(orders, [&](auto& order) { return order->IsPaymentReach(num); });
   if (exact != orders.end()) return static_cast<void>(orders.erase(exact));
-  for (_totalrmb = NearestInt(std::int64_t{_totalrmb} + num); _totalrmb >= 1;) {
+  for (_totalrmb = ClampToInt(std::int64_t{_totalrmb} + num); _totalrmb >= 1;) {
     auto fitting = std::ranges::find_if(orders, [&](auto& order) { return order->rmb() <= _totalrmb; });
     if (fitting == orders.end()) break;
     _totalrmb -= (*fitting)->rmb();

@@ -109,12 +109,12 @@ void RoleData::SetGold(int num) {
 }
 void RoleData::AddGold(int num) {
   SCRIPTED(RoleData, AddGold, num);
-  Gold = NearestInt(std::int64_t{Gold} + num);
+  Gold = ClampToInt(std::int64_t{Gold} + num);
   BalanceChanged();
 }
 void RoleData::ReduceGold(int num) {
   SCRIPTED(RoleData, ReduceGold, num);
-  Gold = NearestInt(std::int64_t{Gold} - num);
+  Gold = ClampToInt(std::int64_t{Gold} - num);
   BalanceChanged();
 }
 void RoleData::SetDiamond(int num) {
@@ -124,12 +124,12 @@ void RoleData::SetDiamond(int num) {
 }
 void RoleData::AddDiamond(int num) {
   SCRIPTED(RoleData, AddDiamond, num);
-  Diamond = NearestInt(std::int64_t{Diamond} + num);
+  Diamond = ClampToInt(std::int64_t{Diamond} + num);
   BalanceChanged();
 }
 void RoleData::ReduceDiamond(int num) {
   SCRIPTED(RoleData, ReduceDiamond, num);
-  Diamond = NearestInt(std::int64_t{Diamond} - num);
+  Diamond = ClampToInt(std::int64_t{Diamond} - num);
   BalanceChanged();
 }
 

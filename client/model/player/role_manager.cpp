@@ -27,7 +27,7 @@ RoleInitialItem::RoleInitialItem(::Gender gender, RolePart site, std::string nam
 }
 
 RoleManager::RoleManager() : root(PrefabManager::CreateEmptyObject("Role Root", Vector3(0))) {
-  World::Keep(root.get());
+  World::KeepAcrossScenes(root.get());
   Listen(MH_RESET, MA_RESET, {this, &RoleManager::AppReset});
   Listen(MH_RoleInfo, MA_RoleLevelUp, {this, &RoleManager::onRoleLevelUp});
 }

@@ -4,7 +4,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/model/tutorial/dance_movie_config_cell.hpp"
 #include "client/protocol/strangers.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -31,7 +31,7 @@ void GameRecordManager::SetRecorder(std::shared_ptr<GameRecorder> recorder) {
   mIsReplay = false;
   if (recorder || !Room::Replay) return;
   Room::Replay->ClearRoles();
-  LetGo(Room::Replay);
+  ReleaseLater(Room::Replay);
   mCurRecordFile.clear();
 }
 
@@ -41,7 +41,7 @@ Held<DanceRecorder> GameRecordManager::Dance() const {
 
 Held<Room> GameRecordManager::GetRoom() const { return Room::Replay; }
 void GameRecordManager::SetRoom(std::shared_ptr<Room> room) {
-  LetGo(Room::Replay);
+  ReleaseLater(Room::Replay);
   Room::Replay = std::move(room);
 }
 

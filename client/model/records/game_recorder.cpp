@@ -87,11 +87,11 @@ void GameRecorder::OnLoad(ByteReader& stream) {
   SCRIPTED(GameRecorder, OnLoad, stream);
   recordVer = stream.Get<std::int32_t>();
   std::string key = stream.GetText();
-  gameVer = Repaired(key);
+  gameVer = RepairUtf8(key);
   roomInfo = ReadBlock<Qm::RoomInfoRecord>(stream);
   if (recordVer < kFirstWithTexts) return;
-  recordNotesText = Repaired(Ciphered(stream.GetText(), key));
-  recordLrcText = Repaired(Ciphered(stream.GetText(), key));
+  recordNotesText = RepairUtf8(Ciphered(stream.GetText(), key));
+  recordLrcText = RepairUtf8(Ciphered(stream.GetText(), key));
 }
 
 void GameRecorder::setHotGoals(int goals) {

@@ -2,7 +2,7 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 
 RECORD(Room);
 FIELDS(Room, RoomInfo, Players, Singers, Songs, TumblerRandSeed, TumblersUsnLst, _udpServerIp, _udpServerPort,
@@ -26,7 +26,7 @@ Room::~Room() {
 
 void Room::SetCurrentRoom(std::shared_ptr<Room> room) {
   if (!room && current) Guarded("leaving a room", [] { current->Releas(); });
-  LetGo(current);
+  ReleaseLater(current);
   current = std::move(room);
   iswaitingenterposres = false;
 }

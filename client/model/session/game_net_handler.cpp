@@ -188,7 +188,7 @@ void GameNetHandler::GsListReq() {
 void GameNetHandler::GsListRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, GsListRes, stream);
   auto answer = Message::Read<CS_PacketGsListRes>(stream);
-  if (answer->serverlist) return ReadServerList(Repaired(*answer->serverlist), answer->gsid);
+  if (answer->serverlist) return ReadServerList(RepairUtf8(*answer->serverlist), answer->gsid);
   LogError("server list is null!");
   ReadServerList(
       R"({"servercnt":1,"list":[{"serverid":1,"servername":"Server1","serverstatus":1,"isnew":true,)"

@@ -12,7 +12,7 @@ namespace {
 int DayOfThisYear(int month, int day) {
   constexpr int kNoon = 12;  // avoids date shifts by daylight saving
   const int year = Date::Local(Time::Utc()).year;
-  return Date::Local(Date{year, month, day, kNoon}.FromLocal()).dayOfYear;
+  return Date::Local(Date{year, month, day, kNoon}.LocalToUtc()).dayOfYear;
 }
 
 }  // namespace

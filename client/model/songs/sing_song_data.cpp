@@ -80,5 +80,5 @@ std::optional<MotionData> SingSongData::CheckMotion(float time) {
 
 void SingSongData::SetLyricData(Bytes data) {
   SCRIPTED(SingSongData, SetLyricData, data);
-  mLyric = Lyric::Parse(Repaired(data));
+  mLyric = Lyric::Parse(RepairUtf8(data));
 }

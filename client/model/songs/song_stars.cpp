@@ -35,7 +35,7 @@ int MusicManager::GetModeSongStars(Qm::GAMEMODE gamemode) {
   SCRIPTED(MusicManager, GetModeSongStars, gamemode);
   std::int64_t sum = 0;
   for (auto& [song, stars] : mSongStars[gamemode]) sum += stars;
-  return NearestInt(sum);
+  return ClampToInt(sum);
 }
 
 bool MusicManager::HasStarReward(int id) const { return std::ranges::count(mGotStarRewards, id) > 0; }

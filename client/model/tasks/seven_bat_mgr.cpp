@@ -44,5 +44,5 @@ void SevenBatMgr::onRechargeInfoRes(const Bytes& ms) {
   const int total = Message::Read<CS_PacketRechargeInfoRes>(ms)->recharge;
   const int before = std::exchange(_lastrecharge, total);
   if (before != kUnknown && total > before)
-    WaitPaysNotifyMgr::Instance().NewReChargeReach(NearestInt((std::int64_t{total} - before) / kTenths));
+    WaitPaysNotifyMgr::Instance().NewReChargeReach(ClampToInt((std::int64_t{total} - before) / kTenths));
 }

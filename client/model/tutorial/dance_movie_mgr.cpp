@@ -114,7 +114,7 @@ void DanceMovieMgr::onGetSelfInfo(const Bytes& ms) {
 void DanceMovieMgr::PutIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
                                      std::shared_ptr<Qm::PacketGuildInfo> guildinfo) {
   constexpr int kBeforePartners = 1000;
-  if (!baseinfo) ThereIsNo(typeid(Qm::PacketBaseInfo));
+  if (!baseinfo) ThrowNoObject(typeid(Qm::PacketBaseInfo));
   const std::string path = getSavePath();
   Files::Delete(path);
   const auto shipped = Common::ResourceLoader::Load<TextAsset>(ShippedFile(gamemovietype));

@@ -23,7 +23,7 @@ Maybe<MicRecord> MicRecord::Init() {
   for (auto& name : devices) AudioTool::LogLine("device name = " + name);
   if (devices.empty()) return AudioTool::LogLine("no mic device"), nullptr;
   auto* object = new Node("__MicRecrodObj__");
-  World::Keep(object);
+  World::KeepAcrossScenes(object);
   auto* source = object->Add<AudioSource>();
   auto* recorder = object->Add<MicRecord>();
   recorder->mAudioSource = source;
@@ -139,7 +139,7 @@ void MicRecord::Update() {
     count += position;
   }
   missing += seconds - static_cast<double>(count) / AudioTool::kRate;
-  if (const double gone = lost.Lasting(missing)) {
+  if (const double gone = lost.LastingGap(missing)) {
     missing -= gone;
     Skip(gone);
   }

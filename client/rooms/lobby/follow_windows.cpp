@@ -197,7 +197,7 @@ void QuicklyEnterRoom::EnterRoom(int usersn) {
 
 void QuicklyEnterRoom::Wake() {
   SCRIPTED(QuicklyEnterRoom, Wake);
-  World::Keep(node);
+  World::KeepAcrossScenes(node);
   Listen<CS_PacketGetUserStatusRes>({this, &QuicklyEnterRoom::onUserStatusRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
     if (news.Get<bool>(1, false)) AskWhere(_usersn);  // the answer was lost: ask again

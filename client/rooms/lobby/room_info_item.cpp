@@ -25,7 +25,7 @@ int Popularity(const Qm::AnchorInfo& anchor) {
   int level = 1;
   for (int fills : DataManager::Instance()._popularLevelExpDatas->GetUnits())
     if (level++ < anchor.poplevel) points += fills;
-  return NearestInt(points);
+  return ClampToInt(points);
 }
 
 }  // namespace

@@ -212,7 +212,7 @@ void Email::FillInBoxEmailItemInfo(Node* item, EmailManager::Note note) {
   row->Need("newFlag")->SetActive(false);
   TimedText::Show(row->Need("time")->Need<Label>(),
                   [self = Ref(this), isRead = note->readflag, sent = EmailManager::Ins().SentAt(*note)] {
-                    const int age = NearestInt(Client::Instance().ServerTime() - sent);
+                    const int age = ClampToInt(Client::Instance().ServerTime() - sent);
                     return isRead ? self->LeftDelTime(age) : self->EmailSendTime(age);
                   });
   row->Need("SprReadBg")

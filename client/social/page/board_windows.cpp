@@ -9,7 +9,7 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 
 CLASS(PersonalBoardItemInfo, ChildWindow);
 CONSTRUCTOR(PersonalBoardItemInfo, Node*);
@@ -122,7 +122,7 @@ void PersonalBoardSelect::OnInit() {
 // Removes a board that was only tried on.
 void PersonalBoardSelect::OnDestroy() {
   SCRIPTED(PersonalBoardSelect, OnDestroy);
-  for (auto& entry : LetGo(itemList)) entry->Close();
+  for (auto& entry : ReleaseLater(itemList)) entry->Close();
   StopListening();
   if (RoleManager::Instance().SelfData()) Raise(MA_SwitchPersonalBoard, Worn());  // none after signing out
 }

@@ -90,7 +90,7 @@ void PersonalBriefWindow::ShowFollowed(bool followed) {
   _unattentionButton->node->SetActive(followed);
   if (!_info || !_info->baseinfo) return;
   int& fans = _info->baseinfo->myfan_cnt;
-  fans = NearestInt(std::int64_t{fans} + (followed ? 1 : -1));
+  fans = ClampToInt(std::int64_t{fans} + (followed ? 1 : -1));
   GetChildComponent<Label>("mask/other/LabelFansNum")->SetText(std::to_string(fans));
 }
 

@@ -119,7 +119,7 @@ void PersonalGift::onPresentLogRes(const Bytes& stream) {
     if (known == mminegifts.end())
       mminegifts.push_back({log->itemcode[i], log->itemcnt[i]});
     else
-      known->num = NearestInt(std::int64_t{known->num} + log->itemcnt[i]);
+      known->num = ClampToInt(std::int64_t{known->num} + log->itemcnt[i]);
   }
   UpdateGifts();
 }

@@ -217,7 +217,7 @@ static std::int64_t Ticks() { return static_cast<std::int64_t>(Time::Real() * 1e
 void QuitAppWindow::Ask() {
   const auto window = Qm::UIManager::GetWindow<QuitAppWindow>();
   const bool isOpen = window && window->IsOpen();
-  if (!SecondTaps::HearsKey(isOpen ? window->Root.get() : nullptr)) return;
+  if (!SecondTaps::WouldKeyCount(isOpen ? window->Root.get() : nullptr)) return;
   if (!isOpen) {
     OnBoolChange answer = [](bool yes) {
       if (yes) Upstairs::QuitApp();

@@ -121,9 +121,9 @@ void SpaceEdgeClose::OnTap(Node* tapped) {
     if (tile && tile->ContainsPoint(InterfaceCamera::LastTouch())) return;
   if (!_closebtn) return;
   if (_closebtn->onClick.size())
-    _closebtn->onClick.Run(Place("tap beside"));
+    _closebtn->onClick.Run(StepName("tap beside"));
   else if (const auto listener = _closebtn->node->Get<Listener>())
-    listener->onClick.Run(Place("tap beside"), node);
+    listener->onClick.Run(StepName("tap beside"), node);
 }
 
 void AutoHide::OnEnable() { Run(Count()); }

@@ -19,7 +19,7 @@ void Tip::ShowTipMessage(std::string message, float duration, MethodCallback1 fu
   SCRIPTED(Tip, ShowTipMessage, message, duration, function);
   if (!function && Repeats(message)) return;
   constexpr float kLettersASecond = 16, kLongestRead = 6;
-  const float toRead = std::min(static_cast<float>(Units(message)) / kLettersASecond, kLongestRead);
+  const float toRead = std::min(static_cast<float>(Utf16Length(message)) / kLettersASecond, kLongestRead);
   messages.push_back({message, std::max(duration, toRead), function, Time::Frames()});
   ShowNext();
 }

@@ -42,7 +42,7 @@ void TopUIContainer::SetVisible(bool visible) {
 TopUI& TopUI::Instance() {
   if (!instance) {
     Node* placeholder = new Node("TopUI");
-    World::Keep(placeholder);
+    World::KeepAcrossScenes(placeholder);
     placeholder->Add<TopUI>();
   }
   return *instance;

@@ -18,7 +18,7 @@ FIELDS(UIToggleLabelColor, m_SelectColor, m_UnselectColor, m_ApplyGradient, m_Se
        m_SelectGradientBottom, m_UnselectGradientTop, m_UnselectGradientBottom, m_OverWriteEffectColor,
        m_SelectEffectColor, m_UnselectEffectColor);
 
-static const bool stands = Template::StandsFor("Button", "UIButton");
+static const bool stands = Template::ReplaceComponent("Button", "UIButton");
 
 void UIButton::SetLook(const std::string& sprite) {
   SetNormalSprite(sprite);
@@ -127,7 +127,7 @@ void ShiftButton::SetMode(bool first) {
 void ShiftButton::SelectMode(bool first) {
   SCRIPTED(ShiftButton, SelectMode, first);
   SetMode(first);
-  onStateChanged.Run(Place("SelectMode"), first);
+  onStateChanged.Run(StepName("SelectMode"), first);
 }
 
 void ShiftButton::OnClick() {

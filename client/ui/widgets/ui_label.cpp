@@ -23,8 +23,8 @@ FIELDS(UILabelDatas, UILabelRecords);
 RECORD(UIInputDatas);
 FIELDS(UIInputDatas, UIInputRecords);
 
-static const bool stands = Template::StandsFor("Label", "UILabel");
-static const bool hasTexts = Template::TakesTextsFrom(Helper::GetLanguage);
+static const bool stands = Template::ReplaceComponent("Label", "UILabel");
+static const bool hasTexts = Template::SetTextLookup(Helper::GetLanguage);
 
 void UILabel::SetText(const std::string& value) {
   SCRIPTED(UILabel, SetText, value);

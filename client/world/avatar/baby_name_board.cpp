@@ -62,7 +62,7 @@ void BabyNameBoard::UpdateDepth() {
   SCRIPTED(BabyNameBoard, UpdateDepth);
   if (!babyTransform || !camTransform) return;
   const float distance = glm::distance(babyTransform->Position(), camTransform->Position());
-  panel->SetDepth(-NearestInt(distance * kDepthOfUnit));  // nearer boards on top
+  panel->SetDepth(-ClampToInt(distance * kDepthOfUnit));  // nearer boards on top
 }
 
 // Ranks after its owner.

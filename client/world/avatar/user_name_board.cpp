@@ -170,7 +170,7 @@ void UserNameBoard::UpdateDepth() {
   if (!roleNode || !sceneCamera) return;
   float distance = glm::length(roleNode->Position() - sceneCamera->node->Position());
   if (Owner() == RoleManager::Instance().Self()) distance = 0;  // the player's own name is on top
-  panel->SetDepth(-NearestInt(distance * kDepthOfUnit));        // nearer avatars on top
+  panel->SetDepth(-ClampToInt(distance * kDepthOfUnit));        // nearer avatars on top
 }
 void UserNameBoard::UpdateScale(Vector3 scale) {
   SCRIPTED(UserNameBoard, UpdateScale, scale);

@@ -20,7 +20,7 @@
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
-#include "engine/base/let_go.hpp"
+#include "engine/base/release_later.hpp"
 
 RECORD(CoupleHouse);
 FIELDS(CoupleHouse, CurrentHouse, iswaitingenterposres, isCloseUp, m_BabyDatas, m_Babies, m_CurrentBabyId,
@@ -50,7 +50,7 @@ CoupleHouse::CoupleHouse() { Init(); }
 
 void CoupleHouse::SetCurrentHouse(std::shared_ptr<CoupleHouse> house) {
   iswaitingenterposres = false;
-  auto& last = LetGo(CurrentHouse);
+  auto& last = ReleaseLater(CurrentHouse);
   CurrentHouse = std::move(house);
   if (last) last->Release();
 }

@@ -69,6 +69,6 @@ void ScrollingPicture::Update() {
 
 void RetainShader::Wake() {
   LuaBehaviour::Wake();
-  World::Keep(node);
+  World::KeepAcrossScenes(node);
   for (auto& name : shaders) mShadersDic[name] = std::make_shared<Material>(name);
 }

@@ -25,7 +25,7 @@ void Show(float progress, bool hasWayBack) {
 }  // namespace
 
 void LoadTemp::Start() {
-  World::Keep(node);  // survives the change of scenes
+  World::KeepAcrossScenes(node);  // survives the change of scenes
   underWay = this;
   Load();
 }

@@ -24,8 +24,8 @@ constexpr float kCoastStep = 0.016666668f;  // seconds; `lastSpeed` is per 60th 
 
 void Overlook::Wake() {
   Enter(CamParam());
-  World::Keep(node);
-  if (Node* interface = World::Find("NormalUI")) World::Keep(interface);
+  World::KeepAcrossScenes(node);
+  if (Node* interface = World::Find("NormalUI")) World::KeepAcrossScenes(interface);
   Instance = this;
 }
 

@@ -121,7 +121,7 @@ void WorkLeadPack::addRecord(std::string key, Value value) {
 
 void WorkLeadPack::Wake() {
   LuaBehaviour::Wake();
-  World::Keep(node);
+  World::KeepAcrossScenes(node);
   Listen(MH_WorkLead, MA_WorkLead, {this, &WorkLeadPack::msg});
   Listen(MH_RESET, MA_RESET, {this, &WorkLeadPack::SignedOut});
 }

@@ -58,12 +58,12 @@ void SoundController::Wake() {
 
   for (auto [name, source] : {std::pair("MusicOrigin", &mMOAudio), std::pair("MusicAccompany", &mMAAudio)}) {
     auto* place = new Node(name);
-    World::Keep(place);
+    World::KeepAcrossScenes(place);
     *source = place->Add<AudioSource>();
     place->Add<SingBgSetMixer>();
   }
   auto* effects = new Node("SoundEffect");
-  World::Keep(effects);
+  World::KeepAcrossScenes(effects);
   mSoundAudio = effects->Add<EffectSource>();
   mUserSound = effects->Add<AudioSource>();
   initialize();
@@ -273,7 +273,7 @@ void SoundController::StopSong() {
 
 void SoundController::ResyncSong(double place) {
   const auto song = CurrentMusicAudio();
-  if (!song->IsPlaying() || song->loop || songSlip.Lasting(song->Time() - place) == 0) return;
+  if (!song->IsPlaying() || song->loop || songSlip.LastingGap(song->Time() - place) == 0) return;
   for (const auto& track : {mMOAudio, mMAAudio})
     if (track->IsPlaying()) track->SetTime(place + SoundCardWait());
 }

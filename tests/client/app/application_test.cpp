@@ -35,7 +35,7 @@ TEST(Application, ALanguageChoosesItsFont) {
 // Movement in steps would stop in a shorter frame.
 TEST(Application, NoFrameIsShorterThanItsBeat) {
   SignedIn game;
-  Time::Release();
+  Time::UseSystemClock();
   Stopwatch::lengths.clear();
   (new Node("Stopwatch"))->Add<Stopwatch>();
   Application::Run();

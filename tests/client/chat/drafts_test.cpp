@@ -1,5 +1,5 @@
 // Text that was typed but not delivered.
-#include "engine/base/composed.hpp"
+#include "engine/base/nfc.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/karaoke/in_song.hpp"
@@ -133,7 +133,7 @@ TEST_F(Drafting, OnlyDrawableTextIsSentAndOtherTextReturnsWithAReason) {
   for (const char* words : {"(≧▽≦)", "ʕ•ᴥ•ʔ", "(╯°□°)╯︵ ┻━┻", "\\(^∀^)/", "5 ≠ 3²", "Nguyễn ☀️ → ①",
                             "e\u0301te\u0301", "[:(3)]"}) {
     Write(words);
-    Until(words, [&] { return AdaHears<CS_PacketChatPrivateRes>() == Composed(words); });
+    Until(words, [&] { return AdaHears<CS_PacketChatPrivateRes>() == ToNfc(words); });
     Seconds(2);
   }
   const std::pair<const char*, const char*> withEmoji[] = {

@@ -38,7 +38,7 @@ class CoreTest : public testing::Test {
   void TearDown() override {
     World::Clear();
     Singletons::Clear();
-    Time::Release();
+    Time::UseSystemClock();
   }
 };
 

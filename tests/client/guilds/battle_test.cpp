@@ -30,7 +30,7 @@ struct GuildBattleDay : BeginsOn, Playing {
     });
     Until("the guild", [] { return GuildManager::Instance().SelfGuildInfoDetail != nullptr; });
   }
-  void SetClock(Date date) { SetClocks(*this, date.FromLocal()); }
+  void SetClock(Date date) { SetClocks(*this, date.LocalToUtc()); }
   void GoToArena() {
     Open("GuildWindow");
     Tap("GuildWindow/Mask/Bottom/MyGuildActive/Right/buttons/btn_battle");

@@ -30,7 +30,7 @@ const std::string kArena = "DanceGameArenaStageWindow/Battle/", kEntry = "GuildB
 struct GuildBattlePages : BeginsOn, Playing {
   GuildBattlePages() : BeginsOn({.year = 2026, .month = 6, .day = 1}) {}
   void GoTo(int day, int hour, int seconds = 0) {
-    SetClocks(*this, Date{.year = 2026, .month = 6, .day = day, .hour = hour}.FromLocal() + seconds * 1000);
+    SetClocks(*this, Date{.year = 2026, .month = 6, .day = day, .hour = hour}.LocalToUtc() + seconds * 1000);
   }
   void Join(Qm::GUILDDUTY duty, const char* guild = "drum street") {
     server.Do([&] {

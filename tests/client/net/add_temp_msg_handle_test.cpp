@@ -44,5 +44,5 @@ TEST(AddTempMsgHandle, GivesEachItsOwnAnswerAndNoneAfterTenSeconds) {
   arrives(6);
   EXPECT_EQ(told, "b:2 a:1 c:0 e:0 f:none ");
   Singletons::Clear();
-  Time::Release();
+  Time::UseSystemClock();
 }

@@ -119,7 +119,8 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   WaitForRoom();
   Until("the way", [this] { return !Sees("/TopUI/Loading/Picture"); });
   Frames(1, 0.6);  // the first frames of a scene are slow
-  EXPECT_FALSE(SecondTaps::Hears(PointOf(World::Find(kBegin)))) << "a tap that comes late was meant for OK";
+  EXPECT_FALSE(SecondTaps::WouldTapCount(PointOf(World::Find(kBegin))))
+      << "a tap that comes late was meant for OK";
   Input::PostKey(Key::Escape);
   Seconds(0.2);
   EXPECT_FALSE(Sees("QuitAppWindow")) << "and so was a key";

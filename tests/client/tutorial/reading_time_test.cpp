@@ -8,7 +8,7 @@ TEST_F(Stage, TextsOfTheTeacherAndWeddingSpeakerStayUntilTheyAreRead) {
   constexpr float kLettersASecond = 16;
   const std::string longName = "Bartholomäus";
   auto expect = [&](const std::string& words, float seconds) {
-    EXPECT_LE(static_cast<float>(Units(Format(words, longName, longName))) / kLettersASecond, seconds)
+    EXPECT_LE(static_cast<float>(Utf16Length(Format(words, longName, longName))) / kLettersASecond, seconds)
         << words;
   };
   for (const auto page : DataManager::Instance()._DanceGuide->GetUnits())

@@ -63,7 +63,7 @@ TEST(Fonts, CharactersThatLookAlikeAreOneInNames) {
     for (int y = 0; y < glyph.place.height; ++y)
       for (int x = 0; x < glyph.place.width; ++x) drawn += static_cast<char>(page.At(left + x, top + y)[3]);
     const std::string& twin = first.try_emplace(drawn, name).first->second;
-    EXPECT_EQ(LookOf(name), LookOf(twin)) << name << " and " << twin;
+    EXPECT_EQ(LookalikeKey(name), LookalikeKey(twin)) << name << " and " << twin;
   }
 }
 

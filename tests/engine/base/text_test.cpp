@@ -22,10 +22,10 @@ TEST(Text, PlacesAreFilledOnceAndOthersStay) {
 
 TEST(Text, CountsAndCutsAsOthersDo) {
   std::string text = "a\u00e9\U0001F3B5b";  // U+1F3B5 takes two units
-  EXPECT_EQ(Units(text), 5u);
+  EXPECT_EQ(Utf16Length(text), 5u);
   EXPECT_EQ(Cut(text, 0, 3), "a\u00e9") << "a pair is never split";
   EXPECT_EQ(Cut(text, 2), "\U0001F3B5b");
-  EXPECT_EQ(Repaired("a\xff\xc3"), "a\ufffd\ufffd");
+  EXPECT_EQ(RepairUtf8("a\xff\xc3"), "a\ufffd\ufffd");
   EXPECT_EQ(FromGb2312("\xc4\xe3\xba\xc3,1\xff"), "\u4f60\u597d,1\ufffd");
   EXPECT_EQ(ToNumber<int>(" 12\r"), 12);
   EXPECT_EQ(ToNumber<int>("12x"), std::nullopt);
@@ -38,7 +38,7 @@ TEST(Calendar, KnowsDaysAndPatterns) {
   EXPECT_EQ(date.Text("yy-M-d H:mm"), "24-2-29 23:59");
   EXPECT_EQ(date.dayOfYear, 60);
   EXPECT_EQ(Date::Utc(leapDay + 2000).Text("MMdd"), "0301");
-  EXPECT_EQ(Date::Local(leapDay).FromLocal(), leapDay);
+  EXPECT_EQ(Date::Local(leapDay).LocalToUtc(), leapDay);
 }
 
 TEST(Angles, TurnToRotationsAndBack) {

@@ -96,5 +96,5 @@ TEST(ScreenTest, ACardGetsEverythingAgainAfterTheComputerSlept) {
   EXPECT_EQ(framesLose(0.1), 0u);
   EXPECT_EQ(framesLose(3600), 1u);
   EXPECT_EQ(framesLose(0.5), 0u) << "a frame that took long";
-  Time::Release();
+  Time::UseSystemClock();
 }

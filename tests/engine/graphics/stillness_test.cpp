@@ -13,7 +13,7 @@ struct Stillness : InterfaceTest {
   }
   bool IsKept(int frames = 1) {
     Frame(frames);
-    return Screen::KeptPicture();
+    return Screen::WasFrameKept();
   }
 };
 

@@ -80,7 +80,7 @@ TEST_F(HttpTest, ReadsRangesOnTheCallersThread) {
   HttpStream part(request);
   EXPECT_EQ(part.Status(), 206);
   EXPECT_EQ(part.Length(), 500'000);
-  EXPECT_EQ(part.From(), 1000);
+  EXPECT_EQ(part.BodyOffset(), 1000);
   char first[7];
   ASSERT_EQ(part.Read(first, sizeof first), sizeof first);
   EXPECT_EQ(std::string(first, sizeof first) + part.ReadAll(), data.substr(1000, 500'000));

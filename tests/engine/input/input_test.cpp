@@ -185,7 +185,7 @@ TEST_F(InputTest, TypedTextKeepsItsOrderAmongPresses) {
   }
   EXPECT_EQ(seen, "1 ab 2 c 3    ");
 
-  Keyboard::Write(true);
+  Keyboard::SetTextInput(true);
   tap(1), tap(2), Input::PostKey(Key::Backspace), tap(3);
   seen.clear();
   for (int frame = 0; frame < 8; ++frame) {
@@ -195,7 +195,7 @@ TEST_F(InputTest, TypedTextKeepsItsOrderAmongPresses) {
       if (touch.phase == TouchPhase::Began) seen += std::to_string(static_cast<int>(touch.position.x));
     if (Input::KeyDown(Key::Backspace)) seen += '<';
   }
-  Keyboard::Write(false);
+  Keyboard::SetTextInput(false);
   EXPECT_EQ(seen, "12<3");
 }
 

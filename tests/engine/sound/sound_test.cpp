@@ -213,7 +213,7 @@ TEST(HeardClock, RunsEvenlyThroughUnevenBlocks) {
       bool settled = block > 300 && std::abs(block - 10'150) > 150;
       if (settled) worst = std::max(worst, std::abs(heard - (now - late - 0.002)));
     }
-    clock.Block(asked, block * kBlock, kBlock);
+    clock.AddBlock(asked, block * kBlock, kBlock);
   }
   EXPECT_LT(worst, 0.002);
 }
@@ -268,7 +268,7 @@ TEST_F(SoundTest, ATonePassesTheMicrophoneAndTheCodecInTime) {
 TEST_F(SoundTest, ARefusedMicrophoneHearsNothing) {
   Microphone::StandIn(Tone(440, 1), false);
   std::optional<bool> answer;
-  Microphone::Ask([&](bool allowed) { answer = allowed; });
+  Microphone::AskPermission([&](bool allowed) { answer = allowed; });
   EXPECT_FALSE(answer);
   World::Frame(0.01);
   EXPECT_EQ(answer, false);

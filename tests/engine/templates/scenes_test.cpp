@@ -39,7 +39,7 @@ TEST(Scenes, LoadAtOnceAndStepByStep) {
 TEST(Scenes, AreNotLoadedForAGameThatHasEnded) {  // a missing scene would throw
   Scenes::Load("Gone");
   World::Clear();
-  Scenes::DropLoads();
+  Scenes::CancelLoads();
   World::Frame(0.1);
   EXPECT_FALSE(Scenes::IsLoading());
 }

@@ -205,7 +205,7 @@ TEST_F(Controls, AVisibleCharacterOfSeveralCodesIsEditedAsOne) {
     press({Key::Home, Key::Delete});
     EXPECT_EQ(field->Value(), "ab");
 
-    field->SetCharacterLimit(static_cast<int>(Units(sign)));
+    field->SetCharacterLimit(static_cast<int>(Utf16Length(sign)));
     field->SetValue("a" + sign);
     EXPECT_EQ(field->Value(), "a") << "there is no room for all of it";
 
@@ -272,7 +272,7 @@ TEST_F(Controls, SelectedTextIsCopiedAndOverwritten) {
   Touch(TouchPhase::Ended, {199, 0});
   type(Keyboard::kCut);
   EXPECT_EQ(field->Value(), "ne two\n\nfive");
-  type(Keyboard::kMarkAll);
+  type(Keyboard::kSelectAll);
   press({Key::Delete});
   EXPECT_EQ(field->Value(), "");
 }

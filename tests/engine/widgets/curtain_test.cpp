@@ -73,7 +73,7 @@ TEST_F(CurtainTest, LeavesNoGapUndrawn) {
 // Rebuilding a crowd's meshes is slow.
 TEST_F(CurtainTest, HiddenFiguresAreKeptUntilTheyAreBack) {
   constexpr int kUsually = 300, kReading = 400;  // frames
-  auto isForgotten = [drawn = Time::Frames()] { return Cover::Forgets(drawn, kUsually); };
+  auto isForgotten = [drawn = Time::Frames()] { return Cover::MayFree(drawn, kUsually); };
   auto* first = AddCurtain("first");
   Frame(kReading);
   auto* second = AddCurtain("second");

@@ -21,7 +21,7 @@ struct InterfaceTest : testing::Test {
   void TearDown() override {
     World::Clear();
     Input::Reset();
-    Time::Release();
+    Time::UseSystemClock();
   }
 
   template <class T>

@@ -1,5 +1,5 @@
 #include "engine/widgets/list_rows.hpp"
-#include "engine/widgets/unseen.hpp"
+#include "engine/widgets/recent_changes.hpp"
 #include "tests/engine/widgets/interface_fixture.hpp"
 
 using Interface = InterfaceTest;
@@ -165,7 +165,8 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
 }
 
 TEST_F(Interface, OnlyAChangedPriceBesideAButtonCancelsATap) {
-  const auto before = std::exchange(Unseen::isPrice, [](auto& label) { return label.node->name == "price"; });
+  const auto before =
+      std::exchange(RecentChanges::isPrice, [](auto& label) { return label.node->name == "price"; });
   auto* button = Make<Widget>(camera, "button", {0, 0}, 100, 60, true)->node;
   int taps = 0;
   Listener::Get(button)->onClick.Add([&](Node*) { ++taps; });
@@ -184,7 +185,7 @@ TEST_F(Interface, OnlyAChangedPriceBesideAButtonCancelsATap) {
     Touch(TouchPhase::Ended, {0, 0});
     EXPECT_EQ(taps, each.taps) << each.name << " " << each.after;
   }
-  Unseen::isPrice = before;
+  RecentChanges::isPrice = before;
 }
 
 TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
@@ -224,7 +225,7 @@ TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
       {"a row that shows somebody else", refill, 10, 0.1, "f"},
       {"a button that says something else", [&] { word->SetText("Take off"); }, 10, 0.1, "f"},
       {"one that counts", [&] { word->SetText("Mia x2"); }, 10, 0.1, "ff"},
-      {"a box that asks something else", [&] { Unseen::Renew(first); }, 10, 0.1, "f"},
+      {"a box that asks something else", [&] { RecentChanges::MarkNew(first); }, 10, 0.1, "f"},
       {"a button that has moved", [&] { first->SetLocalPosition({85, 0, 0}); }, 40, 0.1, "ff"},
       {"what opened in a long frame",
        [&] {

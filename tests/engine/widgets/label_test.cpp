@@ -200,11 +200,11 @@ TEST_F(LabelTest, ATypewriterKeepsEveryCharacterInItsPlace) {
 TEST(Legible, MarkedColoursGrowUntilTheyCanBeReadWhereTheirLabelStands) {
   const Color ink{0.17f, 0.07f, 0.13f}, skin{1, 0.96f, 0.87f}, paleGreen{0.32f, 0.83f, 0.32f}, red{1, 0, 0},
       rose{0.45f, 0.26f, 0.35f};
-  EXPECT_EQ(Legible(rose, ink), rose) << "it can be read as it is";
-  const Color onPage = Legible(paleGreen, ink), onPlate = Legible(red, skin);
+  EXPECT_EQ(MakeLegible(rose, ink), rose) << "it can be read as it is";
+  const Color onPage = MakeLegible(paleGreen, ink), onPlate = MakeLegible(red, skin);
   EXPECT_LT(onPage.g, 0.5f);
   EXPECT_GT(onPage.g, 2 * onPage.r) << "it is still green";
   EXPECT_GT(onPlate.g, 0.25f);
   EXPECT_EQ(onPlate.r, 1) << "it is still red";
-  EXPECT_EQ(Legible({1, 1, 1, 0}, ink).a, 0) << "what is hidden stays so";
+  EXPECT_EQ(MakeLegible({1, 1, 1, 0}, ink).a, 0) << "what is hidden stays so";
 }

@@ -23,7 +23,7 @@ namespace {
 constexpr int kBigHorn = 100004;
 
 struct Talking : testing::Test {
-  ~Talking() override { Time::Release(); }
+  ~Talking() override { Time::UseSystemClock(); }
   template <class Reply, class Request>
   std::shared_ptr<Reply> Say(Guest& who, const std::string& text, int type = 0, int to = 0) {
     return who.Ask<Reply, Request>([&](Request& request) {
@@ -276,7 +276,7 @@ TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
   // The full disk repeats the first banner.
   seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
   EXPECT_EQ(seen, (std::vector<std::string>{"One", "Two"}));
-  Time::Release();
+  Time::UseSystemClock();
 }
 
 TEST_F(Talking, ABubbleIsBoughtOnceAndRunsOut) {

@@ -34,7 +34,7 @@ TEST(Draws, ThreeAreFreeEachDayWithAWaitBetweenThem) {
   EXPECT_EQ(draw(7)->res, ERROR_OPERATE_FAILED);
   Time::Turn(kDay);
   EXPECT_EQ(draw()->freelottery, 2);
-  Time::Release();
+  Time::UseSystemClock();
 }
 
 TEST(Draws, ADotTellsOfTheNextFreeDrawAlsoAfterReconnecting) {
@@ -54,7 +54,7 @@ TEST(Draws, ADotTellsOfTheNextFreeDrawAlsoAfterReconnecting) {
   EXPECT_FALSE(isLit());
   Time::Turn(302);
   EXPECT_TRUE(isLit());
-  Time::Release();
+  Time::UseSystemClock();
 }
 
 TEST(Draws, TheTownHearsOfAGreatPrizeWhenTheWheelHasStopped) {
@@ -76,7 +76,7 @@ TEST(Draws, TheTownHearsOfAGreatPrizeWhenTheWheelHasStopped) {
   const auto banners = ben.Heard<CS_PacketChatHengfuRes>();
   ASSERT_EQ(banners.size(), 1u);
   EXPECT_TRUE(banners[0]->content.starts_with("Ada has won "));
-  Time::Release();
+  Time::UseSystemClock();
 }
 
 TEST(Draws, ASpinForGoldAndAGoldenChestBringBackBetweenAThirdAndTwoThirds) {

@@ -25,7 +25,8 @@ constexpr ret_error_code kFine{};
 constexpr int kWeek = 7 * kDay;
 
 std::int64_t Monday(int hours = 0) {  // in a week without a DST change
-  return Date{.year = 2026, .month = 6, .day = 1, .hour = 0}.FromLocal() + std::int64_t{hours} * kHour * 1000;
+  return Date{.year = 2026, .month = 6, .day = 1, .hour = 0}.LocalToUtc() +
+         std::int64_t{hours} * kHour * 1000;
 }
 
 std::ptrdiff_t RewardsOf(GameServer& server, int usersn) {

@@ -35,7 +35,7 @@ std::shared_ptr<ShopBatch> Basket(int shopID, int count) {
 
 struct Giving : testing::Test {
   Giving() { Time::Turn(Midnight(1) - Now() + 60); }  // a whole day lies ahead
-  ~Giving() override { Time::Release(); }
+  ~Giving() override { Time::UseSystemClock(); }
 
   int Gold(Guest& who) {
     int gold = 0;

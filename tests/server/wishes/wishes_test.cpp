@@ -215,7 +215,7 @@ TEST(Wishes, ASecondOneOnADayIsGrantedOnTheNext) {
   EXPECT_EQ(WishForRoses(ada), ERROR_NONE);
   EXPECT_EQ(granted(2), 1);
   EXPECT_EQ(granted(12), 2);
-  Time::Release();
+  Time::UseSystemClock();
 }
 
 TEST(Wishes, TakeNothingAlongThatNobodyKnows) {

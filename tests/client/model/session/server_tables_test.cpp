@@ -38,7 +38,7 @@ class ServerTablesTest : public testing::Test {
   void TearDown() override {
     std::filesystem::remove_all(folder);
     Singletons::Clear();
-    Time::Release();
+    Time::UseSystemClock();
   }
 
   void Check(std::vector<CS_PacketBinFileRes> list) {

@@ -47,5 +47,5 @@ TEST(PlayTimeWatch, WarnsAndEnds) {
   EXPECT_EQ(told, (std::vector{10800, 12600, 14400, 16200}));
   EXPECT_TRUE(ended);
   Singletons::Clear();
-  Time::Release();
+  Time::UseSystemClock();
 }

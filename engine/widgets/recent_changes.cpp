@@ -1,4 +1,4 @@
-#include "engine/widgets/unseen.hpp"
+#include "engine/widgets/recent_changes.hpp"
 
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/input_field.hpp"
@@ -45,7 +45,7 @@ std::vector<std::uint32_t> boxes;                 // ids of active touch boxes
 std::unordered_map<std::uint32_t, double> shown;  // time since which each box is shown
 double uncovered = -kNever;                       // when a full-screen cover went
 
-void LookAtBoxes(double now) {
+void UpdateBoxes(double now) {
   static std::vector<std::uint32_t> current;
   current.clear();
   for (auto* collider : Collider::All()) current.push_back(collider->handle.id);
@@ -82,7 +82,7 @@ double ReadNumber(std::string_view text, std::size_t& at) {
 }
 
 // True if the text changed. Clocks, and numbers that change by one, do not count, unless they are prices.
-bool IsOther(std::string_view before, std::string_view after, bool isPrice) {
+bool HasTextChanged(std::string_view before, std::string_view after, bool isPrice) {
   std::size_t i = 0, j = 0;
   while (i < before.size() && j < after.size()) {
     if (IsNumberAt(before, i) && IsNumberAt(after, j)) {
@@ -97,7 +97,8 @@ bool IsOther(std::string_view before, std::string_view after, bool isPrice) {
 }
 
 bool IsPrice(const Label& label) {
-  return Unseen::isPrice && std::ranges::any_of(label.Text(), IsDigit) && Unseen::isPrice(label);
+  return RecentChanges::isPrice && std::ranges::any_of(label.Text(), IsDigit) &&
+         RecentChanges::isPrice(label);
 }
 
 // False if the label lies on a touchable object below `target`.
@@ -120,8 +121,8 @@ std::string PicturesOf(const Node* row) {
 
 }  // namespace
 
-void Unseen::Look(double now, double past) {
-  LookAtBoxes(now);
+void RecentChanges::Update(double now, double past) {
+  UpdateBoxes(now);
   uncovered = std::min(uncovered, now);
   for (auto& each : renewed) each.since = std::min(each.since, now);
   for (auto& each : slides) each.ended = std::min(each.ended, now);
@@ -129,7 +130,7 @@ void Unseen::Look(double now, double past) {
   std::erase_if(slides, [&](auto& each) { return !each.list || each.ended < past; });
   for (auto& [label, text] : words) {
     if (!label || !text.before) continue;
-    const bool isPrice = IsPrice(*label), isOther = IsOther(*text.before, label->Text(), isPrice);
+    const bool isPrice = IsPrice(*label), isOther = HasTextChanged(*text.before, label->Text(), isPrice);
     const bool stoodThere = !text.before->empty();  // false when loaded data fills in
     text.before.reset();
     if (!isOther) continue;
@@ -142,7 +143,7 @@ void Unseen::Look(double now, double past) {
   std::erase_if(words, [&](auto& each) { return !each.first || each.second.changed < past; });
 }
 
-double Unseen::Since(const Node* target) {
+double RecentChanges::UnchangedSince(const Node* target) {
   double since = uncovered;
   if (!target) return since;
   const auto box = target->Get<Collider>();
@@ -161,12 +162,13 @@ double Unseen::Since(const Node* target) {
   if (isNamed && target == row->node) return since;
   for (auto& [label, text] : words)
     if (label && (row && !isNamed ? label->node->IsBelow(row->node) : IsOn(*label, target)))
-      since = std::max(
-          since, text.before && IsOther(*text.before, label->Text(), IsPrice(*label)) ? kNever : text.since);
+      since = std::max(since, text.before && HasTextChanged(*text.before, label->Text(), IsPrice(*label))
+                                  ? kNever
+                                  : text.since);
   return since;
 }
 
-bool Unseen::CostsOther(const Node* target, double since) {
+bool RecentChanges::HasPriceChanged(const Node* target, double since) {
   const auto panel = target && !RowOf(target) ? Panel::Of(target) : nullptr;
   return panel && std::ranges::any_of(words, [&](auto& each) {
            const auto& [label, text] = each;
@@ -174,7 +176,7 @@ bool Unseen::CostsOther(const Node* target, double since) {
          });
 }
 
-void Unseen::Wrote(Label* label, std::string before) {
+void RecentChanges::NoteText(Label* label, std::string before) {
   if (!label->IsActive()) return;
   Written& text = words[label];
   if (text.before) return;
@@ -186,17 +188,17 @@ void Unseen::Wrote(Label* label, std::string before) {
                   std::ranges::any_of(Input::Events(), isTyped);
 }
 
-void Unseen::Uncover() { uncovered = kNever; }
+void RecentChanges::MarkScreenNew() { uncovered = kNever; }
 
-void Unseen::Leaves(const Node* window) {
+void RecentChanges::NoteClosing(const Node* window) {
   constexpr Vector2 kCorner(1);  // an object hit there covers the whole screen
   const auto top = InterfaceCamera::TopMost(kCorner);
-  if (top && top->IsBelow(window)) Uncover();
+  if (top && top->IsBelow(window)) MarkScreenNew();
 }
 
-void Unseen::Renew(Node* part) { renewed.push_back({part}); }
+void RecentChanges::MarkNew(Node* part) { renewed.push_back({part}); }
 
-void Unseen::Slide(Node* list, Vector3 step) {
+void RecentChanges::NoteSlide(Node* list, Vector3 step) {
   const double now = Time::Real();
   auto slide = std::ranges::find_if(
       slides, [&](auto& each) { return each.list.get() == list && now < each.ended + kRests; });
@@ -205,7 +207,7 @@ void Unseen::Slide(Node* list, Vector3 step) {
   slide->way += step;
 }
 
-Vector3 Unseen::Slid(const Node* target, double endedAfter, double begunAfter) {
+Vector3 RecentChanges::SlidBy(const Node* target, double endedAfter, double begunAfter) {
   Vector3 way(0);
   for (auto& each : slides)
     if (each.ended > endedAfter && each.began > begunAfter && target && each.list &&
@@ -224,6 +226,6 @@ void ListRows::Refill(Node* row, const Callback<void()>& fill) {
 
 void ListRows::Name(Node* part, const std::string& shown) {
   if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) == shown) return;
-  Unseen::Renew(part);
+  RecentChanges::MarkNew(part);
   EndRest(part);
 }

@@ -3,4 +3,4 @@
 
 // Joins letters with the accents after them (Unicode NFC): some keyboards write "é" as two characters, but
 // fonts, names and searches need one.
-std::string Composed(const std::string& text);
+std::string ToNfc(const std::string& text);

@@ -6,7 +6,7 @@
 // Empties a smart pointer, or a list of them. Returns the contents, which live until FinishDestroyed, since
 // they may be the caller: a script may close a window in any call.
 template <class T>
-T& LetGo(T& kept) {
+T& ReleaseLater(T& kept) {
   struct Last : Object {
     explicit Last(T kept) : kept(std::move(kept)) {}
     T kept;

@@ -1,4 +1,4 @@
-#include "engine/base/composed.hpp"
+#include "engine/base/nfc.hpp"
 
 #include <algorithm>
 #include <cstddef>
@@ -20,7 +20,7 @@ bool JoinsOthers(char32_t c) {  // accents, parts of Korean syllables, kana mark
 
 }  // namespace
 
-std::string Composed(const std::string& text) {
+std::string ToNfc(const std::string& text) {
   if (std::ranges::none_of(Decode(text), JoinsOthers)) return text;
   const std::unique_ptr<char, decltype(&std::free)> made(
       normalize(text.data(), static_cast<std::ptrdiff_t>(text.size()), kComposed), std::free);

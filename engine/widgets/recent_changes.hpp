@@ -1,0 +1,25 @@
+#pragma once
+#include "engine/common.hpp"
+
+class Label;
+class Node;
+
+// Tracks since when objects have been on the screen unchanged, to ignore taps aimed at earlier content.
+class RecentChanges {
+ public:
+  // Called each frame, when the last one is on the screen. Forgets changes before `past`.
+  static void Update(double now, double past);
+  // Since when `target` is unchanged, with its texts or its list row's; infinite until a frame shows it.
+  static double UnchangedSince(const Node* target);
+  // True if a price on its panel changed since, not by the player.
+  static bool HasPriceChanged(const Node* target, double since);
+  static inline bool (*isPrice)(const Label& label) = nullptr;  // set by the game
+
+  static void MarkScreenNew();                  // when a full-screen cover has gone
+  static void NoteClosing(const Node* window);  // when it closes by itself
+  static void NoteText(Label* label, std::string before);
+  static void MarkNew(Node* part);                  // whatever it looks like
+  static void NoteSlide(Node* list, Vector3 step);  // automatic, as a chat to its newest line; world space
+  // How far the target's list slid, in slides that began and ended after the given times.
+  static Vector3 SlidBy(const Node* target, double endedAfter, double begunAfter = 0);
+};
