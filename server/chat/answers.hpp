@@ -13,8 +13,7 @@ struct HeardSentences {
 std::string PickSentence(GameServer& server, HeardSentences& heard, const std::string& topic,
                          const std::string& nick = "");
 
-bool MentionsName(const std::string& line,
-                  const std::string& nick);  // "Piri's", not "spirits"
+bool MentionsName(const std::string& line, const std::string& nick);  // in "Piri's", not in "spirits"
 
 // Recognises some phrases, such as farewells; anything else gets a general answer. Inhabitants greet a player
 // once a day.

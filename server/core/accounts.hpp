@@ -4,7 +4,7 @@
 
 namespace Server {
 
-// Who may sign in. An account's number is its player's; 0 is none. Stores only digests of passwords and
+// Accounts for signing in. The number is the player's; 0 is none. Stores only digests of passwords and
 // devices.
 class Accounts {
  public:
@@ -14,19 +14,19 @@ class Accounts {
   // 0 if the name is taken. Accounts without a digest allow no sign-in.
   int Add(const std::string& name, const std::string& digest = {});
   int Register(const std::string& name, const std::string& password) { return Add(name, Digest(password)); }
-  // The account of a device whose owner gave no name. Created on first use, with a new password each time.
+  // Returns a device's guest account, created on first use. `password` is set to a new one each time.
   int Guest(const std::string& device, std::string& password);
 
   // True for addresses of the account's last sign-ins.
   bool IsKnownAddress(int usersn, const std::string& address);
   void RememberAddress(int usersn, const std::string& address);
-  std::string LastAddressOf(int usersn);  // or the player's number
+  std::string LastAddressOf(int usersn);  // the player's number if there is none
 
   static bool IsGuestDigest(const std::string& digest);  // guests' digests are quick to check
 
   // Slow on purpose, and thread-safe: handlers call them with Session::RunInBackground.
   static std::string Digest(const std::string& password);
-  static bool Matches(const std::string& password, const std::string& digest);  // slow even without digest
+  static bool Matches(const std::string& password, const std::string& digest);  // slow even if it is empty
 
   static bool IsName(const std::string& name);
   static bool IsPassword(const std::string& password);

@@ -18,10 +18,10 @@ class Catalogue {
   // None if there is no such item; dereferencing it throws.
   Maybe<const Qm::CatalogueItem> Item(int code) const;
   Maybe<const Qm::CatalogueOffer> Offer(int shopID) const;
-  Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // choice 1, the price clients show
+  Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // choice 1, whose price clients show
   std::vector<const Qm::CatalogueItem*> Items(int type) const;  // one BIGTYPE, by code
   int Value(const std::string& name) const;                     // in GlobalConfig; throws if missing
-  int Divisor(const std::string& name) const;                   // a value; also throws below 1
+  int Divisor(const std::string& name) const;                   // like Value; also throws below 1
   bool IsStarter(int code) const;                               // a new character may choose it
   // A text whose name begins with "server_", with its {0} and {1} filled in; throws if missing.
   template <class... T>

@@ -18,7 +18,7 @@ auto& AnyOf(List& all) {
 }
 
 template <class T>
-T TakeAny(std::vector<T>& all) {  // removes it
+T TakeAny(std::vector<T>& all) {  // removes the item
   const auto drawn = all.begin() + static_cast<std::ptrdiff_t>(DrawIndex(all.size()));
   T taken = std::move(*drawn);
   all.erase(drawn);

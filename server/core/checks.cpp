@@ -34,7 +34,7 @@ constexpr std::string_view kOffices[] = {"admin", "administrator", "gamemaster",
                            kSignatures[] = {"festival", "helpdesk", "news",    "official",
                                             "server",   "staff",    "support", "system"};
 
-// Characters around a Latin word: symbols, and Asian letters, which are words, too.
+// Characters that end a Latin word: symbols, and Asian letters, which count as words.
 constexpr Range kAroundWords[] = {{0, '@'}, {'[', '`'}, {'{', 0xbf}, {0x2b0, 0x2ff}, {0x2000, 0x10ffff}},
                 kWordsOfAsia[] = {{0x3040, 0xffdc}};
 
@@ -58,7 +58,7 @@ bool IsReservedLook(std::string_view look) {
 
 bool IsReserved(std::string_view name) {
   const std::string look = LookalikeKey(name);
-  // Lookalikes, as "Adm1n", "Tarnboree" and "Nevvs". Capitals do not run together: "GRN" is free.
+  // Lookalikes such as "Adm1n", "Tarnboree" and "Nevvs". In capitals, RN does not look like M.
   std::string misread = LookalikeKey(Replace(std::string(name), "RN", "R-N"));
   for (auto [seen, read] : {std::pair("0", "o"), {"1", "I"}, {"|", "I"}, {"rn", "m"}, {"vv", "w"}})
     misread = Replace(misread, seen, read);
@@ -73,8 +73,8 @@ bool IsPlainText(std::string_view text, std::size_t longest) {
   const auto isSign = [&](std::size_t at) {
     return at < letters.size() && letters[at] != ' ' && !isUnseen(at);
   };
-  // Joiners between symbols are allowed: an astronaut is a woman and a rocket. Deleting a symbol may leave
-  // its joiner behind, also between two others.
+  // Joiners between symbols are allowed: the astronaut emoji joins a woman and a rocket. Deleting a symbol
+  // may leave its joiner behind, also between two others.
   const auto joins = [&](std::size_t at) {
     std::size_t first = at, end = at;
     while (end < letters.size() && IsIn(kJoiners, letters[end])) ++end;

@@ -57,7 +57,7 @@ GameServer::~GameServer() {
     timers.clear();
   });
   aside = nullptr;
-  Do([&] {  // no callbacks are left
+  Do([&] {  // background work has ended
     timers.clear();
     voices = nullptr;  // no more voice traffic
     notes = {};        // may hold connections: destroy before the loop
@@ -89,7 +89,7 @@ void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
   line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
                 .closed =
                     [this, session](const std::string&) {
-                      if (!session->isQueued) Drop(*session);  // else once its last requests are handled
+                      if (!session->isQueued) Drop(*session);  // else after its last requests
                     }});
   DropIfSilent(session);
 }
@@ -278,7 +278,7 @@ void GameServer::Handle(Session& session, std::string_view body) {
     if ((isSilent || session.gameServer) && !std::exchange(session.notes.Of<ToldOfDamage>().isTold, true))
       session.Send<Qm::CS_PacketSystemNoticeRes>(
           [&](auto& notice) { notice.notice = catalogue.Text("server_cannot_be_read"); });
-  } catch (const Refusal& refusal) {  // no fixed answer to carry it; clients may repeat it endlessly
+  } catch (const Refusal& refusal) {  // the request has no fixed answer; clients may repeat it endlessly
     RollBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
     session.Refuse(body, refusal.code);

@@ -5,8 +5,7 @@
 
 namespace Server {
 
-// Files that the operator writes and reads lie beside the database. Without a database there are none: then
-// this is empty.
+// Returns the path of a file that the operator reads or writes: beside the database, or "" without one.
 inline std::string OperatorFile(const GameServer& server, const char* name) {
   const std::filesystem::path database = server.options.database;
   return database.empty() ? "" : (database.parent_path() / name).string();

@@ -69,7 +69,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void Send(const Message& message, bool isNews = false);
   // For frequent updates about others: sends the first at once, then batches them per tenth of a second.
   void SendNews(const Message& message) { Send(message, true); }
-  // Does nothing if the answer has no `res`. Repeats the request's members, by which windows know theirs.
+  // Answers with `why` and the request's members, by which windows match it. Does nothing without a `res`.
   void Refuse(std::string_view request, Qm::ret_error_code why);
   void SendLatest(const Message& message);  // replaces earlier ones of its kind from this job
 

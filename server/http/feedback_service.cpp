@@ -60,7 +60,7 @@ struct Form {
     return ids;
   }
 
-  // Has the keys of all three lists that contain questions.
+  // Returns an entry that fits all three lists of questions.
   Json Entry(int id) const {
     const auto& question = Question(id);
     Json reply = Json::Object({{"id", id},
@@ -161,7 +161,7 @@ void AcceptPicture(const Form& form, Json& reply) {
   TemporaryFile file(form.folder, bytes);
   std::string oldest;
   Check(form.game.Do([&] { oldest = RememberPicture(form.game, player, name); }), kFault);
-  // Moved only now: the same picture may exist already, and must survive if Remember fails.
+  // Moved only now: the same picture may exist already, and must survive if the job fails.
   file.MoveTo(Files::Join(form.folder, name));
   file.Keep();
   if (!oldest.empty()) Files::Delete(Files::Join(form.folder, oldest));

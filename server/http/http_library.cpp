@@ -22,7 +22,7 @@ constexpr std::int64_t kMostArriving = 512 << 20, kSmallRequest = 1 << 20;
 
 struct Patience {
   double seconds;         // to wait for a client
-  double bytesPerSecond;  // earn one second
+  double bytesPerSecond;  // extend `seconds` by one
 };
 constexpr Patience kUsual{10, 4 << 10}, kWhileOthersWait{3, 32 << 10};
 
@@ -85,7 +85,7 @@ class ClientStream : public httplib::Stream {
   void CountArrived(std::int64_t bytes) {
     arrived += bytes, address.arriving += bytes, callers.arriving += bytes;
   }
-  // An address may hold at most what is still free.
+  // True if the address holds more than is still free.
   bool ExceedsShare() const {
     return arrived > kSmallRequest && address.arriving > kMostArriving - callers.arriving;
   }
@@ -93,7 +93,7 @@ class ClientStream : public httplib::Stream {
   void EarnTime(std::int64_t bytes) {
     waited = std::max(0., waited - static_cast<double>(bytes) / CurrentPatience().bytesPerSecond);
   }
-  // Credits bytes as the client receives them, before the socket takes more.
+  // Extends the wait by the bytes that the client has received meanwhile.
   void CountDelivered() {
     int left = 0;
     if (::ioctl(descriptor, SIOCOUTQ, &left) != 0) return;

@@ -35,7 +35,7 @@ void ClearHeadIcon(Session& player, const UploadDeleted& news) {
   Raise(player, LooksChanged{});
 }
 
-// Wear handles the upload.
+// Nothing to do: SetHeadIcon handles the upload.
 void NoteChange(Session&, const CS_PacketUpdateHeader&) {}
 
 const Handlers kHeadPictures{When(SetHeadIcon), When(ClearHeadIcon), On<CS_PacketUpdateHeader>(NoteChange)};

@@ -20,7 +20,7 @@ constexpr std::size_t kOwnOnAPage = 60;  // all that a player may share
 constexpr int kSearchesAMinute = 30;
 
 struct Shelf {
-  MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // stands for all kinds
+  MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // means all kinds
   MEDIA_INFO_MODE mode = MEDIA_INFO_MODE::MEDIA_ALL;
   int owner = 0;  // if MEDIA_ME
 };

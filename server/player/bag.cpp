@@ -119,7 +119,7 @@ bool AddToBag(GameServer& server, int usersn, int code, int count) {
   if (!item) item = Bag::Items(server, usersn).emplace_back(std::make_shared<PacketItemInfo>()).get();
   item->itemcode = code;
   if (thing.isTimed) {
-    constexpr int kLentShare = 5;  // as in the cart
+    constexpr int kLentShare = 5;  // divides the charm, as in the cart
     if (thing.charm && item->expireddate != kNever)
       Experience::GiveCharm(server, usersn, count == Bag::kForEver ? thing.charm : thing.charm / kLentShare);
     ExtendLease(*item, count);

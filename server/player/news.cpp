@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t kMostEntries = 50;
 
-// Newest first.
+// Inserts an entry by its time, the newest first.
 MessageBoxInfo& Add(GameServer& server, int usersn, MessageType type, int at = Now()) {
   auto& entries = server.store.Get<Kept::News>(usersn).entries;
   int last = 0;

@@ -88,7 +88,7 @@ void Players::CountRound(GameServer& server, int usersn) {
   TellValues(server, usersn);
 }
 
-// The client reads every member from every push.
+// Fills in all members: the client reads each from every push.
 void Players::TellValues(GameServer& server, int usersn) {
   Session* player = server.FindPlayer(usersn);
   if (!player) return;

@@ -15,7 +15,7 @@ void Tell(GameServer& server, int usersn, std::function<void(Push&)> fill = null
   if (Session* player = server.FindPlayer(usersn)) player->Send<Push>(std::move(fill));
 }
 
-struct LooksChanged {};  // raised when a player has changed clothes
+struct LooksChanged {};  // raised when clothes, name, portrait or profile have changed
 
 namespace Players {
 Qm::PacketBaseInfo& Make(Session& player, const std::string& nick);  // adds starting money and items

@@ -109,7 +109,7 @@ void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
     answer.userinfo->iteminfo = Bag::Items(player.server, player.usersn);
     answer.granted = player.My<Kept::Granted>().numbers;
   });
-  Players::TellValues(player.server, player.usersn);  // some are in no other message
+  Players::TellValues(player.server, player.usersn);  // some values are in no other message
 }
 
 void TellCode(Session& player, const CS_PacketInviteMaskReq&, CS_PacketInviteMaskRes& answer) {

@@ -1,5 +1,5 @@
 #pragma once
-// Who follows whom, and who has blocked whom. Check HasBlocked before sending anything between players.
+// Followers and blocked players. Check HasBlocked before sending anything between players.
 #include "server/core/game_server.hpp"
 #include "server/core/listener.hpp"
 

@@ -1,6 +1,6 @@
 #pragma once
-// Payments count once they are final: diamonds towards riches, tasks and badges, and goods as a purchase.
-// Wallet::Pay counts at once.
+// Counts final payments: diamonds towards riches, tasks and badges, and goods as purchases. Wallet::Pay
+// counts at once.
 #include "server/player/players.hpp"
 
 namespace Server::Spending {

@@ -1,6 +1,6 @@
 #pragma once
-// For one-time messages on a connection that may be dead. If it ends before the player is heard again,
-// `write` leaves something permanent, such as a letter.
+// For one-time messages on a connection that may be dead. If it ends before the client's next sign of life,
+// runs `write`, which stores the news, for example as a letter.
 #include "server/core/game_server.hpp"
 
 namespace Server {

@@ -25,7 +25,7 @@ constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // frien
 struct Wait {
   double idle = 0, ready = 0;  // seconds
   bool isReady = false;
-  bool hasChangedSides = false;  // then not counted as ready
+  bool hasChangedSides = false;  // since the last check: counts as not ready
   bool hasBeenTold = false;
 };
 struct DanceFloor {
@@ -55,7 +55,7 @@ std::vector<int> FindIdle(Room& room, bool areOthersReady) {
   return idle;
 }
 
-// True if the host has touched the screen since the dancer became idle; else nobody may be there.
+// True if the host has touched the screen since the dancer became idle; else the host may be away, too.
 bool DoesHostWaitFor(Room& room, int usersn) {
   constexpr double kMeanwhile = 10;  // seconds; ignores a joint arrival
   return Idlers::SecondsSilent(room, room.info.mastersn) < FloorOf(room).waits[usersn].idle - kMeanwhile;

@@ -99,8 +99,8 @@ void Visit(Session& me, Room& room, double seconds) {
   me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
 }
 
-// As the lobby shows it: quick join skips a full room even if an inhabitant would make way. A running round
-// with a free seat is full, too: a player has just left it.
+// True if the lobby shows the room as full: quick join skips it even if an inhabitant would make way. A
+// running round with a free seat is full, too: a player has just left it.
 bool IsFull(Room& room) { return room.FreeSeat() ? !room.IsOpen() : !Company(room).people.empty(); }
 
 // Opens a room for the programme when there is none, or when all of them are full.
@@ -231,7 +231,7 @@ void EvenOutTeams(Room& room, const Company& company, Mood& mood) {
   if (isFair) return;
   const bool isStuck = SecondsSince(mood.choseSides) >= kChoosesSides;
   const auto dancers = room.Dancers();
-  // Couples mode was chosen with three of a gender dancing.
+  // If couples mode was chosen while three of a gender danced, one has to watch.
   if (const auto place = room.FreeWatcherSlot(); isStuck && place && room.password.empty())
     for (int slot : dancers | std::views::reverse)
       if (!room.slots[slot]->ismaster && !room.MayDance(room.PlayerIn(slot)))
@@ -273,7 +273,7 @@ void ActAsMaster(Room& room, const Company& company, Mood& mood) {
   if (isTime && SecondsSince(mood.notReady) >= kConsiders) me.Ask<CS_PacketGameStartReq>(0);
 }
 
-// A room opened while another was full, or while fewer channels had players.
+// True for a room opened while another was full, or while fewer channels had players.
 bool IsSpare(Room& room, const Programme* programme) {
   if (std::ranges::none_of(OfferedProgrammes(room.server),
                            [&](auto& each) { return &each.second == programme; }))

@@ -79,7 +79,7 @@ struct Invited {  // raised for a player invited into a room
 
 // Events of rooms. A feature subscribes at the top level of its source:
 //
-//   const RoomListener kStars{{.roundEnds = EarnStars}};
+//   const RoomListener kStars{{.roundEnds = StoreStars}};
 //
 // The order of listeners is undefined: one that needs the effects of others waits until the job ends.
 struct RoomHooks {

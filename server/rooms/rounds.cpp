@@ -74,7 +74,7 @@ void End(Room& room) {
   Rounds::Close(room, results);
 }
 
-// The guide locks a newcomer's first room without a password.
+// Opens a newcomer's first room, which the guide has locked without a password.
 void Unlock(Room& room) {
   Rooms::Lock(room, "");
   room.Tell<CS_PacketRoomModifyRes>([&](auto& push) { push.name = room.info.roomname; });

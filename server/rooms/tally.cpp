@@ -19,7 +19,7 @@ constexpr float kWorth[] = {0, 0.25f, 0.5f, 0.8f, 1};
 
 constexpr int kFullCombo = 100;  // doubles the points
 constexpr int kRollHit = 50, kMostRollHits = 300, kShowTime = 5000;
-// Classic charts have few steps with many keys each. Harder ones have longer steps, not more.
+// A classic step has many keys, more in harder charts, so it counts as several notes of other modes.
 constexpr int kStepWeight = 8, kLongerStep = 2, kStepCombo = 5;
 constexpr float kGrades[] = {0, 0.2f, 0.4f, 0.55f, 0.7f, 0.82f};  // minimum accuracy for F to A
 // Minimum accuracy for an S: almost flawless for dancers, a full bar for singers.

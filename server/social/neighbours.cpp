@@ -98,7 +98,7 @@ void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
   FollowSoon(me, notice.usersn);
 }
 
-// Newest first. Fans dropped from a full list wait until there is room.
+// Follows the newest fans first. Those dropped from a full list wait until there is room.
 void AnswerPending(Session& me, const PendingRequests&) {
   auto& server = me.server;
   std::size_t friends = Relations::Followed(server, me.usersn).size();

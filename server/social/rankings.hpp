@@ -11,7 +11,7 @@ namespace Server {
 struct Room;
 
 namespace Rankings {
-struct ListRequested {  // for features with their own ranking
+struct ListRequested {  // raised for features with their own ranking
   Qm::RANK_TYPE type;
   Qm::CS_PacketRankInfoRes& answer;
 };

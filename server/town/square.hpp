@@ -9,7 +9,7 @@ namespace Server::Square {
 void Arrive(Session& player, bool inEveryChannel = false);
 void Leave(Session& player);  // for a room or any other place; notifies the others
 bool Has(Session& player);
-bool IsSeen(Session& player);  // the others were notified
+bool IsSeen(Session& player);  // others were notified of the arrival
 bool ShareAChannel(Session& one, Session& other);
 void Show(Session& to, Session& visitor);  // sends the visitor's place and action
 

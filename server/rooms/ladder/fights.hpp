@@ -12,6 +12,6 @@ struct Modes {  // server state
 // another account does not help.
 bool KeepsLeaving(Session& player);
 
-void BeginFight(Session& master, Session& rival);  // reserves an inhabitant until the end
+void BeginFight(Session& master, Session& rival);  // reserves `rival` if an inhabitant
 
 }  // namespace Server::Ladder

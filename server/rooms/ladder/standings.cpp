@@ -56,8 +56,8 @@ int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
   return 0;
 }
 
-// Places them by skill, most on low rungs, so that everybody finds a rival. Rooms take inhabitants in order,
-// along which skill goes up and down, so no whole rung is busy.
+// Places them by skill, most on low rungs, so that everybody finds a rival. Rooms take inhabitants in list
+// order, in which skills are mixed, so they never empty a whole rung.
 void PlaceInhabitants(GameServer& server, Kept::Ladder& ladder) {
   if (std::exchange(ladder.seated, ladder.season) == ladder.season) return;
   double top = 0;
