@@ -73,7 +73,7 @@ bool MoveOrKick(Room& room, int usersn) {
 }
 
 void MoveToWatchers(Room& room, int usersn) {
-  if (!MoveOrKick(room, usersn)) return;
+  const bool stays = MoveOrKick(room, usersn);
   Wait& wait = FloorOf(room).waits[usersn];
   const IdleLimits& limits = LimitsOf(room);
   if (limits.areFriends) {
@@ -82,6 +82,7 @@ void MoveToWatchers(Room& room, int usersn) {
   }
   if (std::exchange(wait.hasBeenTold, true)) return;
   wait.idle -= limits.secondChance;
+  if (!stays) return;
   room.server.FindPlayer(room.info.mastersn)->Ask<CS_PacketChatRoomReq>(0, [&](auto& request) {
     request.content =
         room.server.catalogue.Text("server_talk_idler", Players::Base(room.server, usersn).nick);

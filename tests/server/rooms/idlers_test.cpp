@@ -62,6 +62,24 @@ TEST_P(SilentFriend, WatchesAfterNinetySecondsWhateverTheHostDoes) {
   EXPECT_TRUE(Dances(cleo)) << "she has time to get ready";
 }
 
+TEST_P(SilentFriend, HasTimeAfterAReturnEvenIfNoPlaceWasFreeToWatchFrom) {
+  Meet({&ben, &cleo});
+  GetReady(ben);
+  Say<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
+  for (int slot = Server::kDancerSlots; slot < std::ssize(Slots(ada)); ++slot)
+    Say<CS_PacketOperateSlotReq>(ada, [&](auto& request) {
+      request.slot = slot;
+      request.operate = static_cast<int>(OPERATION::OPERATION_CLOSE);
+    });
+  Seconds(95);
+  EXPECT_FALSE(Dances(cleo));
+  EXPECT_EQ(Enter(cleo, GetParam().isLocked ? kPassword : ""), ERROR_NONE);
+  Seconds(20);
+  EXPECT_TRUE(Dances(cleo));
+  Seconds(15);
+  EXPECT_FALSE(Dances(cleo));
+}
+
 TEST_P(SilentFriend, WatchesAlsoWhenOnlyTheHostWaits) {
   Meet({&ben});
   Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
