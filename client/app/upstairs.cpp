@@ -94,6 +94,7 @@ void Upstairs::GamePaused(bool paused, float secondsAway) {
   // Reconnects after a long pause, instead of replaying the queued messages.
   auto& line = *Client::Instance().tcpClient;
   if (secondsAway > kLineIsOld && GameNetHandler::Instance().isInGame && line.IsConnected()) line.Close();
+  if (!paused) Client::Instance().NoteTouch();  // the player is back
   GameNetHandler::Instance().QieHouTai(paused);
   if (secondsAway > kTimeToChangeSettings) RecordPermission::Instance().reTestAuth(nullptr);
 }

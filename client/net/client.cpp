@@ -35,14 +35,11 @@ void Client::Update(float deltaTime) {
 
 void Client::ping() {
   SCRIPTED(Client, ping);
-  wasSilent = !hasTouched;
   Send<Qm::CS_PacketLoginPingReq>(
-      [this](auto& request) { request.hasTouched = std::exchange(hasTouched, false); });
+      [this](auto& request) { request.untouched = static_cast<int>(Time::Real() - touched); });
 }
 
-void Client::NoteTouch() {
-  if (!std::exchange(hasTouched, true) && wasSilent) sincePing = kPingSeconds + 1;
-}
+void Client::NoteTouch() { touched = Time::Real(); }
 
 std::uint32_t Client::ServerTime() const {
   SCRIPTED(Client, ServerTime);

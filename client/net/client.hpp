@@ -11,7 +11,7 @@ class Client : public Singleton<Client> {
 
   void Update(float deltaTime);  // called once per frame
   void ping();
-  void NoteTouch();  // the next ping tells the server; after a ping without a touch it leaves at once
+  void NoteTouch();  // by the player; pings tell the server how long ago it was
 
   std::uint32_t ServerTime() const;  // seconds since 1970, UTC, by the server's clock
   void SetServerTime(std::uint32_t time);
@@ -38,6 +38,6 @@ class Client : public Singleton<Client> {
 
  private:
   float sincePing = 0;
-  bool hasTouched = false, wasSilent = false;  // since the last ping; before it
-  std::int64_t startedAt = 0;                  // server time when Time::Real was 0
+  double touched = 0;          // time of the latest touch
+  std::int64_t startedAt = 0;  // server time when Time::Real was 0
 };

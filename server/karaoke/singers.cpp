@@ -77,8 +77,8 @@ void SkipSilentSinger(Room& room) {
   evening.passedOver.erase(Singer(room));
   const double patience = evening.passedOver.contains(next) ? kPatienceLater : kPatience;
   const double since = Time::Real() - evening.calledSince;
-  if (!isCalled || (isPerson(host) ? std::min(since, Idlers::SecondsSilent(room, next)) < kFriendsPatience
-                                   : since < patience))
+  if (!isCalled ||
+      (isPerson(host) ? Idlers::SecondsSilent(room, next, since) < kFriendsPatience : since < patience))
     return;
   evening.passedOver.insert(next);
   SkipSinger(room, next, isPerson(host) ? next : host->usersn);  // not attributed to a real player

@@ -196,7 +196,7 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
 void BindPhone(Session&, const CS_PacketBindMobileReq&, CS_PacketBindMobileRes&) {}
 
 void Ping(Session& session, const CS_PacketLoginPingReq& request, CS_PacketLoginPingRes& answer) {
-  Raise(session, Pings{request.hasTouched});
+  Raise(session, Pings{request.untouched});
   answer.time = static_cast<std::uint32_t>(Now());
 }
 

@@ -5,8 +5,8 @@
 
 namespace Server {
 
-struct Pings {              // raised on signs of life
-  bool hasTouched = false;  // touched the screen since the last ping
+struct Pings {                   // raised on signs of life
+  std::optional<int> untouched;  // seconds since the player last touched the screen, if reported
 };
 
 void WriteIfLost(Session& player, std::function<void()> write);

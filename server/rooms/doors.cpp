@@ -9,6 +9,7 @@
 #include "server/player/guide.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/idlers.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rounds.hpp"
@@ -45,7 +46,8 @@ void Rejoin(Room& room, Session& player) {
   room.sessions[room.SlotOf(player.usersn)] = &player;
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
-  player.After(0, Rounds::SendMissed);  // after the answer
+  Idlers::NoteTouch(room, player.usersn);  // until the next ping reports the latest one
+  player.After(0, Rounds::SendMissed);     // after the answer
 }
 
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {

@@ -28,17 +28,18 @@ struct Wait {
   bool hasChangedSides = false;  // since the last check: counts as not ready
   bool hasBeenTold = false;
 };
+struct Presence {
+  double touched = 0, heard = 0;  // times of the latest known touch, and of the ping that reported it
+};
 struct DanceFloor {
-  std::map<int, Wait> waits;      // by player
-  std::map<int, double> touches;  // time of the latest one that is known, by player
-  double changed = 0;             // time of the latest start or end of a round
+  std::map<int, Wait> waits;          // by player
+  std::map<int, Presence> presences;  // by player
+  double changed = 0;                 // time of the latest start or end of a round
   bool hasDanced = false;
   int host = 0;
   double hostKeepsWaiting = 0;  // seconds
 };
 DanceFloor& FloorOf(Room& room) { return room.notes.Of<DanceFloor>(); }
-
-void NoteTouch(Room& room, int usersn) { FloorOf(room).touches[usersn] = Time::Real(); }
 
 const IdleLimits& LimitsOf(Room& room) {
   return Inhabitants::Has(room.server, room.info.mastersn) ? kInhabitantHosts : kPlayerHosts;
@@ -49,7 +50,7 @@ std::vector<int> FindIdle(Room& room, bool areOthersReady) {
   std::vector<int> idle;
   for (auto& [usersn, wait] : FloorOf(room).waits) {
     const bool mayBeBusy = limits.areFriends && !areOthersReady;
-    const double silence = mayBeBusy ? std::min(wait.idle, Idlers::SecondsSilent(room, usersn)) : wait.idle;
+    const double silence = mayBeBusy ? Idlers::SecondsSilent(room, usersn, wait.idle) : wait.idle;
     if (room.IsDancer(usersn) && !wait.isReady && silence >= limits.patience) idle.push_back(usersn);
   }
   return idle;
@@ -58,7 +59,8 @@ std::vector<int> FindIdle(Room& room, bool areOthersReady) {
 // True if the host has touched the screen since the dancer became idle; else the host may be away, too.
 bool DoesHostWaitFor(Room& room, int usersn) {
   constexpr double kMeanwhile = 10;  // seconds; ignores a joint arrival
-  return Idlers::SecondsSilent(room, room.info.mastersn) < FloorOf(room).waits[usersn].idle - kMeanwhile;
+  DanceFloor& floor = FloorOf(room);
+  return Time::Real() - floor.presences[room.info.mastersn].touched < floor.waits[usersn].idle - kMeanwhile;
 }
 
 // Returns false if the player had to leave the room, since all places of watchers are taken.
@@ -92,7 +94,7 @@ void MoveToWatchers(Room& room, int usersn) {
 void RelieveHost(Room& room, double seconds) {
   DanceFloor& floor = FloorOf(room);
   const int host = room.info.mastersn;
-  if (std::exchange(floor.host, host) != host) NoteTouch(room, host);
+  if (std::exchange(floor.host, host) != host) floor.hostKeepsWaiting = 0;
   const auto dancers = room.Dancers();
   const bool isWaitedFor = room.AllAreReady() && !Inhabitants::Has(room.server, host) &&
                            std::ranges::count_if(dancers, [&](int slot) {
@@ -102,7 +104,7 @@ void RelieveHost(Room& room, double seconds) {
   const double patience = std::ssize(dancers) == kDancerSlots ? kFull
                           : floor.hasDanced                   ? kAmongFew
                                                               : kBeforeFirstRound;
-  if (std::min(floor.hostKeepsWaiting, Idlers::SecondsSilent(room, host)) >= patience) MoveOrKick(room, host);
+  if (Idlers::SecondsSilent(room, host, floor.hostKeepsWaiting) >= patience) MoveOrKick(room, host);
 }
 
 void ResetWaits(Room& room) {
@@ -112,10 +114,11 @@ void ResetWaits(Room& room) {
   floor.hasDanced |= !room.IsWaiting();
 }
 
-void NoteArrival(Room& room, Session& player) { NoteTouch(room, player.usersn); }
+void NoteArrival(Room& room, Session& player) { Idlers::NoteTouch(room, player.usersn); }
 
 void NotePing(Session& player, const Pings& ping) {
-  if (Room* room = Rooms::Of(player); room && ping.hasTouched) NoteTouch(*room, player.usersn);
+  if (Room* room = Rooms::Of(player); room && ping.untouched)
+    Idlers::NoteTouch(*room, player.usersn, *ping.untouched);
 }
 
 const Handlers kPresence{When(NotePing)};
@@ -123,9 +126,16 @@ const RoomListener kIdlers{{.entered = NoteArrival, .changesState = ResetWaits}}
 
 }  // namespace
 
-double Idlers::SecondsSilent(Room& room, int usersn) {
+void Idlers::NoteTouch(Room& room, int usersn, double secondsAgo) {
+  FloorOf(room).presences[usersn] = {Time::Real() - secondsAgo, Time::Real()};
+}
+
+double Idlers::SecondsSilent(Room& room, int usersn, double wait) {
   DanceFloor& floor = FloorOf(room);
-  return Time::Real() - std::max(floor.changed, floor.touches[usersn]);
+  const auto& [touched, heard] = floor.presences[usersn];
+  const double silence = std::min(wait, Time::Real() - std::max(floor.changed, touched));
+  const double unheard = Time::Real() - heard;
+  return std::max(silence - unheard, std::min(silence, unheard));
 }
 
 void Idlers::NoteTeamChange(Room& room, int usersn) { FloorOf(room).waits[usersn].hasChangedSides = true; }

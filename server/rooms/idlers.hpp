@@ -9,7 +9,10 @@ namespace Server::Idlers {
 // has made way, so that the others can start.
 bool MoveIdleDancers(Room& room, double seconds);
 
-double SecondsSilent(Room& room, int usersn);  // since the player came in or last touched the screen
+// Returns how many of the last `wait` seconds the player was silent. Pings report touches, so this counts up
+// to the latest ping; or the time since then, if that is longer: a phone in the background does not ping.
+double SecondsSilent(Room& room, int usersn, double wait);
+void NoteTouch(Room& room, int usersn, double secondsAgo = 0);
 void NoteTeamChange(Room& room, int usersn);
 void FreeSeatFor(Room& room, Session& player);  // moves an idle dancer, if any, so that `player` can dance
 

@@ -54,9 +54,10 @@ struct Hall : testing::Test {
   Qm::ret_error_code Start(Guest& guest) {
     return guest.Ask<Qm::CS_PacketGameStartRes, Qm::CS_PacketGameStartReq>()->res;
   }
-  void TouchScreen(Guest& guest) {
-    guest.Send<Qm::CS_PacketLoginPingReq>([](auto& request) { request.hasTouched = true; });
+  void Ping(Guest& guest, int untouched) {
+    guest.Send<Qm::CS_PacketLoginPingReq>([&](auto& request) { request.untouched = untouched; });
   }
+  void TouchScreen(Guest& guest) { Ping(guest, 0); }
   void Leave(Guest& guest) { guest.Ask<Qm::CS_PacketRoomLeaveRes, Qm::CS_PacketRoomLeaveReq>(); }
   Qm::PacketRoomInfo Info() {
     Qm::PacketRoomInfo info;

@@ -115,6 +115,42 @@ INSTANTIATE_TEST_SUITE_P(Evenings, SilentFriend,
                          testing::Values(Evening{false, false}, Evening{false, true}, Evening{true, false},
                                          Evening{true, true}));
 
+// The connection may end right after the touch, and the client may notice it late.
+TEST_F(Hall, AHostWhoTouchesTheScreenKeepsHerRoomWhenItsReportIsLateOrLost) {
+  constexpr int kPatience = 90, kPingsEvery = 30, kNoticed = 50, kReconnects = 5, kAtLongest = 300;
+  enum class Connection { Stays, Ends, Hangs };
+  Guest dora(server, "Dora");
+  for (Connection connection : {Connection::Stays, Connection::Ends, Connection::Hangs})
+    for (int touch : {40, 61, 89})
+      for (int firstPing : {0, 10, 20, 29}) {
+        SCOPED_TRACE(
+            Format("connection {0}, touch {1}, ping {2}", static_cast<int>(connection), touch, firstPing));
+        Create(ada);
+        for (Guest* guest : {&ben, &cleo, &dora}) {
+          EXPECT_EQ(Enter(*guest), ERROR_NONE);
+          GetReady(*guest);
+        }
+        const int lost = connection == Connection::Stays ? kAtLongest : touch,
+                  noticed = connection == Connection::Hangs ? touch + kNoticed : lost;
+        int touched = 0, handedOn = 0;
+        for (int now = 0; !handedOn && now < kAtLongest; ++now) {
+          if (now == touch) touched = now;
+          if (now == noticed) Disconnect(ada);
+          if (now == noticed + kReconnects) {
+            SignInAgain();
+            EXPECT_EQ(Enter(ada), ERROR_NONE);
+          }
+          const bool isConnected = now < lost || now > noticed + kReconnects;
+          if (isConnected && now % kPingsEvery == firstPing) Ping(ada, now - touched);
+          Seconds(1);
+          if (Info().mastersn != ada.usersn) handedOn = now;
+        }
+        EXPECT_GE(handedOn, touch + kPatience - 1);
+        EXPECT_LE(handedOn, touch + kPatience + kPingsEvery + 1);
+        for (Guest* guest : {&ada, &ben, &cleo, &dora}) Leave(*guest);
+      }
+}
+
 TEST_F(Hall, ASilentHostHandsOnThreeWhoCannotMakeTeams) {
   Create(ada, kPassword, Server::kDrum, Server::kTeams);
   for (Guest* guest : {&ben, &cleo}) {
