@@ -47,5 +47,6 @@ constexpr auto kOtherRedPackets = static_cast<Qm::ret_error_code>(50);
 constexpr auto kGardenHasClosed = static_cast<Qm::ret_error_code>(51);
 constexpr auto kCannotBeShown = static_cast<Qm::ret_error_code>(52);
 constexpr auto kCouplesAreFull = static_cast<Qm::ret_error_code>(53);
+constexpr auto kDoesNotDance = static_cast<Qm::ret_error_code>(54);
 
 }  // namespace Server

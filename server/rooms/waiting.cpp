@@ -168,7 +168,7 @@ void JoinWatchers(Room& room, Session& player, const CS_PacketEnterAudienceSlotR
 
 void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& request) {
   Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
-  Require(room.IsDancer(player.usersn), ERROR_OPERATE_FAILED);
+  Require(room.IsDancer(player.usersn), kDoesNotDance);
   Require(room.info.teammode == kTeams || room.info.teammode == kCouples, ERROR_OPERATE_FAILED);
   Require(request.team == TEAMIDX::TEAM_RED || request.team == TEAMIDX::TEAM_BLUE, ERROR_OPERATE_FAILED);
   const int slot = room.SlotOf(player.usersn);
@@ -182,7 +182,10 @@ void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& reque
 
 void GetReady(Room& room, Session& player, const CS_PacketRoomReadyReq& request) {
   Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
-  Require(room.IsDancer(player.usersn), ERROR_OPERATE_FAILED);
+  if (!room.IsDancer(player.usersn)) {  // moved to the watchers just before the request came
+    if (!request.ready) return;
+    JoinDancers(room, player, {});
+  }
   const int slot = room.SlotOf(player.usersn);
   room.slots[slot]->ready = request.ready && !room.slots[slot]->ismaster;
   room.Tell<CS_PacketRoomReadyRes>([&](auto& push) {

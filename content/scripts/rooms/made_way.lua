@@ -2,12 +2,13 @@
 
 MadeWay = {}
 
-function MadeWay.Tell(text)
+-- Says nothing if `isOver(room)` by then.
+function MadeWay.Tell(text, isOver)
   local number, since = Room.CurrentRoom().RoomInfo.roomno, Time.Real()
   Game.Instance:StartRoutine(function()
     while GameUpdater.Instance.latestDeed <= since do wait() end
     local room = Room.CurrentRoom()
-    if room and room.RoomInfo.roomno == number then Hint(text) end
+    if room and room.RoomInfo.roomno == number and not (isOver and isOver(room)) then Hint(text) end
   end)
 end
 
@@ -22,5 +23,5 @@ local watch = body(Room, 'EnterAudienceSlotRes')
 function Room:EnterAudienceSlotRes(stream)
   watch(self, stream)
   local moved = Messages.Read('CS_PacketEnterAudienceSlotRes', stream)
-  if moved.hasMadeWay and moved.newslot == self:SelfSlot() then MadeWay.Tell 'room_made_way' end
+  if moved.hasMadeWay and moved.newslot == self:SelfSlot() then MadeWay.Tell('room_made_way', RoomSlots.Dances) end
 end

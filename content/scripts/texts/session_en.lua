@@ -102,6 +102,7 @@ ResultCodes.Add {
   ['51'] = 'The garden has just closed. You can rent one again.',
   ['52'] = 'The game cannot show some of these characters.',
   ['53'] = 'Two girls and two boys dance here. You can join when a place opens up.',
+  ['54'] = 'Join the dancers first.',
   ERROR_LOGIN_ALREADY_LOGIN = 'You are signed in already.',
   ERROR_INVITE_MASK_NOTEXIST = 'Nobody has this friend\'s code.',
   ERROR_ITEM_EQUIP_NOITEM = 'This is not in your bag.',

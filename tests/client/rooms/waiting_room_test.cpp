@@ -31,6 +31,13 @@ struct WaitingRoom : InRoom {
         ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno, "sesame");
     WaitForRoom();
   }
+  // The others have waited for Juno.
+  void MakesWay() {
+    server.Do([this] {
+      auto& hers = *Server::Rooms::FindByPlayer(server, usersn);
+      Server::Rooms::Move(hers, hers.SlotOf(usersn), *hers.FreeWatcherSlot(), true);
+    });
+  }
   // Longer than the room keeps her slot.
   void CutLinesForLong() {
     server.CutLines();
@@ -549,10 +556,7 @@ TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
     Until("no other tip", [&] { return !ShowsTip(why); });
     Time::Turn(60);
     if (isLineDead) server.Do([&] { server.between = [](auto&, auto&) {}; });
-    server.Do([&] {
-      auto& hers = *Server::Rooms::FindByPlayer(server, usersn);
-      Server::Rooms::Move(hers, hers.SlotOf(usersn), *hers.FreeWatcherSlot(), true);
-    });
+    MakesWay();
     server.Do([&] { server.between = nullptr; });
     if (isLineDead) server.CutLines();
     WaitFor(kButtons + "Enter");
@@ -562,6 +566,30 @@ TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
     Until("the reason", [&] { return ShowsTip(why); }, 1);
     WaitFor(kButtons + "Ready");
   }
+}
+
+TEST_F(WaitingRoom, WhoGetsReadyJustWhenSheMakesWayDances) {
+  Guest ada(server, "Ada");
+  Visit(ada);
+  {
+    const HeldNews late(*this);
+    MakesWay();
+    Tap(kButtons + "Ready");
+  }
+  WaitFor(kButtons + "Cancel");
+  Tap(kWindow + "TopRight/ButtonPlayers");
+  Seconds(0.5);
+  EXPECT_FALSE(Sees("TopUI/Tips/Tip(Clone)")) << "nothing has gone wrong";
+}
+
+TEST_F(WaitingRoom, AWatcherWhoChoosesATeamReadsThatSheHasToDance) {
+  Create({.teams = 1, .password = "sesame"});
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  Tap(kButtons + "Watch");
+  WaitFor(kButtons + "Enter");
+  Tap(kWindow + "TopRight/ToggleTeamBlue");
+  Until("the reason", [&] { return ShowsTip("Join the dancers first."); });
 }
 
 TEST_F(WaitingRoom, WhoFindsNoPlaceToWatchFromReadsWhySheIsOutside) {
