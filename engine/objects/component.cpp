@@ -18,24 +18,6 @@ METHODS(Component, GetNode, SetEnabled, IsActive, StartRoutine, StopRoutine, Sto
 
 namespace {
 
-// Inactive components whose OnEnable a script called. Many register themselves there, so `End` must call
-// OnDisable.
-std::set<Component*> enabledByScript;
-
-void EnableByScript(Object* object, void**, void*) {
-  auto* component = static_cast<Component*>(object);
-  if (!component->IsActive()) enabledByScript.insert(component);
-  component->OnEnable();
-}
-constinit reflect::Method onEnable{.owner = &typeid(Component),
-                                   .name = "OnEnable",
-                                   .types = reflect::Bound<&Component::OnEnable>::types,
-                                   .body = &EnableByScript,
-                                   .count = 0,
-                                   .isStatic = false,
-                                   .fixed = true};
-REFLECT_KEEP("scripted_methods") reflect::Method* const onEnableEntry = &onEnable;
-
 struct DelayedCall {
   Ref<Component> component;
   std::string method;
@@ -129,19 +111,6 @@ void Component::Refresh(bool active) {
     RunStep(LifeStep::OnDisable);
     Routines::Stop(this);
   }
-}
-
-void Component::End() {
-  static std::vector<Component*> leaving;  // components in OnDestroy, which may destroy them again
-  if (woken) Refresh(false);
-  if (woken && Handle::Find(handle) && !std::ranges::count(leaving, this)) {
-    leaving.push_back(this);
-    RunStep(LifeStep::OnDestroy);
-    leaving.pop_back();
-  }
-  if (node) std::erase(node->components, this);
-  if (std::exchange(woken, false)) Refresh(false);  // OnDestroy may have enabled it again
-  if (enabledByScript.erase(this)) Guarded(StepName("OnDisable"), [this] { OnDisable(); });
 }
 
 std::string Component::StepName(std::string_view step) const {

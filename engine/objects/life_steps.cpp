@@ -14,8 +14,23 @@ static_assert(std::size(kNames) == static_cast<int>(LifeStep::OnDrag) + 1);
 
 std::unordered_map<const reflect::ClassInfo*, std::shared_ptr<ScriptFunction>> replaced[std::size(kNames)];
 
-// A flag in `updates`: a script replaced OnDisable, and may not have called the original.
-constexpr std::uint8_t kMayStillRun = 1 << 7;
+// Components that may have run OnEnable without OnDisable: a script called the one while they were inactive,
+// or replaced the other. Many register themselves in OnEnable, so `End` calls OnDisable.
+std::set<Component*> mayBeRegistered;
+
+void EnableByScript(Object* object, void**, void*) {
+  auto* component = static_cast<Component*>(object);
+  if (!component->IsActive()) mayBeRegistered.insert(component);
+  component->OnEnable();
+}
+constinit reflect::Method onEnable{.owner = &typeid(Component),
+                                   .name = "OnEnable",
+                                   .types = reflect::Bound<&Component::OnEnable>::types,
+                                   .body = &EnableByScript,
+                                   .count = 0,
+                                   .isStatic = false,
+                                   .fixed = true};
+REFLECT_KEEP("scripted_methods") reflect::Method* const onEnableEntry = &onEnable;
 
 }  // namespace
 
@@ -48,8 +63,6 @@ void Component::RunStep(LifeStep step, const Value& argument) {
       WriteLog(LogLevel::Exception, StepName(NameOf(step)) + ": " + error.what());
     }
   };
-  if (step == LifeStep::OnDestroy && updates & kMayStillRun)  // else it could be drawn after its end
-    guarded([&] { OnDisable(); });
   guarded([&] {
     auto& bodies = replaced[static_cast<int>(step)];
     if (bodies.empty()) return RunOwnStep(step, argument);
@@ -57,7 +70,7 @@ void Component::RunStep(LifeStep step, const Value& argument) {
     auto found = bodies.find(knownClass);
     if (found == bodies.end()) return RunOwnStep(step, argument);
     auto body = found->second;  // kept alive: it may unregister itself
-    if (step == LifeStep::OnDisable) updates |= kMayStillRun;
+    if (step == LifeStep::OnDisable) mayBeRegistered.insert(this);
     auto wanted = updates;
     (*body)(this, argument);
     updates = wanted;  // the replaced default may have turned updates off
@@ -69,6 +82,19 @@ void Component::RunStep(LifeStep step, const Value& argument) {
   guarded([&] {
     if (!RunScriptStep(step, argument)) updates = wanted;
   });
+}
+
+void Component::End() {
+  static std::vector<Component*> leaving;  // components in OnDestroy, which may destroy them again
+  if (woken) Refresh(false);
+  if (woken && Handle::Find(handle) && !std::ranges::count(leaving, this)) {
+    leaving.push_back(this);
+    RunStep(LifeStep::OnDestroy);
+    leaving.pop_back();
+  }
+  if (node) std::erase(node->components, this);
+  if (std::exchange(woken, false)) Refresh(false);  // OnDestroy may have enabled it again
+  if (mayBeRegistered.erase(this)) Guarded(StepName("OnDisable"), [this] { OnDisable(); });
 }
 
 void Component::RunOwnStep(LifeStep step, const Value& argument) {
