@@ -25,6 +25,8 @@ std::string TodaysCopy(const std::string& database) {
   return database + "." + kWeekdays.at(date.tm_wday);
 }
 
+std::string DamagedCopy(const std::string& database) { return database + ".damaged"; }
+
 // Waits until the file is on the disk. Otherwise a power cut could leave the renamed copy empty.
 void WaitForDisk(const std::string& file) {
   const int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
@@ -54,15 +56,15 @@ const Handlers kCopies{Starts([](GameServer& server) { Every(server, kLooksEvery
 
 }  // namespace
 
-void DatabaseCopies::ReplaceTodaysCopy(const std::string& database,
-                                       const std::function<void(const std::string& file)>& write) {
+void DatabaseCopies::ReplaceCopy(const std::string& database, bool isSound,
+                                 const std::function<void(const std::string& file)>& write) {
   const std::string fresh = database + ".copying";
   fs::remove(fresh);  // left by a killed server
   try {
     write(fresh);
     MakeNewest(fresh, database);
     WaitForDisk(fresh);
-    fs::rename(fresh, TodaysCopy(database));
+    fs::rename(fresh, isSound ? TodaysCopy(database) : DamagedCopy(database));
   } catch (...) {
     std::error_code ignored;
     fs::remove(fresh, ignored);
@@ -82,8 +84,10 @@ std::string DatabaseCopies::NewestCopy(const std::string& database) {
 std::string DatabaseCopies::HowToRestore(const std::string& database) {
   const std::string newest = NewestCopy(database);
   if (newest.empty()) return "";
+  const std::string damaged = DamagedCopy(database);
   return Format(". Its newest copy is {1}: delete {0}-wal if it exists, and put the copy in the place of {0}",
-                database, newest);
+                database, newest) +
+         (fs::exists(damaged) ? Format(". {0} may be newer, but is damaged, too", damaged) : "");
 }
 
 }  // namespace Server

@@ -65,10 +65,26 @@ void Store::Copy() {
     if (DatabaseCopies::NewestCopy(path).empty()) return;
     throw DamagedDatabase("the store: it is empty");
   }
-  DatabaseCopies::ReplaceTodaysCopy(path, [this](const std::string& copy) {
+  const std::string damage = FindDamage();
+  DatabaseCopies::ReplaceCopy(path, damage.empty(), [this](const std::string& copy) {
     CreatePrivate(copy);
     Run("VACUUM INTO ?1", copy.c_str());
   });
+  if (!damage.empty())
+    LogError(Format("{0} is damaged: {1}{2}", path, damage, DatabaseCopies::HowToRestore(path)));
+}
+
+// Returns "" if there is none. Copying alone finds little: it also copies pages that hold something else.
+std::string Store::FindDamage() {
+  if (auto found = Run("PRAGMA integrity_check(1)"); found.at(0) != "ok") return found[0];
+  try {
+    for (auto& kind : Run("SELECT DISTINCT kind FROM records"))
+      if (auto record = Message::Create(kind))  // none for kinds of newer servers
+        for (int number : Numbers(record->Members(), kAllNumbers)) Read(record->Members(), number);
+  } catch (const DamagedRecord& error) {
+    return error.what();
+  }
+  return "";
 }
 
 std::vector<std::string> Store::Run(const char* sql, const char* kind, int number, const std::string& bytes) {
@@ -102,13 +118,17 @@ std::vector<std::string> Store::Run(const char* sql, const char* kind, int numbe
 
 Message& Store::Open(const MemberTable& kind, int number) {
   if (auto found = opened.find({&kind, number}); found != opened.end()) return *found->second.record;
+  return *(opened[{&kind, number}] = Read(kind, number)).record;
+}
+
+Store::Opened Store::Read(const MemberTable& kind, int number) {
   try {
     auto rows = Run("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
     if (!rows.empty() && rows[0].empty()) throw std::runtime_error("it is empty");  // never stored
     Opened one{kind.Make(), rows.empty() ? "" : rows[0]};
     const StrictReading all({});  // keeps newer servers' fields
     one.record->Decode(one.kept);
-    return *(opened[{&kind, number}] = std::move(one)).record;
+    return one;
   } catch (const std::exception& error) {
     throw DamagedRecord(Format("the record {0} {1} cannot be read: {2}", kind.name, number, error.what()));
   }

@@ -25,7 +25,7 @@ class Store {
   // All numbers in use, ascending. Slow for records that each player has.
   template <class Record>
   std::vector<int> Numbers() {
-    return Numbers(Record::Table(), "SELECT number FROM records WHERE kind = ?1 ORDER BY number");
+    return Numbers(Record::Table(), kAllNumbers);
   }
   template <class Record>
   int Highest() {  // 0 if there is none
@@ -57,11 +57,14 @@ class Store {
     std::shared_ptr<Message> record;
     std::string kept;  // bytes in the file
   };
+  static constexpr auto kAllNumbers = "SELECT number FROM records WHERE kind = ?1 ORDER BY number";
   Message& Open(const MemberTable& kind, int number);
+  Opened Read(const MemberTable& kind, int number);
   std::vector<int> Numbers(const MemberTable& kind, const char* sql);
   void SetName(const MemberTable& kind, const std::string& name, int number);
   int FindByName(const MemberTable& kind, const std::string& name);
   void CopyAtStart();
+  std::string FindDamage();
   void WriteChanged();
   bool IsWriting() const;
   // One statement: ?1 is the kind, ?2 the number, ?3 the bytes. Returns column 1 of each row.

@@ -23,11 +23,11 @@ struct DatabaseCopiesTest : testing::Test {
     }
   }
   void Damage() const {  // except the first page, which lists the tables
-    constexpr std::size_t kPage = 4096;
     std::string bytes = *Files::Read(file);
     std::fill(bytes.begin() + kPage, bytes.end(), 'x');
     Files::Write(file, bytes);
   }
+  static constexpr std::size_t kPage = 4096;
   const std::string file = Device::persistentPath + "/copied.db";
 };
 
@@ -67,6 +67,39 @@ TEST_F(DatabaseCopiesTest, ADamagedTownIsRestoredFromItsNewestCopy) {
     for (auto* nick : {"Ada", "Ben"}) EXPECT_TRUE(Players::Find(server, nick)) << nick;
     EXPECT_FALSE(Players::Find(server, "Cleo")) << "she came after the copy";
   });
+}
+
+// SQLite copies both without an error.
+TEST_F(DatabaseCopiesTest, ACopyOfDamagedPagesReplacesNoSoundOne) {
+  {
+    GameServer server({.database = file});
+    for (int i = 10; i < 40; ++i) const Guest guest(server, Format("Guest{0}", i));
+  }
+  ASSERT_EQ(WhyItDoesNotStart(), "");
+  const std::string copy = DatabaseCopies::NewestCopy(file), kept = *Files::Read(copy),
+                    sound = *Files::Read(file);
+  const std::map<std::string, std::function<void(std::string&)>> damages{
+      {"Kept.Character", [](auto& bytes) { bytes.at(bytes.find("\7Guest17")) = 0; }},
+      {"Rowid", [](auto& bytes) {  // a page that was written to the place of another
+         constexpr char kLeaf = 13;
+         std::vector<std::size_t> leaves;
+         for (std::size_t page = kPage; page < bytes.size(); page += kPage)
+           if (bytes[page] == kLeaf) leaves.push_back(page);
+         bytes.replace(leaves.at(1), kPage, bytes.substr(leaves.at(2), kPage));
+       }}};
+  for (auto& [found, damage] : damages) {
+    std::string bytes = sound;
+    damage(bytes);
+    Files::Write(file, bytes);
+    ExpectErrors(found);
+    EXPECT_NO_THROW(const Store store(file)) << found;
+    EXPECT_EQ(Files::Read(copy), kept) << found;
+    EXPECT_EQ(DatabaseCopies::NewestCopy(file), copy) << found;
+    EXPECT_TRUE(fs::remove(file + ".damaged")) << found;
+  }
+  Files::Write(file, sound);
+  const Store store(file);
+  EXPECT_FALSE(fs::exists(file + ".damaged"));
 }
 
 // New data would replace the copy at the next start.
