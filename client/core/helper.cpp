@@ -1,5 +1,6 @@
 #include "client/core/helper.hpp"
 
+#include "client/core/emoji.hpp"
 #include "client/core/spans.hpp"
 #include "client/core/upstairs.hpp"
 #include "engine/data/base64.hpp"
@@ -40,7 +41,7 @@ int Helper::GetGlobalConfig(std::string key) {
 }
 std::string Helper::ValidateText(std::string text, bool canhuanhang) {
   SCRIPTED_STATIC(Helper, ValidateText, text, canhuanhang);
-  return text;
+  return Emoji::WithoutEmoji(text);
 }
 Maybe<Node> Helper::LoadEffect(int id, Node* transform) {
   SCRIPTED_STATIC(Helper, LoadEffect, id, transform);

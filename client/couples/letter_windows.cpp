@@ -4,7 +4,6 @@
 #include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
 #include "client/core/timer_manager.hpp"
-#include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/model/session/asked_once.hpp"
@@ -73,8 +72,8 @@ void ConfessReCheckWindow::OnOpen(Args pars) {
 void ConfessReCheckWindow::Send(int type) {
   auto& manager = LoversTreeMgr::Ins();
   if (!GameNetHandler::Instance().CheckIsConnect()) return;
-  const std::string text = ChatManager::Instance().ValidatePlainText(
-      GetChildComponent<InputField>("Mask/Background/Board/Input")->Value());
+  const std::string text =
+      Helper::ValidateText(GetChildComponent<InputField>("Mask/Background/Board/Input")->Value(), false);
   isSent |= manager.letter.Ask([&] { manager.SendConfessionReq(_usersn, type, text); });
 }
 

@@ -1,6 +1,5 @@
 #include "client/couples/own_words.hpp"
 
-#include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/net/client.hpp"
 #include "client/net/numbered.hpp"
@@ -54,7 +53,7 @@ OwnWords::OwnWords() {
 void OwnWords::Send(InputField& written) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
-  written.SetValue(ChatManager::Instance().ValidatePlainText(written.Value()));
+  written.SetValue(Helper::ValidateText(written.Value(), false));
   if (std::exchange(writtenBy, OwnIds()) != OwnIds()) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
   hasReconnected = isRefused = false;

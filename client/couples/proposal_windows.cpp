@@ -131,7 +131,7 @@ void CoupleProposeWindow::sendCoupleReq(int type) {
   awaited.Ask<CS_PacketCoupleMarriageReq>([&](auto& request) {
     request.itemcode = _ringId;
     request.type = type;
-    request.content = GetChildComponent<InputField>(kWordsOf)->Value();
+    request.content = Helper::ValidateText(GetChildComponent<InputField>(kWordsOf)->Value(), false);
   });
   couple->appmarriagesn = self;
 }

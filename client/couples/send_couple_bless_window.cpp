@@ -1,5 +1,4 @@
 #include "client/core/texts.hpp"
-#include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/protocol/messages/blessings.hpp"
@@ -52,8 +51,7 @@ void SendCoupleBlessWindow::onOKClick() {
   if (!_coupleid) return onNOClick();
   isSent |= LoversTreeMgr::Ins().blessing.Ask<CS_PacketBlessReq>([&](auto& request) {
     request.coupleid = _coupleid;
-    request.content =
-        ChatManager::Instance().ValidatePlainText(GetChildComponent<InputField>("mask/Input")->Value());
+    request.content = Helper::ValidateText(GetChildComponent<InputField>("mask/Input")->Value(), false);
   });
 }
 

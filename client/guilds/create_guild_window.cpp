@@ -101,7 +101,7 @@ void CreateGuildWindow::onBtnEnsureClicked() {
   NameInput().SetValue(name);
   if (name.empty()) return TopUI::Instance().ShowTip(kNoName);
   if (Helper::ValidateText(name, false) != name) return TopUI::Instance().ShowTip(kNotAllowed);
-  const std::string notice = NoticeInput().Value();
+  const std::string notice = Helper::ValidateText(NoticeInput().Value(), false);
   Client::Send<CS_PacketGuildCreateReq>([&](auto& request) {
     request.name = name;
     request.icon = iconIndex;

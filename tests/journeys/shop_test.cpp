@@ -3,6 +3,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/world/avatar/role.hpp"
+#include "server/player/mail_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tools/journey/journeys.hpp"
 
@@ -44,12 +45,16 @@ TEST_F(ShopJourney, FromTryingOnToAPresentInARoom) {
   Tap(kCart + "Give");
   Tap(kYes);
   ChooseFriend("GiftGiving", ada.usersn);
-  Type("GiftGiving/Mask/Msg", "For the next round");
+  Type("GiftGiving/Mask/Msg", "For the next round 🎁");
   Shot("give");
   Tap("GiftGiving/Mask/BtnOk");
   Until("an empty cart", [] { return RoleManager::Instance().Cart->CartItems.empty(); });
   auto letters = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
   EXPECT_EQ(letters.at(0)->pid, std::vector{gift});
+  server.Do([&] {
+    const auto& letter = *server.store.Get<Kept::Mailbox>(ada.usersn).letters.back();
+    EXPECT_TRUE(letter.text.ends_with("For the next round")) << letter.text;
+  });
 
   Tap("ShopWindow/TopLeft/Back");
   OpenARoom(*this);

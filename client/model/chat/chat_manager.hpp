@@ -64,7 +64,6 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void SendChatLeaveMsgReq();
   void SendLeaveWordDelReq(int sn);
   std::string ValidateText(std::string content);
-  std::string ValidatePlainText(std::string content);  // for labels without faces
   bool IsCommond(std::string str);
   bool IsTalkingSelf(std::string str);
   void AddLobbyChat(std::string str);

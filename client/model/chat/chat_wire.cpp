@@ -1,9 +1,9 @@
 // The chat manager's network messages.
 #include <set>
 
+#include "client/core/emoji.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
-#include "client/model/chat/emoji.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -31,10 +31,6 @@ void ShowTalkBan(int seconds) {
   const Date end = Date::Local(Time::Utc() + std::int64_t{seconds} * 1000);
   TopUI::Instance().ShowTip(
       Format(Helper::GetLanguage(kSilencedUntil), end.Text(Helper::GetLanguage(kDateAndTime))));
-}
-
-std::string Filtered(const std::string& words) {
-  return Replace(Replace(Helper::ValidateText(words, false), "\n", ""), "\r", "");
 }
 
 }  // namespace
@@ -93,14 +89,10 @@ void ChatManager::UpdateName(int usersn, const std::string& name) {
 std::string ChatManager::ValidateText(std::string content) {
   SCRIPTED(ChatManager, ValidateText, content);
   if (content == lastdirystr) return lastgoodstr;
-  lastgoodstr = Filtered(Emoji::ToFaces(content));
+  const std::string words = Helper::ValidateText(Emoji::ToFaces(content), false);
+  lastgoodstr = Replace(Replace(words, "\n", ""), "\r", "");
   lastdirystr = content;
   return lastgoodstr;
-}
-
-std::string ChatManager::ValidatePlainText(std::string content) {
-  SCRIPTED(ChatManager, ValidatePlainText, content);
-  return Filtered(Emoji::WithoutEmoji(content));
 }
 
 std::string ChatManager::DraftOf(ChatChannel channel, int partner) {

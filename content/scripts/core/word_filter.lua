@@ -1,4 +1,4 @@
--- Texts that players write: line breaks only where they are allowed, and words nobody wants to read become stars.
+-- Texts that players write: without emoji, with line breaks only where they are allowed, and with stars for forbidden words.
 
 WordFilter = { words = {} }
 
@@ -7,6 +7,7 @@ function WordFilter.Add(words)
 end
 
 function Helper.ValidateText(text, lineBreaks)
+  text = body(Helper, 'ValidateText')(text, lineBreaks)  -- leaves emoji out
   if not lineBreaks then text = text:gsub('[\r\n]', '') end
   local lower = text:lower()
   for _, word in ipairs(WordFilter.words) do

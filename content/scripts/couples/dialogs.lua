@@ -4,7 +4,7 @@
 -- partner is asked.
 function SeparateLetter:OnOKClick()
   if self.isforce then
-    AskServerOnce('CS_PacketCoupleBreakReq', { title = '', content = ChatManager.Instance:ValidatePlainText(self._input:Value()) })
+    AskServerOnce('CS_PacketCoupleBreakReq', { title = '', content = Helper.ValidateText(self._input:Value(), false) })
   else
     AskServer('CS_PacketCoupleSeprateReq', {})
     self:OnCloseClick()

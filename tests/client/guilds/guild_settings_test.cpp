@@ -73,7 +73,7 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   Tap(kYes);
   Until("the name", [&] { return Text(kInfo + "lab_guild_name") == "Roof Cats I"; });
 
-  Type(kInfo + "input_guild_info", " at night");
+  Type(kInfo + "input_guild_info", " at night 🌙");
   Tap(kInfo + "tog_examine_join");
   server.CutLines();
   Tap(kClose);  // its first request is lost

@@ -84,7 +84,7 @@ struct Pages : Playing {
 
 TEST_F(Pages, TheOwnOneIsChanged) {
   Tap("CommunityWindow/TopLeft/Face");
-  Type(kDetails + "OwnMotto", "Two left feet");  // saved with the page
+  Type(kDetails + "OwnMotto", "Two left feet 👣");  // saved with the page, without the emoji
   Tap(kDetails + "Birthday/Change");
   Look("birthday");
   Tap("SelectBrithdayWindow/Mask/Background/Button_OK");

@@ -1,4 +1,4 @@
-#include "client/model/chat/emoji.hpp"
+#include "client/core/emoji.hpp"
 
 #include "engine/base/signs.hpp"
 
