@@ -92,12 +92,12 @@ bool Prices::CanPay(std::int64_t diamonds, std::int64_t gold) {
   return CanPay(CostType::Diamond, diamonds, kInShops) && CanPay(CostType::Gold, gold, kInShops);
 }
 
-std::string Prices::NameOf(CostType money) {
-  return Lower(Helper::GetLanguage(money == CostType::Diamond ? Texts::kDiamonds : Texts::kGold));
+std::string Prices::NameOf(CostType money, std::int64_t price) {
+  return Format(Helper::GetLanguage(money == CostType::Diamond ? "price_diamonds" : "price_gold"), price);
 }
 
 std::string Prices::InWords(CostType money, std::int64_t price) {
-  return std::to_string(price) + ' ' + NameOf(money);
+  return std::to_string(price) + ' ' + NameOf(money, price);
 }
 
 std::string Prices::SurplusNote(const ShopItem& offer, std::int64_t pieces) {

@@ -10,7 +10,7 @@ Texts.Add('en', {
   baby_away = 'On a task',
   baby_new_name = 'A new name',
   baby_first_name = 'The first new name is free.',
-  baby_other_name = 'A new name costs {0} diamonds.',
+  baby_other_name = 'A new name costs {0} {0:diamond|diamonds}.',
   baby_grown = 'Look who has grown!',
   baby_grown_ok = 'Wonderful',
   baby_adopt = 'A baby for you two',

@@ -174,7 +174,7 @@ Texts.Add('en', {
   wedding_open = 'Wedding garden', wedding_list = 'Weddings', wedding_visit = 'Visit',
   [2319] = 'Up to {0} guests',
   [2320] = '{0} & {1}',
-  [2321] = 'The garden by night costs {0} diamonds.',
+  [2321] = 'The garden by night costs {0} {0:diamond|diamonds}.',
   [2322] = 'The garden by day costs {0} gold.',
   [9177] = 'No bells just now. Listen again later.',
   [9195] = 'Wedding garden by night', [9196] = 'Wedding garden by day',

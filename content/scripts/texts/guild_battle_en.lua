@@ -11,7 +11,7 @@ Texts.Add('en', {
   battle_podium = 'Podium',
   battle_rules = 'Rules',
   battle_dance = 'Dance',
-  battle_again = 'Again', battle_again_ask = 'Dance this song again for {0} diamonds?',
+  battle_again = 'Again', battle_again_ask = 'Dance this song again for {0} {0:diamond|diamonds}?',
   battle_done = 'Done',
   battle_closed = 'Closed',
   battle_songs_left = 'Songs left for you',

@@ -13,6 +13,7 @@ Texts.Add('en', {
   shop_new_prices = 'The shop has new prices.',
   price_gone = 'Not for sale',
   price_pack = 'You buy {0} ×{1} and keep {2}.',
+  price_diamonds = '{0:diamond|diamonds}', price_gold = 'gold',  -- after the number
   price_words = 'gold,diamond,party coin,guild point',  -- what stands behind the number of a price, or its beginning
   shop_clothes = 'Clothes', shop_things = 'Items', shop_extras = 'Extras', shop_couples = 'Couples',
   shop_couples_note = 'Looks that belong together.',
@@ -85,7 +86,7 @@ Texts.Add('en', {
   [2660] = 'Good to know',
   [9350] = 'How to play',
   zodiac_title = 'Zodiac shop', zodiac_season = 'Under the sign of {0}', zodiac_time = 'New offers in {0}',
-  zodiac_redraw = 'Draw new offers for {0} diamonds?', zodiac_too_few = 'You need more shards.',
+  zodiac_redraw = 'Draw new offers for {0} {0:diamond|diamonds}?', zodiac_too_few = 'You need more shards.',
   zodiac_sign_1 = 'Aquarius', zodiac_sign_2 = 'Pisces', zodiac_sign_3 = 'Aries', zodiac_sign_4 = 'Taurus',
   zodiac_sign_5 = 'Gemini', zodiac_sign_6 = 'Cancer', zodiac_sign_7 = 'Leo', zodiac_sign_8 = 'Virgo',
   zodiac_sign_9 = 'Libra', zodiac_sign_10 = 'Scorpio', zodiac_sign_11 = 'Sagittarius', zodiac_sign_12 = 'Capricorn',

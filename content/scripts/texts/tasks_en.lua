@@ -14,7 +14,7 @@ Texts.Add('en', {
   task_follow = 'Follow {0} players', task_no_miss = 'Dance without a miss', task_level = 'Reach level {0}',
   task_win = 'Win {0} rounds', task_points = 'Earn {0} task points', task_minutes = 'Play {0} minutes today',
   task_plan = 'Growth plan', task_plan_about = 'More diamonds as you rise', task_plan_level = 'Growth plan: level {0}',
-  task_plan_ask = 'Buy the growth plan for {0} diamonds? By level {2} it brings you {1}.',
+  task_plan_ask = 'Buy the growth plan for {0} {0:diamond|diamonds}? By level {2} it brings you {1}.',
   task_plan_yours = 'The growth plan is yours.', task_plan_vip = 'Opens at VIP {0}',
   task_rate = 'Rate the game in the store', rate_title = 'Rate the game', rate_in_store = 'The store opens now. Give the game as many stars as you like!',
   rate_here = 'There is no store here to rate the game in. Count it as done?',

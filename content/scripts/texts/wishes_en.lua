@@ -17,7 +17,7 @@ Texts.Add('en', {
   wish_none = 'The pool is still. Throw in a wish.', wish_none_there = 'No wishes. The music is enough.',
   wish_gone = 'This wish is gone.', wish_one = 'A wish', wish_grant = 'Grant it', wish_visit = 'Profile',
   wish_how = 'Tap the prices of up to five items, then the cart, then Wish. For one day, anybody can buy them for you.',
-  wish_shop = 'To the shop', wish_words = 'A few words, if you like', wish_pin = 'Pin it to the top for {0} diamonds',
+  wish_shop = 'To the shop', wish_words = 'A few words, if you like', wish_pin = 'Pin it to the top for {0} {0:diamond|diamonds}',
   wish_cost = 'A wish costs {0} gold.', wish_made = 'Your wish is in the pool. When it comes true, look into your mail.',
   wish_to_pool = 'To the pool', wish_fine = 'Fine',
   server_wishes = 'Something sweet after practice?|For our next party.|I lost a bet. Help!|Just because.'
