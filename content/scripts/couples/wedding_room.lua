@@ -4,7 +4,7 @@ WeddingRoom = {}
 
 local kCouple, kFirstSpot = 2, 2  -- slots; the place before the first of the staff's, in the scene
 local none = Qm.WEDDING_STAFF.STAFF_NONE
-local kPace = 1.2  -- units a second
+local kPace = 0.8  -- units a second: they walk
 local kParts = { 2412, 2413, 2414, 2415, 2416 }  -- what the staff are called
 
 -- The couple and helpers stand on the stage, the guests before it.
@@ -24,6 +24,14 @@ function WeddingWaitingWindow:OnChangeRoomName(button)
   if isHost(Room.CurrentRoom()) then body(WeddingWaitingWindow, 'OnChangeRoomName')(self, button) end
 end
 
+-- Guests stand in rows on both sides of the aisle. Returns the two corners between a place in the rows and the aisle.
+local function cornersInRows(room, place)
+  local kBeforeRow = 0.4
+  local lane = place.z - kBeforeRow
+  if lane < room.Scene.positions[kCouple + 1]:Position().z - kBeforeRow then return end
+  return Vector3(place.x, place.y, lane), Vector3(0, place.y, lane)
+end
+
 -- The speaker's place lies behind the couple. Returns the corner of a way that would lead through the two.
 local function cornerBeside(couple, from, to)
   local kAside = 0.9
@@ -35,10 +43,14 @@ end
 
 local function walkTo(room, role, mark)
   local controller, place = role:Controller(), mark:Position()
-  local corner = cornerBeside(room.Scene.weddingPositions[1]:Position(), role:GetPosition(), place)
+  local out, aisle = cornersInRows(room, role:GetPosition())
+  local into, back = cornersInRows(room, place)
+  local corner = cornerBeside(room.Scene.weddingPositions[1]:Position(), aisle or role:GetPosition(), back or place)
+  local stops, way = { out, aisle, corner, back, into, place }, {}
+  for i = 1, 6 do way[#way + 1] = stops[i] end  -- without those that are nil
   controller.mSpeed = kPace
-  WalkAlong(role, corner or place)
-  if corner then role:MoveTo(place, Vector3(0, 0, 0), true) end
+  WalkAlong(role, way[1])
+  for i = 2, #way do role:MoveTo(way[i], Vector3(0, 0, 0), i == #way) end
   WhenArrived(controller, function()
     role:SetPosition(place)
     role:SetDirection(mark:Forward())

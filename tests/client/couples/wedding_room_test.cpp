@@ -42,9 +42,9 @@ struct WeddingRoom : Playing {
     GameNetHandler::Instance().GetSelfUserInfoReq();
     Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
   }
-  void OpenGarden(const std::string& password = "") {
+  void OpenGarden(const std::string& password = "", ROOMKIND kind = ROOMKIND::ROOMKIND_WEDDING) {
     Client::Send<CS_PacketRoomCreateReq>([&](auto& request) {
-      request.roomkind = ROOMKIND::ROOMKIND_WEDDING;
+      request.roomkind = kind;
       request.passwd = password;
     });
     Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
@@ -58,9 +58,9 @@ struct WeddingRoom : Playing {
   void AwaitPartner() {
     Until("the partner", [] { return Room::CurrentRoom()->SlotID(0) && Room::CurrentRoom()->SlotID(1); });
   }
-  void MeetInTheGarden(Guest& ada) {
+  void MeetInTheGarden(Guest& ada, ROOMKIND kind = ROOMKIND::ROOMKIND_WEDDING) {
     Engage("Ada");
-    OpenGarden(kPassword);
+    OpenGarden(kPassword, kind);
     Enter(ada);
     AwaitPartner();
   }
@@ -364,11 +364,22 @@ TEST_F(WeddingRoom, AnImpatientTapInTheCountDownMissesNoWedding) {
 TEST_F(WeddingRoom, GuestsWalkToTheirPartsAndAreThereWhenTheCeremonyBegins) {
   constexpr std::size_t kSpeaker = 2, kBestMan = 3;
   constexpr float kLeap = 0.25f, kBody = 0.3f;
-  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
-  MeetInTheGarden(ada);
-  for (Guest* each : {&ben, &cleo}) Enter(*each);
+  constexpr int kMoreGuests = 12;  // who stand before Ben
+  Guest ada(server, "Ada"), cleo(server, "Cleo"), ben(server, "Ben");
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 200); });
+  MeetInTheGarden(ada, ROOMKIND::ROOMKIND_VIP_WEDDING);
+  Enter(cleo);
+  std::vector<int> others{usersn, ada.usersn, cleo.usersn};
+  for (int i = 0; i < kMoreGuests; ++i) {
+    Guest guest(server, Format("Guest{0}", i));
+    Enter(guest);
+    others.push_back(guest.usersn);
+  }
+  Enter(ben);
   const auto figure = [](int player) { return Room::CurrentRoom()->GetRole(player); };
-  Until("the guests", [&] { return figure(ben.usersn) && figure(cleo.usersn); });
+  Until("the guests", [&] {
+    return figure(ben.usersn) && std::ranges::all_of(others, [&](int each) { return !!figure(each); });
+  });
   const auto takePart = [](Guest& guest, WEDDING_STAFF staff) {
     guest.Send<CS_PacketRoomWeddingStaffReq>(
         [&](auto& request) { request.usersn = guest.usersn, request.staff = staff; });
@@ -384,8 +395,7 @@ TEST_F(WeddingRoom, GuestsWalkToTheirPartsAndAreThereWhenTheCeremonyBegins) {
     usual(seconds);
     const Vector3 place = figure(ben.usersn)->node->Position();
     longest = std::max(longest, glm::distance(std::exchange(last, place), place));
-    for (int each : {usersn, ada.usersn})
-      nearest = std::min(nearest, glm::distance(place, figure(each)->node->Position()));
+    for (int each : others) nearest = std::min(nearest, glm::distance(place, figure(each)->node->Position()));
   };
   takePart(ben, STAFF_MC);
   Until("the speaker", [&] { return away(ben, kSpeaker) < 0.01f; });
@@ -393,7 +403,7 @@ TEST_F(WeddingRoom, GuestsWalkToTheirPartsAndAreThereWhenTheCeremonyBegins) {
   Seconds(0.1);
   eachFrame = usual;
   EXPECT_LT(longest, kLeap);
-  EXPECT_GT(nearest, kBody) << "he walks through the couple";
+  EXPECT_GT(nearest, kBody) << "he walks through somebody";
 
   ada.Send<CS_PacketCoupleStartWeddingReq>();
   WaitFor("WeddingBeginAnim");
