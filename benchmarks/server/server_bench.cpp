@@ -10,7 +10,8 @@ using namespace Qm;
 
 // From the request on a real line to its answer, with the records in a file.
 double SecondsOfAChangeOfClothes(int accounts) {
-  const auto folder = std::filesystem::temp_directory_path() / Format("server_bench_{0}", getpid());
+  // In memory: every 140 changes SQLite waits for the disk, which other programs use, too.
+  const std::filesystem::path folder = Format("/dev/shm/server_bench_{0}", getpid());
   double seconds = 0;
   {
     GameServer server({.database = folder / "server.db"});
