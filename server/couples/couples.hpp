@@ -4,7 +4,7 @@
 #include "client/protocol/records/couples.hpp"
 #include "server/couples/couples_kept.hpp"
 #include "server/player/players.hpp"
-#include "server/player/unheard.hpp"
+#include "server/player/write_if_lost.hpp"
 
 namespace Server::Couples {
 

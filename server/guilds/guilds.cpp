@@ -7,7 +7,7 @@
 #include "server/core/names.hpp"
 #include "server/player/levels.hpp"
 #include "server/player/listener.hpp"
-#include "server/player/unheard.hpp"
+#include "server/player/write_if_lost.hpp"
 #include "server/town/square.hpp"
 
 namespace Server {

@@ -7,11 +7,11 @@
 #include "server/core/names.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
-#include "server/player/asked_again.hpp"
 #include "server/player/channels.hpp"
+#include "server/player/open_list.hpp"
 #include "server/player/portrait.hpp"
-#include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
+#include "server/player/requests_to_resend.hpp"
 #include "server/tasks/deeds.hpp"
 
 namespace Server {

@@ -4,8 +4,8 @@
 #include "server/core/damaged_record.hpp"
 #include "server/core/results.hpp"
 #include "server/media/opinions.hpp"
+#include "server/player/open_list.hpp"
 #include "server/player/players.hpp"
-#include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
 
 namespace Server {

@@ -4,11 +4,11 @@
 #include "server/core/days.hpp"
 #include "server/core/rate_limits.hpp"
 #include "server/core/results.hpp"
+#include "server/player/bans.hpp"
 #include "server/player/channels.hpp"
-#include "server/player/kept_out.hpp"
 #include "server/player/platform_kept.hpp"
 #include "server/player/players.hpp"
-#include "server/player/unheard.hpp"
+#include "server/player/write_if_lost.hpp"
 
 namespace Server {
 

@@ -12,7 +12,7 @@
 #include "server/player/listener.hpp"
 #include "server/player/looks.hpp"
 #include "server/player/players.hpp"
-#include "server/player/unheard.hpp"
+#include "server/player/write_if_lost.hpp"
 
 namespace Server {
 

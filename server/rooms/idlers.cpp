@@ -1,7 +1,7 @@
 #include "server/rooms/idlers.hpp"
 
 #include "client/protocol/messages/chat.hpp"
-#include "server/player/unheard.hpp"
+#include "server/player/write_if_lost.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {

@@ -4,7 +4,7 @@
 #include "engine/device/files.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
-#include "server/core/host_files.hpp"
+#include "server/core/operator_files.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/players.hpp"
 

@@ -6,11 +6,11 @@
 #include "client/protocol/messages/friends.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/guilds/guilds.hpp"
-#include "server/player/asked_again.hpp"
 #include "server/player/listener.hpp"
-#include "server/player/readers.hpp"
+#include "server/player/open_list.hpp"
 #include "server/player/relations.hpp"
 #include "server/player/relations_kept.hpp"
+#include "server/player/requests_to_resend.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/town/square.hpp"
 

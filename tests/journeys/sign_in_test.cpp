@@ -19,7 +19,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
 #include "server/core/results.hpp"
-#include "server/player/kept_out.hpp"
+#include "server/player/bans.hpp"
 #include "server/player/players.hpp"
 #include "tests/client/game_scripts.hpp"
 #include "tests/errors.hpp"

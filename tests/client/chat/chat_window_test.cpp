@@ -24,7 +24,7 @@
 #include "engine/device/files.hpp"
 #include "engine/templates/template.hpp"
 #include "server/player/channels.hpp"
-#include "server/player/readers.hpp"
+#include "server/player/open_list.hpp"
 #include "server/player/relations_kept.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
 #include "tests/client/signing_in.hpp"

@@ -1,6 +1,6 @@
 #include "client/net/client.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "server/player/kept_out.hpp"
+#include "server/player/bans.hpp"
 #include "tests/client/playing.hpp"
 
 // The connection is open but silent: the kernel does not time out.

@@ -1,4 +1,4 @@
-#include "server/player/kept_out.hpp"
+#include "server/player/bans.hpp"
 
 #include <gtest/gtest.h>
 
@@ -15,8 +15,8 @@ namespace {
 using namespace Qm;
 using enum ret_error_code;
 
-struct KeptOutTest : testing::Test {
-  KeptOutTest() { Time::Turn(0); }
+struct BansTest : testing::Test {
+  BansTest() { Time::Turn(0); }
   void Write(const std::string& lines) {
     Files::Write(Device::persistentPath + "/kept_out.txt", lines);
     Time::Turn(3);
@@ -31,7 +31,7 @@ struct KeptOutTest : testing::Test {
   GameServer server{{.database = Device::persistentPath + "/server.db"}};
 };
 
-TEST_F(KeptOutTest, ABanByTheOperatorReachesOnlinePlayersUntilItIsRemoved) {
+TEST_F(BansTest, ABanByTheOperatorReachesOnlinePlayersUntilItIsRemoved) {
   Line inPlay(server.Port());
   inPlay.EnterAsGuest();
   inPlay.Say<CS_PacketCreateCharReq>([](auto& request) {
@@ -58,7 +58,7 @@ TEST_F(KeptOutTest, ABanByTheOperatorReachesOnlinePlayersUntilItIsRemoved) {
   EXPECT_EQ(SignIn(next)->res, ERROR_NONE);
 }
 
-TEST_F(KeptOutTest, ANameThatLooksLikeACommentIsWrittenInBrackets) {
+TEST_F(BansTest, ANameThatLooksLikeACommentIsWrittenInBrackets) {
   Guest anna(server, "#Anna"), peggy(server, "Peggy");
   const auto isOut = [&](Guest& who) {
     bool is = false;

@@ -1,4 +1,4 @@
-#include "server/player/unheard.hpp"
+#include "server/player/write_if_lost.hpp"
 
 #include "server/core/handlers.hpp"
 

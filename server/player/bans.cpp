@@ -1,11 +1,11 @@
-#include "server/player/kept_out.hpp"
+#include "server/player/bans.hpp"
 
 #include <regex>
 
 #include "engine/base/calendar.hpp"
 #include "engine/device/files.hpp"
 #include "server/core/every.hpp"
-#include "server/core/host_files.hpp"
+#include "server/core/operator_files.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -72,7 +72,7 @@ void WatchFile(GameServer& server) {
   if (!server.options.database.empty()) Every(server, kLooksEvery, EnforceBans);
 }
 
-const Handlers kKeptOut{Starts(WatchFile)};
+const Handlers kBans{Starts(WatchFile)};
 
 }  // namespace
 
