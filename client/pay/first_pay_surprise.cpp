@@ -8,7 +8,7 @@
 
 using namespace Qm;
 
-// The gift for the first payment: leads to the products, and later gives out the gift.
+// The gift for the first payment: leads to the products, and later grants the gift.
 class FirstPaySurprise : public UIWindow {
  public:
   void OnInit() override;
@@ -26,7 +26,7 @@ class FirstPaySurprise : public UIWindow {
   std::vector<int> itemCodes, itemCount;
 
  private:
-  static constexpr int kGiftLevel = 0;  // requested as this VIP level's
+  static constexpr int kGiftLevel = 0;  // its VIP level in requests
   void ShowOneButton(std::string_view button);
 };
 CLASS(FirstPaySurprise, UIWindow);

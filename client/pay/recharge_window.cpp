@@ -93,7 +93,7 @@ bool RechargeWindow::MonthDay(int seconds) {
 void RechargeWindow::showRechargeItems(std::vector<std::string> rechargedIds) {
   SCRIPTED(RechargeWindow, showRechargeItems, rechargedIds);
   const bool isRegional = sdkhelper::Instance().sdk() == "taiguo";
-  std::size_t shown = 0;  // own cards; those of platforms lie between them
+  std::size_t shown = 0;  // cards in use; other platforms have their own
   for (auto& product : RechargeWindowItemInfo::Products()) {
     if (product->plantform >= kFirstOutside) {
       AddPlatform(product->plantform);

@@ -8,10 +8,10 @@ class ItemCell : public Object {
  public:
   // `count`: pieces, or days of a timed item, or -1 for ever; 0 hides it.
   static void Show(Node* cell, int code, std::int64_t count);
-  // A parcel for items newer than the client's tables, until a restart.
+  // Returns a parcel for items that the client's tables lack.
   static std::shared_ptr<Item> ThingOf(int code);
   static void ShowTip(int code);                  // shows the item's name and description
   static bool LastsForEver(std::int64_t expiry);  // `expiry` as in the bag
   static bool IsOwnedForGood(int code);           // such items are not sold again
-  static bool Has(int code);                      // true if another one is worth less than it costs
+  static bool Has(int code);                      // true if a second one would be wasted
 };

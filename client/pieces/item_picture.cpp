@@ -10,7 +10,7 @@ CLASS(ItemPicture, Object);
 namespace {
 
 constexpr int kCells = 16;                               // palette cells per side
-constexpr int kColourStep = 20, kFirstWearable = 20000;  // codes of wearables encode the palette row
+constexpr int kColourStep = 20, kFirstWearable = 20000;  // the item code gives the palette row
 // Palette columns for the red, green and blue channels of the dyes image's left half, and of its right.
 constexpr int kColumns[2][3] = {{0, 1, 2}, {4, 7, -1}}, kSkinColumn = 7;
 constexpr int kFullDye = 128;

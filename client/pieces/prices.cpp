@@ -54,7 +54,7 @@ bool TellsPrice(const Node* node) {
          (label && NamesCurrency(*label));
 }
 
-// Also looks around the number.
+// Also checks the nodes around.
 bool IsPrice(const Label& label) {
   constexpr float kOneLine = 12;
   const Node *node = label.node, *around = node->Parent();

@@ -101,5 +101,5 @@ bool BackKey::LeadsBack() {
   }
   const auto front = Qm::UIManager::GetWindow(windows.front());
   Node* shown = front && front->IsOpen() ? front->Root.get() : nullptr;
-  return !SecondTaps::WouldKeyCount(shown);  // otherwise Escape asks whether to quit
+  return !SecondTaps::WouldKeyCount(shown);  // if false, Escape asks whether to quit
 }

@@ -25,7 +25,7 @@ void DesktopHost::Begin() {
   node->Add<DesktopHost>();
 }
 
-// Without a platform sign-in the client handles it.
+// Without platform sign-in, BackKey handles Escape.
 void DesktopHost::Update() {
   if (Input::KeyDown(Key::Escape) && sdkhelper::Instance().Issdklogin()) Desktop()->Raise("QuitAppReq");
 }

@@ -229,7 +229,7 @@ void Fill(Message& message, protozero::pbf_reader in, Reading& reading) {
   --reading.depth;
 }
 
-// Turns errors of protozero into DamagedMessage.
+// Turns decoding errors into DamagedMessage.
 template <class F>
 auto Checked(const char* name, F read) {
   try {

@@ -17,7 +17,7 @@ using WishCell::Wish;
 
 ENUM(WISH_TYPE, ALL_WISH, GUY_WISH, MY_WISH);
 
-// Everybody's wishes, those of friends, and the player's own.
+// All wishes, those of friends, and the player's own.
 class WishPoolWindow : public UIWindow {
  public:
   void OnInit() override;

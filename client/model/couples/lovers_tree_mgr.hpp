@@ -140,8 +140,8 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   // Shows news: at once, or after the current round.
   void BringRose(std::shared_ptr<Qm::CS_PacketCoupleConfessionRes> letter);
   void onTopRoseClicked(Args pars);
-  void cbEff2(Args pars);        // the rose unfolds
-  void cbEffOver(Args pars);     // the letter opens
+  void cbEff2(Args pars);        // shows the letter
+  void cbEffOver(Args pars);     // opens the letter
   void DestroyRose(Node* rose);  // after the unfolding; for scripts that create their own rose
   void ShowReply(std::shared_ptr<Qm::CS_PacketCoupleReplynRes> reply);
   void ShowProposal(std::shared_ptr<Qm::CS_PacketCoupleMarriageRes> proposal);

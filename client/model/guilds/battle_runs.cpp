@@ -32,7 +32,7 @@ auto IsOf(int usersn) {
   return [usersn](auto& record) { return record->usersn == usersn; };
 }
 
-// Merges the due entries of all runs, each run's own player only.
+// Merges the runs' due entries, but only those of `players`.
 template <class Group, class Entries>
 std::shared_ptr<Group> Merged(const std::vector<std::shared_ptr<Group>>& groups,
                               const std::vector<int>& players, float time, Entries Group::* entries) {

@@ -87,7 +87,7 @@ std::string Command(const char* type, const Parameters& share) {
   return Json::Object({{"type", type}, {"weibodata", Json::Object(share.members).Write()}}).Write();
 }
 
-// `music`: URL that Android plays; omitted when empty.
+// `music`: URL for one platform; omitted when empty.
 std::string OfVideo(const char* platform, const std::string& url, const std::string& media_url,
                     const std::string& music, bool hasPicture = true) {
   auto share = addBaseInfo(url);

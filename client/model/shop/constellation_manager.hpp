@@ -6,7 +6,7 @@ struct ConstellationInfo {
   ConstellationInfo() = default;
   ConstellationInfo(std::string name, int beginMonth, int beginDay, int endMonth, int endDay);
   std::string Name;
-  int Begin = 0, End = 0;  // from 1; End < Begin across the new year
+  int Begin = 0, End = 0;  // days from 1; End < Begin at new year
 };
 
 class ConstellationManager : public Singleton<ConstellationManager> {

@@ -18,7 +18,7 @@ struct OsuNote {
   const std::vector<Vector2>& LongPos() const { return longPos; }
 };
 
-// A beatmap in the osu! text format, reduced to the bubble mode's needs. Times are lines at the first timing
+// A chart of circles and sliders, reduced to the bubble mode's needs. Times are lines at the first timing
 // point's tempo. Spinners are show times.
 class OsuData : public Object {
  public:

@@ -2,8 +2,8 @@
 #include "client/net/ears.hpp"
 #include "client/protocol/messages/quests.hpp"
 
-// Tracks if the first seven days are over or have an open reward. Also reports each increase of the account's
-// total to the paid orders.
+// Tracks if the first seven days are over, or have a reward to take. Also passes the amount of each top-up to
+// WaitPaysNotifyMgr.
 class SevenBatMgr : public Singleton<SevenBatMgr>, public Ears {
  public:
   SevenBatMgr();

@@ -47,7 +47,7 @@ class DanceGame1v1ResultWindow : public UIWindow {
   void ShowEnd();
   void Shake(Args);
   Ref<Label> points, change, leftScore, rightScore;
-  bool hasCounted = false;  // skips the counting
+  bool hasCounted = false;  // counting has ended
 };
 
 // Rewards of the ladder's levels and places. Lua fills the list.

@@ -33,7 +33,7 @@ class CreateRoomWindow : public UIWindow {
  protected:
   bool MayUseScene(int jurisdiction, bool needsVip);              // if not, shows the reason
   void Select(const std::vector<int>& scenes);                    // selects the first scene
-  virtual void OnLostAnswer(bool) { AwaitedAnswer::Say(false); }  // even if the room was made: not entered
+  virtual void OnLostAnswer(bool) { AwaitedAnswer::Say(false); }  // a created room was not entered
 
  private:
   void Turn(int step);

@@ -53,7 +53,7 @@ class RoomWindow : public UIWindow {
   static Room& Here();  // throws outside rooms
   static bool IsMaster();
   static void ShowMoney(bool shown);
-  void InitCorners();  // the part for windows with their own list, props and toys
+  void InitCorners();  // also for windows with their own list and buttons
   void ShowFlying();
 
  private:

@@ -16,7 +16,7 @@ void Tell(const Text& text);
 void Tell(const Text& title, const Text& text);
 void Tell(const Text& title, const Text& text, VoidCallBack then, const Text& button);
 
-struct Buttons {  // Default OK and Cancel. `yes` with a label is coral: it loses something.
+struct Buttons {  // Default: OK and Cancel. A labelled `yes` is coral, as a warning.
   Text yes, no;
   bool isGain = false;  // a labelled `yes` is not coral
 };

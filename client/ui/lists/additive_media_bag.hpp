@@ -51,7 +51,7 @@ class AdditiveMediaBag {
     if (pages.size() <= index) pages.resize(index + 1, 0);
     if (items.empty() && whole == kAll) finished = true;
     if (pages[index] > 0) return;
-    if (id)  // drop the older copies: were the new page empty, no further one would be requested
+    if (id)  // drop the older copies, since an empty new page would end the list
       for (auto& item : items) Forget(item);
     const auto before = std::accumulate(pages.begin(), pages.begin() + page - 1, 0);
     pages[index] = static_cast<int>(items.size());

@@ -49,7 +49,7 @@ Tip::CellPtr Tip::Create(const std::string& text) {
   label->SetText(text);
   PlaceTip(*label, *plate);
   cell->startY = cell->root->LocalPosition().y;
-  cell->height = static_cast<float>(sprite->Height());  // cleared by its rise, however many lines it has
+  cell->height = static_cast<float>(sprite->Height());  // the template's height, even for several lines
   return cell;
 }
 

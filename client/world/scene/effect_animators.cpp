@@ -64,7 +64,7 @@ void ScrollingPicture::Update() {
   const auto renderer = node->Get<Renderer>();
   if (!renderer) return;
   const auto way = [](float speed) { return static_cast<float>(std::fmod(speed * Time::Game(), 1)); };
-  renderer->OwnMaterial()->textureOffset = {way(Speed().x), way(Speed().y)};  // precise after weeks
+  renderer->OwnMaterial()->textureOffset = {way(Speed().x), way(Speed().y)};  // wrapped to be exact
 }
 
 void RetainShader::Wake() {
