@@ -123,8 +123,8 @@ void HandleDisconnect(Session& player) {
   HandOutUnclaimed(player);
 }
 
-// Refunds the token of an undecided grab if a disconnect cut it short. All others are misses, also those
-// aimed at nothing, or it would pay to disconnect.
+// Refunds an undecided grab only if a disconnect cut it short and a toy was below the claw. Otherwise,
+// players could disconnect to undo a miss.
 void SettleGrab(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
   const bool wasCut = !player.notes.Of<SessionGrab>().isOpen;
@@ -192,8 +192,8 @@ void Grab(Session& player, const CS_PacketClawToyGrabReq& request, CS_PacketClaw
   Deeds::Count(player.server, player.usersn, Deed::Grab, 1);
 }
 
-// Repeats the answer if the client asks again because it was lost. After a claim, the question is about a new
-// grab whose request was lost.
+// Repeats a lost answer if the client asks again. But a question after a claim is about a new grab, whose
+// request was lost.
 void DecideGrab(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketClawToyIsGetRes& answer) {
   auto& machine = player.My<Kept::ClawMachine>();
   const auto toy = std::ranges::find(machine.toys, request.itemId);

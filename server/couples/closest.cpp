@@ -45,7 +45,7 @@ std::shared_ptr<PacketRankInfo> RankingRow(GameServer& server, int number, int p
   return line;
 }
 
-// The player's own couple follows the best if not among them.
+// Appends the player's own couple if not among the best.
 void List(Session& player, const Rankings::ListRequested& asked) {
   if (asked.type != RANK_TYPE::RANK_TYPE_COUPLE) return;
   auto& server = player.server;

@@ -47,7 +47,7 @@ auto& LettersTo(GameServer& server, int usersn) {
   return letters;
 }
 
-// Also ends letters to players who never look.
+// Needed for players who never open the list.
 void EndOldLetters(GameServer& server) {
   ForEachRecord<Kept::Love>(server, [](GameServer& server, int usersn) { LettersTo(server, usersn); });
 }

@@ -162,7 +162,7 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
   Require(player.Allows("house seat", 10, 5), ERROR_ROOM_ACTION_CD);
   const int point = request.pos == POS_NONE ? 0 : FreePointFor(player, request.pos, request.point);
   Require(request.pos == POS_NONE || IsFree(player, request.pos, point), ERROR_HOUSE_POS_FULL);
-  const bool isNews = me->pos != request.pos || me->point != point;  // false if repeated while walking
+  const bool isNews = me->pos != request.pos || me->point != point;  // false for a repeated request
   answer.pos = me->pos = request.pos;
   answer.point = me->point = point;
   answer.posx = me->posx, answer.posy = me->posy, answer.posz = me->posz;

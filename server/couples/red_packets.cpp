@@ -95,7 +95,7 @@ int DrawShare(const HongbaoInfo& packet) {
   return 1 + Random(0, std::min(2 * left / shares, left - shares + 1));
 }
 
-// Diamonds from red packets do not count as spent: friends may pass them back and forth.
+// Received diamonds that are passed on do not count as spent: friends could repeat it.
 void TransferDiamonds(GameServer& server, int giver, int receiver, int diamonds) {
   Wallet::Give(server, receiver, MONEYTYPE::MCASH, diamonds);
   if (giver == receiver) return;

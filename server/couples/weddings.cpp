@@ -38,7 +38,7 @@ struct Garden {  // per room
 
 Kept::Couple& HostCouple(Room& room) { return Couples::Get(room.server, Weddings::CoupleOf(room)); }
 
-// Lets clients with the lovers' tree open, or at a wedding, reload the list.
+// Clients that show the list of weddings then reload it.
 void SendListUpdate(GameServer& server) {
   for (Session* player : server.Players())
     if (!player->isInhabitant) player->Send<CS_PacketWeddingRoomUpdateRes>();
@@ -80,7 +80,7 @@ int StageFor(GameServer& server, ROOMKIND kind) {
   return gardens[kind == ROOMKIND::ROOMKIND_VIP_WEDDING && gardens.size() > 1 ? 1 : 0];
 }
 
-// Closes the seats beside the couple, and those that were not paid.
+// Closes the other dancer slots, and unpaid seats.
 void CloseSpareSlots(Room& room) {
   const bool isVip = room.info.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
   const int guests = room.server.catalogue.Value(SeatsKey(isVip));
@@ -109,7 +109,7 @@ void CallPartner(Room& room, Session& opener) {
     Couples::SendLetter(room.server, number, opener.usersn, "server_couple_garden");
 }
 
-// Calls a partner again after a lost connection, or if the client closed during the ceremony.
+// After reconnecting, repeats the call: to the opener's partner, or in the ceremony to both.
 void CallAgain(Session& player, const FetchesMissed&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;

@@ -1,6 +1,5 @@
-// Guilds with absent players. When a player founds a guild and few inhabitants are free, the others leave
-// deserted guilds. In the inhabitants' own guilds, the member absent for longest is removed when room is
-// needed.
+// Guilds with absent players. When a player founds a guild and few inhabitants are free, inhabitants leave
+// deserted guilds. Their own guilds remove the member absent for longest when room is needed.
 #include "client/protocol/messages/guilds.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"

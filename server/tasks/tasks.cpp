@@ -211,8 +211,8 @@ int SaveTimeOnline(Session& player) {
   return seconds;
 }
 
-// Runs each minute: saves the time online against crashes, and lights the dot for gifts: at once if due since
-// the last run, else at the exact second if due before the next.
+// Runs each minute. Saves the time online against crashes, and lights the dot for each gift that is due
+// before the next run, at its exact second.
 void UpdateTimeOnline(Session& player) {
   const auto gifts = OnlineGifts(player).tasks;  // first: if this fails, no time is lost
   const int before = TasksToday(player.server, player.usersn).secondsOnline, seconds = SaveTimeOnline(player);

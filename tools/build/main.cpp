@@ -21,7 +21,7 @@ void WaitForOtherBuilds(const std::filesystem::path& output) {
 
 int main(int count, char** arguments) {
   if (count < 3) return std::fprintf(stderr, "usage: content_builder CONTENT OUTPUT [STEP]\n"), 2;
-  // Hides the game's notes about each chart; only warnings and errors matter.
+  // Hides the log of each chart: only warnings and errors matter.
   SetLogSink([](LogLevel level, std::string_view text) {
     if (level != LogLevel::Log) std::fprintf(stderr, "%.*s\n", static_cast<int>(text.size()), text.data());
   });

@@ -17,7 +17,7 @@
 //   patches  patchs.txt, the whole package, and binary patches that lead to it from older ones.
 //
 // The path decides the kind of a file: below "Unpackage/" are raw files, all others become bundles; below
-// "Optional/" or "Optional_3/" are those that are downloaded when needed, or with their level.
+// "Optional/" are files downloaded on demand. A download of level 3 adds "Optional_3/".
 class Packager {
  public:
   using Path = std::filesystem::path;

@@ -6,7 +6,7 @@
 namespace {
 
 void Plan(DanceGame& game, PerfectPlayer& hands) {
-  constexpr float kTouch = 0.9f;  // length of a tap, lines
+  constexpr float kTouch = 0.9f;  // chart lines per tap
   constexpr int kTapFingers = 4, kStepsOfALeg = 16;
   auto& bubbles = dynamic_cast<BubbleDanceController&>(*game.m_Controller);
   auto onScreen = [&](Vector2 place) {

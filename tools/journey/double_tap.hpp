@@ -10,7 +10,7 @@ inline void TapBlindly(Player& player, Vector2 point) {
   }
 }
 
-// Taps twice, like a hasty player. What the first tap requested is there by the second.
+// Taps twice, like a hasty player. The second tap hits whatever the first has opened.
 inline void TapTwice(Player& player, Vector2 point, double between = 0.15) {
   player.Tap(point);
   player.Until("the second half", [end = Time::Real() + between] { return Time::Real() >= end; });

@@ -7,7 +7,7 @@ namespace {
 
 void Plan(DanceGame& game, PerfectPlayer& hands) {
   using Drum = TaiguDanceController;
-  constexpr float kStroke = 0.9f;  // length of a stroke, lines
+  constexpr float kStroke = 0.9f;  // chart lines per stroke
   auto& drum = dynamic_cast<Drum&>(*game.m_Controller);
   auto strike = [&](int which, float from, float to) {
     if (which & Drum::kLeft) hands.Press(from, to, Drum::kLeft, Player::PointOf(drum.m_LeftBtn.get()));

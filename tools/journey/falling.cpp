@@ -5,7 +5,7 @@
 namespace {
 
 void Plan(DanceGame& game, PerfectPlayer& hands) {
-  constexpr float kStroke = 0.9f;  // length of a press, lines
+  constexpr float kStroke = 0.9f;  // chart lines per press
   auto& panel = dynamic_cast<VosDanceController&>(*game.m_Controller);
   auto point = [&](DanceKeyIndex key) {
     return OverPanel::OnScreen(panel.GetKey(static_cast<int>(key))->node);

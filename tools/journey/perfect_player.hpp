@@ -37,7 +37,7 @@ class PerfectPlayer {
 
  private:
   struct Hand {
-    float off = 0;  // delay of this touch, lines
+    float off = 0;  // delay, in chart lines
     bool leftOut = false;
   };
   void Step();

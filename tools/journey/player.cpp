@@ -27,8 +27,8 @@ void Player::Frames(int count, double seconds) {
 
 void Player::Seconds(double seconds) { Frames(static_cast<int>(seconds / kFrame) + 1); }
 
-// The game's clock may outrun threads that load or download. After the deadline they get one more real
-// minute, in which that clock hardly moves, so that what is late by it still fails.
+// After the deadline, threads that load or download get another real minute. The game's clock hardly moves
+// meanwhile, so what is late by that clock still fails.
 void Player::Until(const std::string& expected, const std::function<bool()>& test, double seconds) {
   using namespace std::chrono;
   constexpr auto kBreath = 1ms, kPace = 30ms;

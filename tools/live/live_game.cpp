@@ -58,7 +58,7 @@ void LiveGame::SignIn() {
   constexpr double kLaunchSeconds = 120;  // with sanitizers, on a busy machine
   WaitFor("LoginWindow", kLaunchSeconds);
   SignInAsGuest(*this);
-  // A guide or news may already cover it.
+  // News may already cover the square.
   Until(
       "the square", [&] { return Sees("CommunityWindow") && !Sees("/TopUI/Loading/Picture"); },
       kLaunchSeconds);

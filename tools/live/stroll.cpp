@@ -90,7 +90,7 @@ void Stroll::Look() {
   Known& known = screens[sight.Name()];
   // Forgets untried moves, as they may be gone, like a cell that has scrolled away.
   std::erase_if(known, [](auto& move) { return move.second.times == 0; });
-  // Forgets where impossible moves led.
+  // Forgets where missing moves led.
   for (auto& [name, tried] : known)
     if (!std::ranges::count(sight.moves, name, &Move::name)) tried.ledTo.clear();
   for (auto& move : sight.moves) known[move.name];

@@ -16,7 +16,7 @@ namespace {
 
 // Our own options, numbered as in options.proto.
 constexpr int kSentAs = 50000, kSecret = 50001;
-constexpr const char* kForBuilder = "client/config/columns.proto";  // its rules are left out of the game
+constexpr const char* kForBuilder = "client/config/columns.proto";  // only the content builder uses it
 
 std::optional<int> OptionOf(const Message& options, int number) {
   auto& unknown = options.GetReflection()->GetUnknownFields(options);

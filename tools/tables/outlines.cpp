@@ -22,7 +22,7 @@ int Milliseconds(const DanceSongData& song, int line) {
   return static_cast<int>(static_cast<float>(line + 1) * song.StickTime() * 1000);
 }
 
-// Steps are evenly spaced; a show time lies between two rounds of them, and after the last.
+// Steps are evenly spaced, with a show time after each round.
 void OutlineSteps(ChartOutline& chart, const DanceSongData& song, std::string_view file) {
   constexpr int kHead = 4, kFirstStep = 96, kToNextStep = 64, kToNextRound = 160, kToShow = 8;
   auto steps = ReadRows(Qm::DanceStep::Table(), file.substr(kHead));

@@ -1,5 +1,5 @@
 // tour PICTURES: takes pictures of all that follows the first evening (tools/journey/journeys.hpp), once
-// each; without PICTURES it is a test (cmake/parts.cmake). The server runs in the same process, so that Juno
+// each; with "" it is only a test (cmake/parts.cmake). The server runs in the same process, so that Juno
 // gets rich, engaged and married within a minute.
 #include "client/common.hpp"
 

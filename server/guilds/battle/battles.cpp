@@ -68,7 +68,7 @@ int Sum(const std::map<int, int>& points) {
 }
 
 // Rewards all who finished a run, and more if their guild won. Its rival may have another rival, so only runs
-// that the guild itself has seen count.
+// of these two guilds count.
 void SendRewards(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGuild& guild) {
   const auto runs = Battles::RunsOf(battle, guild);
   auto points = [&](int each) { return Sum(Battles::PointsOf(server, battle, each, runs)); };
@@ -85,7 +85,7 @@ void SendRewards(GameServer& server, Kept::GuildBattle& battle, const Kept::Batt
 }
 
 void EndBattle(GameServer& server, Kept::GuildBattle& battle) {
-  if (battle.songs.empty()) BeginBattle(server, battle);  // nobody looked at the battle while it ran
+  if (battle.songs.empty()) BeginBattle(server, battle);  // not begun: server off, or simulated
   battle.standings = Battles::Standings(server, battle);
   for (auto& guild : battle.guilds) SendRewards(server, battle, *guild);
   for (std::size_t i = 1; i <= battle.runs.size(); ++i)

@@ -12,8 +12,8 @@ struct Frame {
   std::shared_ptr<Qm::PacketRecord> result;
 };
 
-// Validates a compressed recording from a client. Keeps only the dancer's scores and moves; refuses with the
-// code if damaged, or if it claims a higher score.
+// Validates a client's compressed recording, and keeps only the dancer's scores and moves. Refuses with
+// `otherwise` if damaged, or if it claims a higher score.
 Bytes Validate(GameServer& server, const std::string& packed, const Frame& frame,
                Qm::ret_error_code otherwise);
 

@@ -48,7 +48,7 @@ Tries TriesOf(Session& player, const Kept::GuildBattle& battle, int song) {
   return tries;
 }
 
-// Takes one of the battle's songs, or lets the player rehearse any other.
+// Sets the room's song: the battle's, or any other as a rehearsal.
 void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
   auto& server = player.server;
   const int mode = static_cast<int>(request.gamemode) - Battles::kFamily * kModesInFamily;
