@@ -31,8 +31,8 @@ void PersonalBadge::OnOpen() {
   Listen<CS_PacketBadgeInfoRes>({this, &PersonalBadge::OnBadgeInfoRes});
   Listen<CS_PacketBadgeEquipRes>({this, &PersonalBadge::OnEquipBadgeRes});
   AskWhileOpen::Now(m_Root, {this, &PersonalBadge::RefreshUI});
-  AskWhileOpen::Often(m_Root, [this] {
-    if (!isMine) RefreshUI();
+  AskWhileOpen::Often(m_Root, [self = Ref(this)] {
+    if (self && !self->isMine) self->RefreshUI();
   });
 }
 

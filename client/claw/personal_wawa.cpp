@@ -36,10 +36,10 @@ PersonalWawa::PersonalWawa(Node* root) : PersonalGift(root) {
 void PersonalWawa::OnOpen() {
   SCRIPTED(PersonalWawa, OnOpen);
   AskWhileOpen::Now(m_Root, {this, &PersonalWawa::RefreshUI});
-  AskWhileOpen::Often(m_Root, [this] {
-    if (isMine) return;
-    sendMineMsgOnce = false;
-    RefreshUI();
+  AskWhileOpen::Often(m_Root, [self = Ref(this)] {
+    if (!self || self->isMine) return;
+    self->sendMineMsgOnce = false;
+    self->RefreshUI();
   });
 }
 

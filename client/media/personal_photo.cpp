@@ -147,8 +147,8 @@ void PersonalPhoto::OnOpen() {
   Listen(MH_Person, MA_PersonPhoto, {this, &PersonalPhoto::customPersonMsg});
   Listen<CS_PacketMediaRecordDelRes>([this](const Bytes&) { AskForCounts(); });
   AskWhileOpen::Now(m_Root, {this, &PersonalPhoto::RefreshUI});
-  AskWhileOpen::Often(m_Root, [this] {
-    if (mData) SendMediaInfoReq();
+  AskWhileOpen::Often(m_Root, [self = Ref(this)] {
+    if (self && self->mData) self->SendMediaInfoReq();
   });
 }
 

@@ -93,8 +93,8 @@ void PersonalVideo::OnOpen() {
   Listen(MH_PersonVideo, MA_PersonVideo, {this, &PersonalVideo::OnDelVideoRes});
   Listen(MH_PersonVideo, MA_PersonVideoUp, {this, &PersonalVideo::OnUpVideoRes});
   AskWhileOpen::Now(m_Root, {this, &PersonalVideo::RefreshUI});
-  AskWhileOpen::Often(m_Root, [this] {
-    if (mData) SendMediaInfoReq();
+  AskWhileOpen::Often(m_Root, [self = Ref(this)] {
+    if (self && self->mData) self->SendMediaInfoReq();
   });
 }
 

@@ -72,8 +72,8 @@ void PersonalWish::SetData(std::shared_ptr<RoleData> role) {
 void PersonalWish::OnOpen() {
   SCRIPTED(PersonalWish, OnOpen);
   AskWhileOpen::EachDay(m_Root, {this, &PersonalWish::RefreshUI});
-  AskWhileOpen::Often(m_Root, [this] {
-    if (!isMine) sendMineGiftReq(true);
+  AskWhileOpen::Often(m_Root, [self = Ref(this)] {
+    if (self && !self->isMine) self->sendMineGiftReq(true);
   });
 }
 
@@ -118,12 +118,14 @@ void PersonalWish::UpdateCell(int slot, Node* cell) {
   WishCell::ShowGoods(*cell, *wish);
   cell->Need("BtnFinish")->SetActive(!manages && wish->payersn);
   cell->Need("SprIsInpool")->SetActive(waits && wish->remainsec > 0);
-  WishCell::OnTap(*cell, "BtnLook", !isMine && !wish->payersn, [this, wish] { onLookClick(wish); });
-  WishCell::OnTap(*cell, "BtnDel", manages, [this, wish, row = Ref(cell)] {
+  WishCell::OnTap(*cell, "BtnLook", !isMine && !wish->payersn,
+                  [self = Ref(this), wish] { self->onLookClick(wish); });
+  WishCell::OnTap(*cell, "BtnDel", manages, [self = Ref(this), wish, row = Ref(cell)] {
     ListRows::Rest(&*row);
-    onDelClick(wish);
+    self->onDelClick(wish);
   });
-  WishCell::OnTap(*cell, "BtnAgain", waits && wish->remainsec < 1, [this, wish] { onWishAgainClick(wish); });
+  WishCell::OnTap(*cell, "BtnAgain", waits && wish->remainsec < 1,
+                  [self = Ref(this), wish] { self->onWishAgainClick(wish); });
 }
 
 void PersonalWish::onLookClick(std::shared_ptr<WishInfo> wish) {

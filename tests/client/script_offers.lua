@@ -485,6 +485,23 @@ function cases.cellsThatNobodyKeeps()
     collectgarbage()
     node:GetComponent 'Listener':OnClick()
   end
+  local list = PrefabManager.Load('UI/couples/wedding/WeddingRoomList', newNode())
+  local row = list:Find 'Mask/Scroll View/Container/Element'
+  WeddingRoomList.Element():setObject(row)
+  collectgarbage()
+  row:GetComponent 'Listener':OnClick()
+end
+
+function cases.pagesThatNobodyKeeps()
+  local function open(tab)
+    local page = tab.make(PrefabManager.Load(tab.template, newNode()))
+    local show = tab.feed or page.SetData
+    show(page, RoleManager.Instance:SelfData())
+    page:Open()
+  end
+  for _, tab in ipairs(PersonalTabs) do open(tab) end
+  collectgarbage()
+  wait(4.1)  -- they ask every four seconds
 end
 
 function cases.aNameWithoutItsBoard()

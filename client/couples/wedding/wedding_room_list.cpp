@@ -97,8 +97,8 @@ void WeddingRoomList::Element::setObject(Node* o) {
   _lockSprite = o->Find("SpriteLock");
   _nameLabel = Helper::GetElement<Label>(o, "LabelName");
   _enterButton = o->Find("ButtonEnter");
-  Listener::Get(o)->onClick.Set([this](Node*) { OnBgClick(); });
-  Listener::Get(_enterButton.get())->onClick.Set([this](Node*) { OnEnterClick(); });
+  Listener::Get(o)->SetClick([row = Ref(this)](Node*) { row->OnBgClick(); });
+  Listener::Get(_enterButton.get())->SetClick([row = Ref(this)](Node*) { row->OnEnterClick(); });
   reset();
 }
 
