@@ -23,8 +23,8 @@ struct State {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
   unsigned generation = 1, bufferGeneration = 0;
-  // The frame is drawn here, multisampled, then resolved into a readable buffer. Without multisampling it is
-  // drawn directly into the window, which may discard it after showing it.
+  // The frame is drawn into frames[0], and resolved into frames[1] if multisampled. If `drawsIntoWindow`, it
+  // is drawn into the window, which may discard it after showing it.
   int samples = 4, bufferWidth = 0, bufferHeight = 0;
   GLuint frames[2] = {0, 0}, surfaces[3] = {0, 0, 0}, canvas = 0;
   std::vector<SDL_Event> events;  // for the next frame

@@ -73,7 +73,7 @@ void Component::RunStep(LifeStep step, const Value& argument) {
     if (step == LifeStep::OnDisable) mayBeRegistered.insert(this);
     auto wanted = updates;
     (*body)(this, argument);
-    updates = wanted;  // the replaced default may have turned updates off
+    updates = wanted;  // the default, which `body` may call, ends updates
   });
   if (!Handle::Find(handle)) return;
   const int bit = step <= LifeStep::FixedUpdate ? 1 << static_cast<int>(step) : 0;

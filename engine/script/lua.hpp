@@ -87,8 +87,7 @@ Replacing* FindReplacing(const std::vector<reflect::Method*>& forms);  // none o
 inline std::unordered_map<const reflect::Method*, std::uint32_t> nonesGiven;
 
 void Call(lua_State* l, int arguments, int results);  // throws as Throw does
-// Throws the error on the stack: a client exception that no script has caught as itself, all else as a
-// ScriptError.
+// Throws the error on the stack: the client's exception if no script caught it, else a ScriptError.
 [[noreturn]] void Throw(lua_State* l);
 
 class LuaFunction : public ScriptFunction, public std::enable_shared_from_this<LuaFunction> {

@@ -14,7 +14,7 @@ struct ListRows {
   // Greys `row`, which a tap has answered or deleted, and keeps it in its place without taps until a second
   // after the last such tap: a second tap must not hit the next row.
   static void Rest(Node* row);
-  // True while a row of `list` rests. Then `change`, which would fill the list again, is called afterwards,
+  // If a row of `list` rests, returns true, and calls `change` to update the list once the rest is over,
   // unless the list is hidden by then.
   static bool Delays(Node* list, const Callback<void()>& change);
   static bool IsResting(const Node* part);  // true if `part` lies on a resting row

@@ -70,8 +70,7 @@ std::pair<Vector2, Vector2> ScrollView::MovesToEnds() const {
 
 Vector2 ScrollView::OutOfBounds() const {
   auto [toStart, toEnd] = MovesToEnds();
-  // Horizontal content starts at the left and scrolls left; vertical content starts at the top and scrolls
-  // up.
+  // Content starts at the left and scrolls left, or at the top and scrolls up.
   Vector2 move(toStart.x < 0 ? toStart.x
                : toEnd.x > 0 ? toEnd.x
                              : 0,
