@@ -190,7 +190,7 @@ void HttpLibrary::Serve(int socket, Callers::Address& from) {
   };
   for (bool isLast = false; !isLast && line.HasNextRequest();) {
     const bool othersWait = callers.AreOthersWaiting(from);
-    const auto endsWithAForm = [&](httplib::Request& request) {  // part of the body may be unread
+    const auto endsWithAForm = [&](httplib::Request& request) {  // closes, as the body may be unread
       if (request.method == "GET" || request.method == "HEAD") return;
       request.set_header("Connection", "close");
       isLast = true;

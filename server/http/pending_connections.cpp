@@ -70,7 +70,7 @@ bool PendingConnections::AcceptOne() {
   const int socket = ::accept4(lines[0].fd, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);
   if (socket < 0) {
     if (errno == EAGAIN) return false;
-    // Perhaps out of handles.
+    // Frees a handle, as there may be none left.
     if (!callers.empty())
       Close(0);
     else

@@ -34,7 +34,7 @@ struct Tickets {  // server state; valid while disconnected, to report a bad con
   std::map<std::string, int> holders;
 };
 
-struct MediaPlace {  // server state; port 0: no service
+struct MediaPlace {  // server state: where uploads go; port 0: no service
   int port = 0;
   std::string folder;
   // Limits per address, since guest accounts are free, and in total, since nobody could sign in or buy with a

@@ -63,7 +63,7 @@ bool GiveMoneyOrPoints(GameServer& server, int usersn, const CatalogueItem& thin
   return true;
 }
 
-// Pays the price of an item already owned forever. False if the shop has none.
+// Credits the price of an item already owned forever. False if the shop has none.
 bool PayItsWorth(GameServer& server, int usersn, const CatalogueItem& thing, int days) {
   const auto offer = Prices::OfferForDays(server, thing.id, days);
   if (!offer) return false;
@@ -119,7 +119,7 @@ bool AddToBag(GameServer& server, int usersn, int code, int count) {
   if (!item) item = Bag::Items(server, usersn).emplace_back(std::make_shared<PacketItemInfo>()).get();
   item->itemcode = code;
   if (thing.isTimed) {
-    constexpr int kLentShare = 5;  // divides the charm, as in the cart
+    constexpr int kLentShare = 5;  // a lease brings a fifth of the charm, as in the cart
     if (thing.charm && item->expireddate != kNever)
       Experience::GiveCharm(server, usersn, count == Bag::kForEver ? thing.charm : thing.charm / kLentShare);
     ExtendLease(*item, count);

@@ -57,7 +57,7 @@ std::map<int, Company> CompanyBy(Session& player, const std::function<int(Sessio
   auto& server = player.server;
   std::map<int, Company> company;
   for (Session* other : server.Players()) {
-    const bool isHimself = other->usersn == player.usersn;  // on a lost connection
+    const bool isHimself = other->usersn == player.usersn;  // on an old connection
     if (other->isInhabitant || isHimself) continue;
     auto& there = company[place(*other)];
     ++there.all;
@@ -98,7 +98,7 @@ const Handlers kChannels{
       });
     }),
 
-    On<CS_PacketSystemNoticeReq>([](Session& player, const auto&) {  // sent on arrival
+    On<CS_PacketSystemNoticeReq>([](Session& player, const auto&) {  // clients send it on arrival
       Bag::ReportExpired(player);
       player.Send<CS_PacketSystemNoticeRes>(
           [&](auto& answer) { answer.notice = player.server.catalogue.Text("server_notice"); });

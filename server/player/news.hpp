@@ -12,7 +12,7 @@ namespace News {
 // Repeating an action moves its entry to the new time, so that nobody floods the box. `from` is 0 for events
 // without a sender, `item` is the subject; `at` is the time, if it was earlier.
 void Write(GameServer& server, int usersn, Qm::MessageType type, int from, int item = 0, int at = Now());
-// The same for news that can be withdrawn, as of a photo.
+// Writes news that can be withdrawn. `about` is the number of a photo, for example.
 void WriteAbout(GameServer& server, int usersn, Qm::MessageType type, int from, int about);
 void Withdraw(GameServer& server, int usersn, const std::function<bool(const Kept::Occasion&)>& isOver);
 // A message from the server about an item. Shown at once to players online.

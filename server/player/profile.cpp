@@ -100,7 +100,7 @@ void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketMod
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
   if (!Players::Exists(player.server, player.usersn)) return;
   Raise(player, Pings{});                       // proves that the client is there
-  Hearts::Count(player.server, player.usersn);  // updates them
+  Hearts::Count(player.server, player.usersn);  // adds those grown since
   Bag::WatchExpiry(player);
   Looks::RenewPortrait(player.server, player.usersn);
   player.Send<CS_PacketUserinfoSelfRes>([&](auto& answer) {

@@ -17,7 +17,7 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kLongestName = 24, kLongestPassword = 16;
-constexpr int kLesson = 3;  // the lesson's `bq`
+constexpr int kLesson = 3;  // `bq` of the lesson's song
 // A scene's `jurisdiction`. Smaller values are VIP levels, 0 is everybody.
 constexpr int kMarkedOnly = 99, kFirstForCouples = 100, kNobodyChooses = 200;
 // Value names of a newcomer's first song, by mode.

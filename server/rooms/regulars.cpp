@@ -312,7 +312,7 @@ void UpdateRoom(Room& room, bool peopleAreNear) {
       CanSpareInhabitants(room))
     CallOneMore(room);
   if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::MoveIdleDancers(room, kUpdatesEvery))
-    mood.notReady = Time::Real() - kConsiders;  // before idlers return
+    mood.notReady = Time::Real() - kConsiders;  // starts before idlers return
   if (EvenOutCouples(room, company)) return;
   EvenOutTeams(room, company, mood);
   ActAsGuests(room, company);
@@ -355,7 +355,7 @@ void FreeASeat(Room& room, Session& player) {
   });
   if (room.info.teammode == kCouples) {
     if (room.MayDance(player.usersn) && EvenOutCouples(room, company, GenderOf(player))) return;
-    guests.clear();  // others would not help
+    guests.clear();  // no other guest's leaving would help
   }
   if (guests.empty()) {
     if (!player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL) Idlers::FreeSeatFor(room, player);

@@ -81,7 +81,7 @@ struct Invited {  // raised for a player invited into a room
 //
 //   const RoomListener kStars{{.roundEnds = StoreStars}};
 //
-// The order of listeners is undefined: one that needs the effects of others waits until the job ends.
+// Listeners run in no particular order: one that needs the effects of others uses Room::After(0, ...).
 struct RoomHooks {
   void (*wantsSeat)(Room&, Session&) = nullptr;  // before looking for a free seat
   void (*entered)(Room&, Session&) = nullptr;

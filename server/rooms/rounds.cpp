@@ -88,7 +88,7 @@ void LetDance(Room& room, int usersn) {
 void Begin(Room& room) {
   if (room.info.state != FIELD_STATE_START) return;
   room.info.state = FIELD_STATE_PLAYING;
-  room.info.musicid = Choices::DancedSong(room);  // as clients show it on stage
+  room.info.musicid = Choices::DancedSong(room);  // may replace the lesson's song
   for (int usersn : RoundOf(room).loaded) LetDance(room, usersn);
   RoundOf(room).ends = Time::Real() + RoundOf(room).seconds;
   AfterInRound(room, RoundOf(room).seconds + kLongestBeyondSong, End);

@@ -5,7 +5,7 @@
 
 namespace Server {
 
-// Raised once per inhabitant, soon after the first start, for features with such counts.
+// Raised once per inhabitant, soon after the first start: features store the counts.
 struct Life {
   int days = 0;  // so far
   int dances = 0, flawless = 0, songs = 0;

@@ -9,7 +9,7 @@
 using Qm::UIManager;
 
 TEST_F(Playing, TheClientsScriptInterfaceWorksFromLua) {
-  ExpectErrors("none.csv", "/nothing", "127.0.0.1");  // slow machines start before they are stopped
+  ExpectErrors("none.csv", "/nothing", "127.0.0.1");  // downloads that slow machines stop too late
   Script::SetGlobal("home", Device::persistentPath);
   Script::SetGlobal("cases",
                     Script::Run(*Files::Read("tests/client/script_offers.lua"), "script_offers.lua"));

@@ -150,7 +150,7 @@ TEST_F(ClawJourney, ADotLeadsToTheRewardForWhatWasSpent) {
   server.Do([&] { OnServer().spent = 90; });
   Open("WaWaJiWindow");
   Until("the toys", [] { return Machine().isGetInfo; });
-  Seconds(0.5);  // takes a look
+  Seconds(0.5);  // taps right after a change are ignored
   Tap("WaWaJiWindow/BottomRight/Start");
   EXPECT_FALSE(Sees(machine + "Swap/Dot"));
   Tap("WaWaJiWindow/BottomRight/Grab");

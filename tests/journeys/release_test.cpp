@@ -142,7 +142,7 @@ TEST_F(ReleaseJourney, WhoPaysJustBeforeTheCartClosesKeepsInItWhatSheDidNotGet) 
 }
 
 TEST_F(ReleaseJourney, ANewThingClosesNoShop) {
-  constexpr int kFestival = 180000;  // a board that could only be won
+  constexpr int kFestival = 180000;  // a board for the page, not sold before
   Tap(kShop + "Shelves/Tabs/Words/item_01");
   const int thing = Pick(1);
   Release([&](Catalogue& all) {
@@ -286,7 +286,7 @@ TEST_F(ReleaseJourney, OnlyWhatMayShowTheOldPriceCloses) {
   } kCases[] = {{"", shown, true},
                 {"", std::to_string(kScooter), false},
                 {"", "WISH_COST_COIN", false},
-                {"", "BLESS_PRICE", true},  // part of server answers
+                {"", "BLESS_PRICE", true},  // any page may show it: server answers contain it
                 {"CreateGuildWindow", "CREATE_GUILD", true},
                 {"CreateGuildWindow", "WISH_COST_COIN", false},
                 {"HornWindow", "HORN_SALE_5", true},

@@ -48,7 +48,7 @@ TEST_F(ServerTown, NewcomersStandApartAndAreSeenWhereTheyStand) {
 }
 
 TEST_F(ServerTown, NewcomersSpreadAndNoneStandsInsideOrBehindAnotherOrTheMenus) {
-  constexpr float kMenusBegin = -10, kBroad = 0.7f, kDeep = 1.5f;  // nearer ones overlap
+  constexpr float kMenusBegin = -10, kBroad = 0.7f, kDeep = 1.5f;  // nearer avatars overlap
   constexpr std::size_t kOnDots = 12;
   std::vector<std::unique_ptr<Guest>> crowd;
   std::vector<std::shared_ptr<CS_PacketRoomWalkRes>> places;

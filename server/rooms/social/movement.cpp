@@ -20,7 +20,7 @@ constexpr int kLastPoint = 99, kLastAction = 99;
 constexpr int kSwings = 2, kHighestSwing = 3;
 constexpr double kShortestPause = 0.15;  // between two reports of one player
 constexpr double kSwingCycle = 2;
-constexpr double kSwingSlowsAfter = 6.5;  // mid-cycle: clients know before the next
+constexpr double kSwingSlowsAfter = 6.5;  // in mid-cycle, so that clients know before the next
 
 bool IsSocial(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_SNS; }
 bool MayWalk(const PacketSlotUserInfo& slot) {

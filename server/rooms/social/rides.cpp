@@ -212,7 +212,7 @@ void ResendWishes(Session& player, const FetchesMissed&) {
   });
 }
 
-// The mount may be gone or smaller. Riders cannot gesture.
+// Removes passengers without a seat on the new mount, and ends the driver's gesture.
 void UpdateRide(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;

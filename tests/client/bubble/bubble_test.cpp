@@ -123,7 +123,7 @@ TEST_F(Bubbles, KeysPressAtTheMousePosition) {
   EXPECT_TRUE(bubbles().m_ShowingEffect.empty());
 }
 
-// The button is still down at the slide, and may have been pressed twice in a long frame.
+// The button stays down from the tap note to the slide; also after two presses in a frame.
 TEST_F(Bubbles, AHeldMouseStartsNoSlideThatItCrosses) {
   auto post = [this](TouchPhase phase, Vector2 place) { Input::PostTouch(0, phase, Pixel(place)); };
   for (const bool isSecondPress : {false, true}) {

@@ -51,7 +51,7 @@ struct EveryMode : Replaying, testing::WithParamInterface<int> {
     Until("the count-down", [] { return room().Game && room().Game->m_IsReady; }, 60);
     Watch(room().Game.get());
   }
-  void DanceWithServer(float musicTime) {  // the server answers in real time
+  void DanceWithServer(float musicTime) {  // in real time, as the server answers
     Until("the song's progress", [&] { return game->m_MusicTime >= musicTime; }, 120);
   }
   static int CountObjects() {

@@ -52,7 +52,7 @@ struct SocialRoom : InRoom {
   }
   void Choose(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
 
-  // From close by: the way through the town is long.
+  // Starts beside the seat: the way through the town is long.
   void SitOn(const char* name) {
     Node* seat = FindBone(room().Scene->node, name);
     me().SetPosition(Vector3(seat->Position().x - 0.5f, 0, seat->Position().z - 1));

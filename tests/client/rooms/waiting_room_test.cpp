@@ -31,14 +31,14 @@ struct WaitingRoom : InRoom {
         ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno, "sesame");
     WaitForRoom();
   }
-  // The others have waited for Juno.
+  // Moves Juno to the watchers, since the others have waited for her.
   void MakesWay() {
     server.Do([this] {
       auto& hers = *Server::Rooms::FindByPlayer(server, usersn);
       Server::Rooms::Move(hers, hers.SlotOf(usersn), *hers.FreeWatcherSlot(), true);
     });
   }
-  // Longer than the room keeps her slot.
+  // Cuts the connection for longer than the room keeps her slot.
   void CutLinesForLong() {
     server.CutLines();
     Time::Turn(Server::Lobby::kPlaceIsKept + 1);

@@ -100,7 +100,7 @@ TEST_F(Rounds, NoProgramEarnsFasterThanMusicPlays) {
   EXPECT_GT(dance(kMost), 0);
   EXPECT_EQ(dance(5), 0);
   Time::Turn(1801);
-  server.Do([] {});  // the last round has ended without them
+  server.Do([] {});  // runs the timer that ends the last round
   GetReady(ben);
   Start(ada);
   EXPECT_GT(dance(1), 0);

@@ -70,7 +70,7 @@ struct Notices : InRoom {
 };
 
 struct Question {
-  std::vector<std::string> taps;  // accept it; the first hits the question
+  std::vector<std::string> taps;  // paths to tap to accept; the first is on the question
   std::function<void(Notices&)> prepare, ask;
   std::function<bool(Notices&)> isHeard;  // accepted
 };
