@@ -65,7 +65,7 @@ void Application::Start(const Options& options) {
   static const bool once = [] {
     PreferLargePages();
     World::On(World::Phase::After, "saving the settings", Settings::Save);
-    LuaManager::BeforeRestart(ClearMainScene);
+    LuaManager::AddRestartStep(ClearMainScene);
     return true;
   }();
   static_cast<void>(once);

@@ -93,7 +93,7 @@ Routine GameUpdater::DonloadChargeAd() {
     co_return;
   }
   for (const auto& advert : Advert::Read(Advert::Clean(std::string(list->Bytes())))) {
-    if (!Files::IsBareName(advert->image)) {  // used in a path
+    if (!Files::IsBareName(advert->image)) {  // the name becomes part of a path
       failed("no file name: " + advert->image);
       continue;
     }

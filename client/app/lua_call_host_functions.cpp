@@ -9,7 +9,7 @@
 CLASS(LuaCallHostFunctions, Object);
 
 namespace {
-Value OrNone(std::optional<Bytes> bytes) { return bytes ? Value(std::move(*bytes)) : Value(); }
+Value BytesOrNone(std::optional<Bytes> bytes) { return bytes ? Value(std::move(*bytes)) : Value(); }
 
 // Returns a table file without its 4-byte version header.
 Value RowsOf(const std::optional<std::string>& file) {
@@ -29,7 +29,7 @@ struct ScriptHandlers : Singleton<ScriptHandlers> {
 
 Value LuaCallHostFunctions::LoadConfigFile(std::string filename) {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadConfigFile, filename);
-  return OrNone(LuaManager::Instance().LoadConfigFile(std::move(filename)));
+  return BytesOrNone(LuaManager::Instance().LoadConfigFile(std::move(filename)));
 }
 bool LuaCallHostFunctions::LoadConfigBinFile() {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadConfigBinFile);

@@ -15,7 +15,7 @@ namespace {
 constexpr int kAllAreReady = 8036;
 constexpr const char* kRoutine = "WaitRoomMasterStart";
 
-void Announce(MsgAction what, Args pars = {}) {
+void RaiseChatEvent(MsgAction what, Args pars = {}) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, what, pars);
 }
 
@@ -24,18 +24,18 @@ bool MayContinue() {
   auto room = Room::CurrentRoom();
   if (!room) return false;
   if (room->PlayerTeamOk()) return true;
-  Announce(MA_TeamNotOk);
+  RaiseChatEvent(MA_TeamNotOk);
   Room::StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_5"));
   return false;
 }
 
-struct Readiness {  // none unless all four are ready
+struct Readiness {  // exists only while all four are ready
   double since = 0;
   bool hasRestarted = false;  // restarted once already: no more extra time
 };
 std::optional<Readiness> readiness;
 
-bool NeedsTime() {
+bool ShouldRestartCount() {
   return readiness && !readiness->hasRestarted && GameUpdater::Instance()->latestDeed > readiness->since;
 }
 
@@ -61,15 +61,15 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
             second = Helper::GetGlobalConfig("ROOM_START_TIME_3");
   co_await Seconds(cd);
   if (!MayContinue()) co_return;
-  Announce(MA_WaitRoomMasterStart20s, {first + second});
+  RaiseChatEvent(MA_WaitRoomMasterStart20s, {first + second});
   co_await Seconds(first);
   if (!MayContinue()) co_return;
-  Announce(MA_WaitRoomMasterStart10s, {second});
+  RaiseChatEvent(MA_WaitRoomMasterStart10s, {second});
   co_await Seconds(second);
   if (!MayContinue()) co_return;
   if (Room::CurrentRoom()->RoomInfo->mastersn != RoleManager::Instance().UID())
-    Announce(MA_WaitRoomMasterStart);
-  else if (NeedsTime())
+    RaiseChatEvent(MA_WaitRoomMasterStart);
+  else if (ShouldRestartCount())
     OnAnswer(false);
   else
     Box::AskWithin(Helper::GetGlobalConfig("ROOM_START_TIME_4"), kAllAreReady, OnAnswer);
@@ -89,5 +89,5 @@ void Room::StopCountdown() {
   const auto pump = GameUpdater::Instance();
   if (!pump) return;
   pump->StopRoutine(kRoutine);
-  Qm::UIManager::CloseWindow("MessageBoxCountDownWindow");  // only opened here
+  Qm::UIManager::CloseWindow("MessageBoxCountDownWindow");  // no other code opens it
 }

@@ -61,7 +61,7 @@ void MakeListeners() {
 }
 }  // namespace
 
-void Upstairs::ScriptsFailed() {
+void Upstairs::OnScriptsFailed() {
   if (IsWholeGame()) GameStart::Failed();
 }
 
@@ -69,14 +69,14 @@ void Upstairs::ShowLaunchObject(bool shown) {
   if (IsWholeGame()) GameStart::Instance()->node->SetActive(shown);
 }
 
-void Upstairs::GameMade() {
+void Upstairs::OnGameMade() {
   if (!IsWholeGame()) return;
   DesktopHost::Begin();
   sdkhelper::Instance().Init();
   PrefabManager::Load("UI/LD/Install/RetainShader", nullptr);
 }
 
-void Upstairs::GameStarted() {
+void Upstairs::OnGameStarted() {
   if (!IsWholeGame()) return;
   if (Scene* first = World::FindScene("Game"))  // the scene's objects must persist
     for (Node* node : std::vector(first->Roots())) World::KeepAcrossScenes(node);
@@ -87,10 +87,10 @@ void Upstairs::GameStarted() {
   MakeListeners();
 }
 
-void Upstairs::GamePaused(bool paused, float secondsAway) {
+void Upstairs::OnGamePaused(bool paused, float secondsAway) {
   constexpr float kTimeToChangeSettings = 10, kLineIsOld = 60;
   if (!IsWholeGame()) return;
-  if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // no resume may follow
+  if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // the app may never resume
   // Reconnects after a long pause, instead of replaying the queued messages.
   auto& line = *Client::Instance().tcpClient;
   if (secondsAway > kLineIsOld && GameNetHandler::Instance().isInGame && line.IsConnected()) line.Close();
@@ -99,7 +99,7 @@ void Upstairs::GamePaused(bool paused, float secondsAway) {
   if (secondsAway > kTimeToChangeSettings) RecordPermission::Instance().reTestAuth(nullptr);
 }
 
-void Upstairs::GameEnded() { Room::SetCurrentRoom(nullptr); }
+void Upstairs::OnGameEnded() { Room::SetCurrentRoom(nullptr); }
 
 std::string Upstairs::BundleFile(const std::string& path) {
   auto& resources = Common::ResourceManager::Instance();
@@ -113,7 +113,7 @@ void Upstairs::ChooseFont(const std::string& language) {
   if (IsWholeGame()) GameFonts::Choose(language);
 }
 
-void Upstairs::SelfRiches(int& gold, int& diamond, int& tili) {
+void Upstairs::GetOwnRiches(int& gold, int& diamond, int& tili) {
   if (auto self = RoleManager::Instance().SelfData())
     gold = self->Gold, diamond = self->Diamond, tili = self->Tili;
 }
@@ -146,13 +146,13 @@ void Upstairs::ChangeScene(const std::string& scene, MethodCallback1 arrived, in
 }
 
 void Upstairs::AddWorkLead(Args steps) { WorkLead::WorkLeadPack::AddWorkLead(steps); }
-void Upstairs::SceneClick(Vector2 screenPoint) { SceneInputReceiver::Tap(screenPoint); }
+void Upstairs::ClickScene(Vector2 screenPoint) { SceneInputReceiver::Tap(screenPoint); }
 
-void Upstairs::SceneDrag(Vector2 delta) {
+void Upstairs::DragScene(Vector2 delta) {
   if (Overlook::Instance) Overlook::Instance->Drag(delta);
 }
 
-void Upstairs::ScenePress(bool down) {
+void Upstairs::PressScene(bool down) {
   if (Overlook::Instance) Overlook::Instance->OnPress(down);
 }
 

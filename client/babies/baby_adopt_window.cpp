@@ -50,9 +50,9 @@ class BabyAdoptWindow : public UIWindow {
 
  private:
   using Group = Ref<Camera> BabyAdoptWindow::*;
-  void Present(Group camera, Ref<Baby> BabyAdoptWindow::* baby, const std::string& group,
-               std::shared_ptr<BabyData> data, bool isNew);
-  void OfferToCallBack(int slot, const BabyManager::Record& baby);
+  void ShowBaby(Group camera, Ref<Baby> BabyAdoptWindow::* baby, const std::string& group,
+                std::shared_ptr<BabyData> data, bool isNew);
+  void ShowEarlierBaby(int slot, const BabyManager::Record& baby);
   void ShowPage(bool isOld);
   void Leave(Group camera, const Ref<Node>& layer);
   void Welcome(const Ref<Node>& layer, float seconds, float greetsAfter, float okAfter);
@@ -124,42 +124,43 @@ void BabyAdoptWindow::OnOpen(Args pars) {
   if (!babies.empty()) {
     const bool isBoy = babies[0]->gender == GENDER_MALE;
     if (isBoy)
-      Present(&BabyAdoptWindow::CameraGirl, &BabyAdoptWindow::babygirl, "NewBaby/Girl",
-              newcomer(GENDER_FEMALE), true);
+      ShowBaby(&BabyAdoptWindow::CameraGirl, &BabyAdoptWindow::babygirl, "NewBaby/Girl",
+               newcomer(GENDER_FEMALE), true);
     else
-      Present(&BabyAdoptWindow::CameraBoy, &BabyAdoptWindow::babyboy, "NewBaby/Boy", newcomer(GENDER_MALE),
-              true);
+      ShowBaby(&BabyAdoptWindow::CameraBoy, &BabyAdoptWindow::babyboy, "NewBaby/Boy", newcomer(GENDER_MALE),
+               true);
     (isBoy ? girlLayer : boyLayer)->SetLocalPosition(randomLayer->LocalPosition());
     for (auto& hidden : {isBoy ? boyLayer : girlLayer, randomLayer, btnOldBaby}) hidden->SetActive(false);
     return;
   }
-  Present(&BabyAdoptWindow::CameraBoy, &BabyAdoptWindow::babyboy, "NewBaby/Boy", newcomer(GENDER_MALE), true);
-  Present(&BabyAdoptWindow::CameraGirl, &BabyAdoptWindow::babygirl, "NewBaby/Girl", newcomer(GENDER_FEMALE),
-          true);
+  ShowBaby(&BabyAdoptWindow::CameraBoy, &BabyAdoptWindow::babyboy, "NewBaby/Boy", newcomer(GENDER_MALE),
+           true);
+  ShowBaby(&BabyAdoptWindow::CameraGirl, &BabyAdoptWindow::babygirl, "NewBaby/Girl", newcomer(GENDER_FEMALE),
+           true);
   CameraRandom = BabyPreview::Open(*this, "Container/NewBaby/RandomBaby/AvatarShow");
   btnOldBaby->SetActive(!earlier.empty());
   for (int slot = 0; slot < std::min<int>(2, static_cast<int>(earlier.size())); ++slot)
-    OfferToCallBack(slot, earlier[static_cast<std::size_t>(slot)]);
+    ShowEarlierBaby(slot, earlier[static_cast<std::size_t>(slot)]);
   if (earlier.size() == 1) {
     oldBabyLayer1->SetLocalPosition(randomLayer->LocalPosition());
     oldBabyLayer2->SetActive(false);
   }
 }
 
-void BabyAdoptWindow::Present(Group camera, Ref<Baby> BabyAdoptWindow::* baby, const std::string& group,
-                              std::shared_ptr<BabyData> data, bool isNew) {
+void BabyAdoptWindow::ShowBaby(Group camera, Ref<Baby> BabyAdoptWindow::* baby, const std::string& group,
+                               std::shared_ptr<BabyData> data, bool isNew) {
   this->*camera = BabyPreview::Open(*this, "Container/" + group + "/AvatarShow");
   BabyPreview::Show((this->*camera).get(), data, [this, baby](Baby* shown) { this->*baby = shown; },
                     isNew ? kStands : kStandsGrown);
 }
 
-void BabyAdoptWindow::OfferToCallBack(int slot, const BabyManager::Record& baby) {
+void BabyAdoptWindow::ShowEarlierBaby(int slot, const BabyManager::Record& baby) {
   const std::string group = Format("OldBaby/Baby{0}", slot + 1), path = "Container/" + group;
   const bool isBoy = baby->gender == GENDER_MALE;
   oldbabyid.at(static_cast<std::size_t>(slot)) = baby->id;
-  Present(slot ? &BabyAdoptWindow::CameraOldBaby2 : &BabyAdoptWindow::CameraOldBaby1,
-          slot ? &BabyAdoptWindow::oldbaby2 : &BabyAdoptWindow::oldbaby1, group,
-          std::make_shared<BabyData>(baby), false);
+  ShowBaby(slot ? &BabyAdoptWindow::CameraOldBaby2 : &BabyAdoptWindow::CameraOldBaby1,
+           slot ? &BabyAdoptWindow::oldbaby2 : &BabyAdoptWindow::oldbaby1, group,
+           std::make_shared<BabyData>(baby), false);
   GetChildComponent<Sprite>(path + "/gender")->SetSprite(isBoy ? "pic_child_bbk" : "pic_child_nbk");
   GetChildComponent<Sprite>(path + "/BtnAdopt")->SetSprite(isBoy ? "bt_child_nanbaby" : "bt_child_nvbaby");
   GetChildComponent<Sprite>(path + "/dizuo")

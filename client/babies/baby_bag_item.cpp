@@ -56,7 +56,7 @@ void BabyBagItem::OnClick() {
 
 std::string BabyBagItem::GetTimeText(unsigned seconds) {
   SCRIPTED(BabyBagItem, GetTimeText, seconds);
-  return Spans::InTwoUnits(seconds, kDaysText, kHoursText, kMinutesText);
+  return Spans::FormatInTwoUnits(seconds, kDaysText, kHoursText, kMinutesText);
 }
 
 void BabyBagItem::RefreshSelect(Args pars) {

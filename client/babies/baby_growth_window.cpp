@@ -139,7 +139,8 @@ void BabyGrowthWindow::OnShown() {
 
 void BabyGrowthWindow::UpdatePages() {
   SCRIPTED(BabyGrowthWindow, UpdatePages);
-  if (const auto changed = Toggle::Current(); changed && !changed->Value()) return;  // the new tab reports
+  if (const auto changed = Toggle::Current(); changed && !changed->Value())
+    return;  // only the new tab counts
   if (m_ToggleGrowth->Value())
     AskToSave({this, &BabyGrowthWindow::DoChangePage});
   else
@@ -182,7 +183,7 @@ void BabyGrowthWindow::OnSwitchSecondClassification() {
 void BabyGrowthWindow::UpdateItems() {
   SCRIPTED(BabyGrowthWindow, UpdateItems);
   enum Tab { kClothes, kWings, kBag };
-  constexpr int kFirstWings = 804;  // below: hair, bodies and faces
+  constexpr int kFirstWings = 804;  // lower codes: hair, bodies, faces
   auto& manager = BabyManager::Instance();
   std::vector<BagData> items;
   if (_SelectSecond == kBag) items = manager.GetItems();
@@ -299,7 +300,7 @@ void BabyGrowthWindow::OnBtnRight() {
 void BabyGrowthWindow::DoChangeBaby(bool save) {
   SCRIPTED(BabyGrowthWindow, DoChangeBaby, save);
   SaveOrDrop(save);
-  ShowChosen(OtherBaby());
+  SetBabyToggles(OtherBaby());
   OnChangeBaby();
 }
 
@@ -308,8 +309,8 @@ void BabyGrowthWindow::OnChangeBaby() {
   const int chosen = ChosenBaby();
   if (!chosen || chosen == m_babyId) return;
   if (m_SaveRedDot->Active()) {
-    ShowChosen(m_babyId);
-    return OnBtnLeft();  // asks to save first
+    SetBabyToggles(m_babyId);
+    return OnBtnLeft();  // asks whether to save first
   }
   m_babyId = chosen;
   ChangeBaby();
@@ -363,7 +364,7 @@ void BabyGrowthWindow::OnBabyInfoRes(const Bytes& ms) {
   RefreshBabyInfo();
   if (!m_ToggleGrowth->Value()) UpdateItems();  // the partner may have bought clothes
   if (!m_SaveRedDot->Active()) ShowAsSaved();   // the partner may have changed the look
-  FollowPartner();
+  AdoptPartnerChanges();
 }
 
 void BabyGrowthWindow::OnBabyEvolUpRes(const Bytes& ms) {

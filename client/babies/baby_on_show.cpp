@@ -32,7 +32,7 @@ void BabyOnShow::Enter(int baby) {
       window.GetChildComponent<Sprite>(path + "/Sign")
           ->SetSprite(babies[i]->gender == GENDER::GENDER_MALE ? "pic_child_bbk" : "pic_child_nbk");
   }
-  ShowChosen(m_babyId);
+  SetBabyToggles(m_babyId);
   const bool isBoy = Record() && Record()->gender == GENDER::GENDER_MALE;
   window.GetChildComponent<Sprite>(kPedestal)->SetSprite(isBoy ? "pic_child_nanbaby_bg"
                                                                : "pic_child_nvbaby_bg");
@@ -79,7 +79,7 @@ int BabyOnShow::ChosenBaby() const {
   return 0;
 }
 
-void BabyOnShow::ShowChosen(int baby) {
+void BabyOnShow::SetBabyToggles(int baby) {
   const auto& babies = BabyManager::Instance().MyBabyInfo();
   for (std::size_t i = 0; i < m_ToggleBaby.size(); ++i)
     m_ToggleBaby[i]->SetSilently(i < babies.size() && babies[i]->id == baby);
@@ -110,7 +110,7 @@ void BabyOnShow::PutOn(int place, int code) {
   m_Baby->ChangePart(place, code);
 }
 
-void BabyOnShow::FollowPartner() {
+void BabyOnShow::AdoptPartnerChanges() {
   const auto record = Record();
   if (!record || !m_Baby || m_Baby->babyData->id != record->id) return;
   const auto before = std::exchange(worn, BabyData(record).mParts);

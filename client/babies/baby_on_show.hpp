@@ -27,12 +27,12 @@ class BabyOnShow {
   BabyManager::Record Record() const { return BabyManager::Instance().GetBaby(m_babyId); }
   int OtherBaby() const;   // id, or 0
   int ChosenBaby() const;  // id, or 0
-  void ShowChosen(int baby);
+  void SetBabyToggles(int baby);
   std::vector<int> ShownItems() const;  // item codes without default clothes; 0 for a bare part
 
   bool IsWornByTheOther(int code) const;
   void PutOn(int place, int code);
-  void FollowPartner();  // adopts the partner's changes to parts not changed here
+  void AdoptPartnerChanges();  // only to parts not changed here
   void SendLook();
   void Turn(Vector2 delta);
 

@@ -24,7 +24,7 @@ constexpr int kUsesUntilCleaned = 10;
 const std::string kBottom = "Mask/LeftBottom/", kSelect = "Mask/BoardLeft/select/";
 
 CartData& Cart() { return *RoleManager::Instance().Cart; }
-bool Suits(const Item& item, GENDER gender) {
+bool IsForGender(const Item& item, GENDER gender) {
   return item.Gender == Gender::Both || static_cast<int>(item.Gender) == static_cast<int>(gender);
 }
 
@@ -104,7 +104,7 @@ void BabyShopWindow::OnSelectItem(Value par) {
   if (!m_Baby) return;
   if (BabyManager::IsGarment(*item)) {
     auto& overlay = TopUI::Instance();
-    if (!Suits(*item, record->gender)) return overlay.ShowTip(Texts::kDoesNotSuit);
+    if (!IsForGender(*item, record->gender)) return overlay.ShowTip(Texts::kDoesNotSuit);
     if (record->evol < item->Value) return overlay.ShowTip(Texts::kTooYoung);
     if (IsWornByTheOther(item->ID)) return overlay.ShowTip(Texts::kOtherBabyWearsIt);
   }
@@ -127,7 +127,8 @@ void BabyShopWindow::OnSelectItem(Value par) {
 void BabyShopWindow::AddSaveItem(std::shared_ptr<Item> item) {
   SCRIPTED(BabyShopWindow, AddSaveItem, item);
   const auto record = Record();
-  if (record && Suits(*item, record->gender) && ShopDataManager::Instance().GetItemByItemId(item->ID)->Sale)
+  if (record && IsForGender(*item, record->gender) &&
+      ShopDataManager::Instance().GetItemByItemId(item->ID)->Sale)
     BabyManager::Instance().AddSavedItem(m_babyId, item->ID);
 }
 
@@ -248,7 +249,7 @@ void BabyShopWindow::OnBtnRight() {
 }
 
 void BabyShopWindow::SwitchBaby() {
-  ShowChosen(OtherBaby());
+  SetBabyToggles(OtherBaby());
   OnChangeBaby();
 }
 
@@ -281,6 +282,6 @@ void BabyShopWindow::OnBabyEquipRes(const Bytes& ms) {
 
 void BabyShopWindow::OnBabyInfoRes(const Bytes& ms) {
   SCRIPTED(BabyShopWindow, OnBabyInfoRes, ms);
-  FollowPartner();
+  AdoptPartnerChanges();
   RefreshBabyInfo();
 }

@@ -23,11 +23,13 @@ namespace {
 
 enum Language { kTaskIsOver = 8278, kGoodLuck = 8313 };
 constexpr int kLevelUpSound = 2077;
-constexpr double kBetweenRequests = 1;  // seconds, as clocks may differ
+constexpr double kBetweenRequests = 1;  // seconds; the server's clock may differ
 constexpr const char *kArea = "Mask/BoardLeft/AvatarShow", *kTimeLeft = "Mask/BoardRight/RefreshTime/time";
 
 int SecondsUntil(int time) { return ClampToInt(std::int64_t{time} - Client::Instance().ServerTime()); }
-std::string Clock(int seconds) { return Helper::CovertNumberToHHMMSS(static_cast<float>(seconds), true); }
+std::string FormatDuration(int seconds) {
+  return Helper::CovertNumberToHHMMSS(static_cast<float>(seconds), true);
+}
 
 }  // namespace
 
@@ -53,26 +55,27 @@ void BabyTaskItemInfo::OnUpdate() {
   const int left = SecondsUntil(m_task->sec);
   m_isFinish = left <= 0;
   ShowButton(m_isFinish ? "btn_Reward" : "btn_Finish");
-  GetChildComponent<Label>("LeftTime")->SetText(m_isFinish ? Helper::GetLanguage(kTaskIsOver) : Clock(left));
+  GetChildComponent<Label>("LeftTime")
+      ->SetText(m_isFinish ? Helper::GetLanguage(kTaskIsOver) : FormatDuration(left));
 }
 
-void BabyTaskItemInfo::Tell(MsgAction action) {
+void BabyTaskItemInfo::RaiseTaskEvent(MsgAction action) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Baby, action, {m_task->taskid});
 }
 
 void BabyTaskItemInfo::OnBtnStartClicked() {
   SCRIPTED(BabyTaskItemInfo, OnBtnStartClicked);
-  Tell(MA_BabyTakeTask);
+  RaiseTaskEvent(MA_BabyTakeTask);
 }
 
 void BabyTaskItemInfo::OnFinishConfirm(bool yes) {
   SCRIPTED(BabyTaskItemInfo, OnFinishConfirm, yes);
-  if (yes) Tell(MA_BabyCompleteTask);
+  if (yes) RaiseTaskEvent(MA_BabyCompleteTask);
 }
 
 void BabyTaskItemInfo::OnBtnRewardClicked() {
   SCRIPTED(BabyTaskItemInfo, OnBtnRewardClicked);
-  Tell(MA_BabyTaskGetReward);
+  RaiseTaskEvent(MA_BabyTaskGetReward);
 }
 
 void BabyTaskItemInfo::ShowRewardTip(std::size_t slot) {
@@ -116,7 +119,7 @@ void BabyTaskWindow::OnOpen(Args pars) {
   GetChildComponent<Label>("Mask/BoardRight/bg/btn_Refresh/labPrice")
       ->SetText(std::to_string(Helper::GetGlobalConfig("BABY_TASK_REFRESH_COST")));
   AskWhileOpen::Now(Root, [] { BabyManager::GetBabyInfo(); });  // the base for detecting level-ups
-  AskWhileOpen::EachDay(Root, {this, &BabyTaskWindow::AskForBoard});
+  AskWhileOpen::EachDay(Root, {this, &BabyTaskWindow::RequestBoard});
   StartUpdate();
 }
 
@@ -158,7 +161,7 @@ void BabyTaskWindow::OnChangeBaby() {
 void BabyTaskWindow::OnBtnLeft() {
   SCRIPTED(BabyTaskWindow, OnBtnLeft);
   if (!OtherBaby()) return;
-  ShowChosen(OtherBaby());
+  SetBabyToggles(OtherBaby());
   OnChangeBaby();
 }
 void BabyTaskWindow::OnBtnRight() {
@@ -205,7 +208,7 @@ void BabyTaskWindow::RefreshBabyTask() {
   GetChild("Mask/BoardRight/Empty")->SetActive(tasks.empty());
 }
 
-void BabyTaskWindow::AskForBoard() {
+void BabyTaskWindow::RequestBoard() {
   waitTaskInfo = true;
   askedAt = Time::Real();
   BabyManager::SendBabyTaskInfoReq();
@@ -217,9 +220,9 @@ bool BabyTaskWindow::OnUpdate(float seconds) {
   const int left = SecondsUntil(BabyManager::Instance().m_TaskRefreshTime);
   if (!waitTaskInfo && left > 0) {
     GetChild(kTimeLeft)->SetActive(true);
-    GetChildComponent<Label>(kTimeLeft)->SetText(Clock(left));
+    GetChildComponent<Label>(kTimeLeft)->SetText(FormatDuration(left));
   } else if (!waitTaskInfo && Time::Real() - askedAt >= kBetweenRequests) {
-    AskForBoard();
+    RequestBoard();
   }
   for (auto& row : m_taskList) row->OnUpdate();
   return false;

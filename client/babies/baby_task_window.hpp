@@ -24,7 +24,7 @@ class BabyTaskItemInfo : public ChildWindow {
  private:
   void ShowButton(const char* shown);
   void ShowRewardTip(std::size_t slot);
-  void Tell(MsgAction action);
+  void RaiseTaskEvent(MsgAction action);
 };
 
 // The couple's task board. Opened with [id of the baby to send], or nothing.
@@ -70,7 +70,7 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
 
  private:
   void OnShown() override {}
-  void AskForBoard();
+  void RequestBoard();
   std::vector<std::unique_ptr<BabyTaskItemInfo>> m_taskList;
   AwaitedAnswer work;  // pending until the board is updated
   double askedAt = 0;

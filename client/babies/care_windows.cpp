@@ -97,7 +97,7 @@ void BabyThingInfo::OnTipsClicked() {
   UIManager::OpenWindow("ItemTip", {false, item, Value()});
 }
 
-bool BabyThingInfo::IsBabyFree() {
+bool BabyThingInfo::IsBabyIdle() {
   auto house = CoupleHouse::CurrentHouse;
   Baby* baby = house ? house->CurrentBaby() : nullptr;
   if (baby && !baby->m_isPlaying) return true;
@@ -116,21 +116,21 @@ void BabyThingInfo::Use() {
 }
 
 template <class Answer>
-void BabyThingInfo::EndUse(const Bytes& ms) {  // ignores the partner's use
+void BabyThingInfo::HandleUseAnswer(const Bytes& ms) {  // ignores the partner's use
   if (Message::Read<Answer>(ms)->usersn == RoleManager::Instance().UID()) use.End();
 }
 
 BabyFeedItemInfo::BabyFeedItemInfo(Node* row) : BabyThingInfo(row) {
-  Listen<CS_PacketBabyFeedRes>([this](const Bytes& ms) { EndUse<CS_PacketBabyFeedRes>(ms); });
+  Listen<CS_PacketBabyFeedRes>([this](const Bytes& ms) { HandleUseAnswer<CS_PacketBabyFeedRes>(ms); });
 }
 
 void BabyFeedItemInfo::OnUseClicked() {
   SCRIPTED(BabyFeedItemInfo, OnUseClicked);
-  if (IsBabyFree()) Use<CS_PacketBabyFeedReq>();
+  if (IsBabyIdle()) Use<CS_PacketBabyFeedReq>();
 }
 
 BabyPlayItemInfo::BabyPlayItemInfo(Node* row) : BabyThingInfo(row) {
-  Listen<CS_PacketBabyPlayRes>([this](const Bytes& ms) { EndUse<CS_PacketBabyPlayRes>(ms); });
+  Listen<CS_PacketBabyPlayRes>([this](const Bytes& ms) { HandleUseAnswer<CS_PacketBabyPlayRes>(ms); });
 }
 
 int BabyPlayItemInfo::ReasonText(CoupleHouse& house) {
@@ -148,7 +148,7 @@ int BabyPlayItemInfo::ReasonText(CoupleHouse& house) {
 
 void BabyPlayItemInfo::OnUseClicked() {
   SCRIPTED(BabyPlayItemInfo, OnUseClicked);
-  if (CoupleHouse::iswaitingenterposres || !IsBabyFree()) return;
+  if (CoupleHouse::iswaitingenterposres || !IsBabyIdle()) return;
   auto house = CoupleHouse::CurrentHouse;
   if (const int why = ReasonText(*house)) return TopUI::Instance().ShowTip(why);
   if (Role* own = house->GetRole(RoleManager::Instance().UID()); own && own->isMoving) own->EndMoving();
@@ -166,7 +166,7 @@ void BabyCareWindow::OnInit() {
 
 void BabyCareWindow::OnOpen(Args pars) {
   SCRIPTED(BabyCareWindow, OnOpen, pars);
-  items = Things();
+  items = ListItems();
   ReleaseLater(itemList);
   FillRows(
       GetChild("Mask/Board/item_list/Grid/ItemInfo"), itemList, items,
@@ -252,7 +252,7 @@ void BabyCareWindow::OnBabyOut(Args pars) {
 
 // Feeding
 
-ItemDataManager::Items BabyFeedWindow::Things() { return ItemsOf(SMALLTYPE::SMALLTYPE_BABYFOOD); }
+ItemDataManager::Items BabyFeedWindow::ListItems() { return ItemsOf(SMALLTYPE::SMALLTYPE_BABYFOOD); }
 
 std::unique_ptr<BabyThingInfo> BabyFeedWindow::MakeRow(Node* row) {
   return std::make_unique<BabyFeedItemInfo>(row);
@@ -274,17 +274,17 @@ void BabyFeedWindow::onBtnCloseClicked() {
   SCRIPTED(BabyFeedWindow, onBtnCloseClicked);
   if (!isShow) return;
   SlideOut(kFeedSlide);
-  ShowAllAgain();
+  EndCloseUp();
 }
 
 void BabyFeedWindow::OnClose() {
   SCRIPTED(BabyFeedWindow, OnClose);
   BabyCareWindow::OnClose();
-  if (isShow) ShowAllAgain();
+  if (isShow) EndCloseUp();
 }
 
 // Works even if the fed baby has left.
-void BabyFeedWindow::ShowAllAgain() {
+void BabyFeedWindow::EndCloseUp() {
   isShow = CoupleHouse::isCloseUp = false;
   auto house = CoupleHouse::CurrentHouse;
   if (!house) return;
@@ -303,7 +303,7 @@ void BabyFeedWindow::OnBabyOut(Args pars) {
 
 // Playing
 
-ItemDataManager::Items BabyPlayWindow::Things() {
+ItemDataManager::Items BabyPlayWindow::ListItems() {
   auto toys = ItemsOf(SMALLTYPE::SMALLTYPE_BABYTOY);
   std::ranges::copy(ItemsOf(SMALLTYPE::SMALLTYPE_BABYTOY2), std::back_inserter(toys));
   return toys;

@@ -20,11 +20,11 @@ class BabyThingInfo : public ChildWindow {
   Held<Item> item;
 
  protected:
-  bool IsBabyFree();  // if false, shows the reason
+  bool IsBabyIdle();  // if false, shows the reason
   template <class Request>
   void Use();
   template <class Answer>
-  void EndUse(const Bytes& ms);
+  void HandleUseAnswer(const Bytes& ms);
   AwaitedAnswer use;
 };
 
@@ -65,7 +65,7 @@ class BabyCareWindow : public UIWindow {
   int m_babyid = 0;  // chosen baby
 
  protected:
-  virtual std::vector<std::shared_ptr<Item>> Things() = 0;
+  virtual std::vector<std::shared_ptr<Item>> ListItems() = 0;
   virtual std::unique_ptr<BabyThingInfo> MakeRow(Node* row) = 0;
   virtual void ShowRiches() = 0;
   void SlideOut(float seconds);
@@ -87,10 +87,10 @@ class BabyFeedWindow : public BabyCareWindow {
   bool isShow = true;
 
  private:
-  std::vector<std::shared_ptr<Item>> Things() override;
+  std::vector<std::shared_ptr<Item>> ListItems() override;
   std::unique_ptr<BabyThingInfo> MakeRow(Node* row) override;
   void ShowRiches() override;
-  void ShowAllAgain();
+  void EndCloseUp();
 };
 
 class BabyPlayWindow : public BabyCareWindow {
@@ -99,7 +99,7 @@ class BabyPlayWindow : public BabyCareWindow {
   void onBtnCloseClicked() override;
 
  private:
-  std::vector<std::shared_ptr<Item>> Things() override;
+  std::vector<std::shared_ptr<Item>> ListItems() override;
   std::unique_ptr<BabyThingInfo> MakeRow(Node* row) override;
   void ShowRiches() override;
 };

@@ -54,7 +54,7 @@ void BadgeFactoryWindow::InitElement() {
 
 void BadgeFactoryWindow::RequestBadgeInfo() {
   SCRIPTED(BadgeFactoryWindow, RequestBadgeInfo);
-  BadgeShelves::AskFor(RoleManager::Instance().UID());
+  BadgeShelves::RequestBadges(RoleManager::Instance().UID());
 }
 
 void BadgeFactoryWindow::OnBadgeInfoRes(const Bytes& stream) {

@@ -27,7 +27,7 @@ void BadgeListWindow::OnOpen(Args pars) {
   InitElement();
   BadgeMgr::Ins().HasFinishBadgeIdLst.reset();  // the list may be another player's
   Fill();
-  AskWhileOpen::Now(Root, [] { BadgeShelves::AskFor(RoleManager::Instance().UID()); });
+  AskWhileOpen::Now(Root, [] { BadgeShelves::RequestBadges(RoleManager::Instance().UID()); });
 }
 
 void BadgeListWindow::InitElement() {
@@ -56,13 +56,13 @@ void BadgeListWindow::FillBadgeItemInfo(Node* go, BadgeMgr::Badge info) {
 
 void BadgeListWindow::OnClickItem(Node* go) {
   SCRIPTED(BadgeListWindow, OnClickItem, go);
-  BadgeShelves::Describe(*go);
+  BadgeShelves::ShowDescription(*go);
 }
 
 void BadgeListWindow::OnClickMenuBtnLook(Node* obj) {
   SCRIPTED(BadgeListWindow, OnClickMenuBtnLook, obj);
   curSelectGo = obj;
-  BadgeShelves::Describe(*obj);
+  BadgeShelves::ShowDescription(*obj);
 }
 
 void BadgePreviewWindow::FillBagePreview() {
@@ -113,5 +113,5 @@ void BadgeMineWindow::OnEquipBadgeRes(const Bytes& stream) {
 
 void BadgeMineWindow::ResetEquipFlag(int badge) {
   SCRIPTED(BadgeMineWindow, ResetEquipFlag, badge);
-  BadgeShelves::ShowWhetherWorn(badgeGoPool, badge);
+  BadgeShelves::UpdateWornMarks(badgeGoPool, badge);
 }

@@ -21,20 +21,20 @@ Node* AddCopy(Node& original) {
   return copy;
 }
 
-// The list may be refilled while a menu is open.
+// Finds a cell again, as the list may be refilled while its menu is open.
 Node* FindCell(const Table& table, const std::string& badge) {
   for (int i = 0; i < table.node->ChildCount(); ++i)
     if (Node* cell = table.node->Child(i)->Find("Grid/" + badge)) return cell;
   return nullptr;
 }
 
-void MarkWorn(Node& cell) {
+void UpdateWornMark(Node& cell) {
   cell.Need("equipFlag")->SetActive(BadgeMgr::Ins().CheckBadgeIsInUse(BadgeShelves::IdOf(cell)));
 }
 
 }  // namespace
 
-void BadgeShelves::AskFor(int usersn) {
+void BadgeShelves::RequestBadges(int usersn) {
   Client::Send<CS_PacketBadgeInfoReq>([&](auto& request) { request.targetsn = usersn; });
 }
 
@@ -93,12 +93,12 @@ void BadgeShelves::FillCell(Node& cell, const BadgeInfo& badge) {
   Image& icon = *Helper::GetElement<Image>(&cell, "Icon");
   icon.SetColor(isOwned ? kOwned : kMissingIcon);
   ShowBadge(icon, badge, isOwned);
-  MarkWorn(cell);
+  UpdateWornMark(cell);
 }
 
 int BadgeShelves::IdOf(const Node& cell) { return std::atoi(cell.name.c_str()); }
 
-void BadgeShelves::Describe(const Node& cell) {
+void BadgeShelves::ShowDescription(const Node& cell) {
   if (auto badge = BadgeMgr::Ins().GetBadgeInfoById(IdOf(cell)))
     UIManager::OpenWindow("ItemTipCenter", {badge->name, badge->tips, false, Value()});
 }
@@ -135,7 +135,7 @@ std::vector<int> BadgeShelves::HandleWearAnswer(const Bytes& stream) {
   return {answer->badgeid, answer->unequipid};
 }
 
-void BadgeShelves::ShowWhetherWorn(const Pool& cells, int badge) {
+void BadgeShelves::UpdateWornMarks(const Pool& cells, int badge) {
   for (auto& cell : cells)
-    if (cell && IdOf(*cell) == badge) MarkWorn(*cell);
+    if (cell && IdOf(*cell) == badge) UpdateWornMark(*cell);
 }

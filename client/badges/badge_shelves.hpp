@@ -8,7 +8,7 @@ namespace BadgeShelves {
 
 using Pool = std::vector<Ref<Node>>;
 
-void AskFor(int usersn);
+void RequestBadges(int usersn);
 void ShowCategoryIcon(Sprite& icon, int pos);
 void ShowBadge(Image& icon, const Qm::BadgeInfo& badge, bool shines);
 
@@ -19,7 +19,7 @@ void FillCategory(Node& tab, Pool& cells, const BadgeMgr::Category& badges, int 
 void FillCell(Node& cell, const Qm::BadgeInfo& badge);  // dark and still unless it is owned
 
 int IdOf(const Node& cell);
-void Describe(const Node& cell);
+void ShowDescription(const Node& cell);
 struct Entry {
   int text;
   Callback<void(Node*)> chosen;
@@ -29,6 +29,6 @@ void AskToWear(const Node& cell, bool wear);
 // Updates the manager, the player's record and the name board, or shows the error. Returns the badges put on
 // or taken off, which the caller must mark again.
 std::vector<int> HandleWearAnswer(const Bytes& stream);
-void ShowWhetherWorn(const Pool& cells, int badge);
+void UpdateWornMarks(const Pool& cells, int badge);
 
 }  // namespace BadgeShelves

@@ -53,7 +53,7 @@ void PersonalBadge::Destroy() {
 
 void PersonalBadge::RefreshUI() {
   SCRIPTED(PersonalBadge, RefreshUI);
-  if (mData) BadgeShelves::AskFor(mData->ID);
+  if (mData) BadgeShelves::RequestBadges(mData->ID);
 }
 
 void PersonalBadge::OnBadgeInfoRes(const Bytes& stream) {
@@ -102,7 +102,7 @@ void PersonalBadge::OnClickItem(Node* go) {
 void PersonalBadge::OnClickMenuBtnLook(Node* obj) {
   SCRIPTED(PersonalBadge, OnClickMenuBtnLook, obj);
   curSelectGo = obj;
-  BadgeShelves::Describe(*obj);
+  BadgeShelves::ShowDescription(*obj);
 }
 
 void PersonalBadge::OnClickPutOn(Node* obj) {
@@ -119,6 +119,6 @@ void PersonalBadge::OnClickTakeOff(Node* obj) {
 
 void PersonalBadge::OnEquipBadgeRes(const Bytes& stream) {
   SCRIPTED(PersonalBadge, OnEquipBadgeRes, stream);
-  for (int badge : BadgeShelves::HandleWearAnswer(stream)) BadgeShelves::ShowWhetherWorn(badgeGoPool, badge);
+  for (int badge : BadgeShelves::HandleWearAnswer(stream)) BadgeShelves::UpdateWornMarks(badgeGoPool, badge);
   if (auto me = RoleManager::Instance().SelfData(); me && isMine) mData->BadgeIdLst = me->BadgeIdLst;
 }

@@ -36,7 +36,9 @@ void ClaimPrizeAfterClosing() {
   });
 }
 
-Vector3 AtHeight(const Node& claw, float y) { return {claw.LocalPosition().x, y, claw.LocalPosition().z}; }
+Vector3 PointAtHeight(const Node& claw, float y) {
+  return {claw.LocalPosition().x, y, claw.LocalPosition().z};
+}
 
 }  // namespace
 
@@ -46,7 +48,7 @@ void WaWaJiWindow::OnClickStart() {
   if (Token < 1) return TopUI::Instance().ShowTip(kNoToken);
   isResetStart = true;
   ShowStart(false);
-  Begin(DropCoin());
+  RunWhileOpen(DropCoin());
 }
 
 Routine WaWaJiWindow::DropCoin() {
@@ -74,9 +76,9 @@ void WaWaJiWindow::OnClickGrap() {
   m_dir = ZhuaZiDir::NoMove;  // a held stick would pull the claw from the chute
   mGotWaWaControl->GotId = 0;
   timeCoundDown->SetPlayingStatus(true);
-  Begin(PlayAnim1());
-  Begin(GetUpZhuaZi());
-  Begin(CheckIfGotWawa());
+  RunWhileOpen(PlayAnim1());
+  RunWhileOpen(GetUpZhuaZi());
+  RunWhileOpen(CheckIfGotWawa());
 }
 
 int WaWaJiWindow::ToyInGrip() const {
@@ -88,7 +90,7 @@ int WaWaJiWindow::ToyBelowClaw() const {
   float least = kReach;
   for (auto& toy : WaWaGosPool) {
     if (!toy) continue;
-    const float gap = glm::distance(AtHeight(*toy, 0), AtHeight(*ZhuaZi, 0));
+    const float gap = glm::distance(PointAtHeight(*toy, 0), PointAtHeight(*ZhuaZi, 0));
     if (gap < least) least = gap, nearest = std::atoi(toy->name.c_str());
   }
   return nearest;
@@ -115,7 +117,7 @@ void WaWaJiWindow::PlayZhuaZiAnim(std::string animName) {
 }
 
 Routine WaWaJiWindow::PlayAnim1() {
-  Tween::Move(ZhuaZi.get(), AtHeight(*ZhuaZi, kLowest), kLiftSeconds);
+  Tween::Move(ZhuaZi.get(), PointAtHeight(*ZhuaZi, kLowest), kLiftSeconds);
   PlayEffect(kMotorSound);
   co_await Seconds(kClosesAt);
   PlayZhuaZiAnim("wawaji01");
@@ -123,7 +125,7 @@ Routine WaWaJiWindow::PlayAnim1() {
 }
 
 Routine WaWaJiWindow::GetUpZhuaZi() {
-  ZhuaZiTargetPos = AtHeight(*ZhuaZi, kHighest);
+  ZhuaZiTargetPos = PointAtHeight(*ZhuaZi, kHighest);
   co_await Seconds(kRisesAt);
   toyAtStake = ToyInGrip();
   Tween::Move(ZhuaZi.get(), ZhuaZiTargetPos, kLiftSeconds);
@@ -135,7 +137,7 @@ Routine WaWaJiWindow::CheckIfGotWawa() {
   if (toyAtStake)
     RequestGrapWaWa(toyAtStake);
   else
-    Begin(PlayAnim2NotGotWaWa());
+    RunWhileOpen(PlayAnim2NotGotWaWa());
 }
 
 // Ends the round if no answer arrives.
@@ -152,7 +154,7 @@ Routine WaWaJiWindow::Await(Awaited answer) {
 void WaWaJiWindow::StartWaiting(Awaited answer) {
   awaited = answer;
   Routines::Stop(this, "wait");
-  Begin(Await(answer), "wait");
+  RunWhileOpen(Await(answer), "wait");
 }
 
 void WaWaJiWindow::RequestGrapWaWa(int itemId) {
@@ -167,7 +169,8 @@ void WaWaJiWindow::OnCheckGotRewardOrNot(const Bytes& ms) {
   awaited = Awaited::Nothing;
   Routines::Stop(this, "wait");
   const int toy = std::exchange(toyAtStake, 0);
-  Begin(Message::Read<CS_PacketClawToyIsGetRes>(ms)->bGet ? PlayAnimGrpWaWa(toy) : PlayAnim2NotGotWaWa());
+  RunWhileOpen(Message::Read<CS_PacketClawToyIsGetRes>(ms)->bGet ? PlayAnimGrpWaWa(toy)
+                                                                 : PlayAnim2NotGotWaWa());
 }
 
 // Moves sideways first, then forwards to the chute.
@@ -244,10 +247,10 @@ void WaWaJiWindow::EndRound() {
 
 void WaWaJiWindow::ResetGotStatus() {
   SCRIPTED(WaWaJiWindow, ResetGotStatus);
-  if (WawaJi) Begin(ResetLater());
+  if (WawaJi) RunWhileOpen(EndRoundAfterDelay());
 }
 
-Routine WaWaJiWindow::ResetLater() {
+Routine WaWaJiWindow::EndRoundAfterDelay() {
   co_await Seconds(4);
   EndRound();
   checkIfGetWawa->GrapIds.clear();

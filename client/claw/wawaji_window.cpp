@@ -87,7 +87,7 @@ void WaWaJiWindow::OnClose() {
 
 void WaWaJiWindow::InitElement() { SCRIPTED(WaWaJiWindow, InitElement); }
 
-void WaWaJiWindow::Begin(Routine routine, std::string_view name) {
+void WaWaJiWindow::RunWhileOpen(Routine routine, std::string_view name) {
   Routines::Start(this, std::move(routine), name);
 }
 
@@ -138,7 +138,7 @@ void WaWaJiWindow::InitWaWa() {
   checkIfGetWawa->GrapIds.clear();
   checkIfGetWawa->rigidbodies.clear();
   Routines::Stop(this, "toys");
-  Begin(PlaceToys(), "toys");
+  RunWhileOpen(PlaceToys(), "toys");
 }
 
 Routine WaWaJiWindow::PlaceToys() {

@@ -75,7 +75,7 @@ class WaWaJiWindow : public UIWindow {
   std::vector<int> WaWaIdLst;
   int Token = -1, BuyCount = 0;  // `Token` is below 0 while unknown
   bool isGetInfo = false;        // the machine's toys are known
-  bool isResetStart = false;     // a token is in
+  bool isResetStart = false;     // a token has been inserted
   bool isAnimPlaying = false;    // a grab runs
   ZhuaZiDir m_dir = ZhuaZiDir::NoMove;
   FrameSteps steps;
@@ -86,8 +86,8 @@ class WaWaJiWindow : public UIWindow {
   void ShowStart(bool ready);
   void ShowGrab(bool ready);
   void ShowTokens();
-  void Begin(Routine routine, std::string_view name = {});  // stops when the window closes
-  int ToyInGrip() const;                                    // 0: none
+  void RunWhileOpen(Routine routine, std::string_view name = {});  // stops when the window closes
+  int ToyInGrip() const;                                           // 0: none
   int ToyBelowClaw() const;
   void Refresh();
   void SettleGrab(bool hasLeft);
@@ -104,10 +104,10 @@ class WaWaJiWindow : public UIWindow {
   Routine ReturnAndOpen();
   Routine PlayAnimGrpWaWa(int toy);
   Routine PlayAnim2NotGotWaWa();
-  Routine ResetLater();
+  Routine EndRoundAfterDelay();
 
   Awaited awaited = Awaited::Nothing;
-  int toyAtStake = 0;    // aim of the running grab, until the server has decided
-  int toyInChute = 0;    // the last one that was claimed
+  int toyAtStake = 0;    // toy of the running grab, until the server has decided
+  int toyInChute = 0;    // the toy claimed last
   bool isStale = false;  // refresh the machine after this grab
 };

@@ -26,7 +26,7 @@ namespace {
 
 // Creates a table with its key members; none for an ordered list.
 template <class T, class... Keys>
-void Make(std::shared_ptr<T>& table, Keys... keys) {
+void CreateTable(std::shared_ptr<T>& table, Keys... keys) {
   table = std::make_shared<T>(keys...);
 }
 
@@ -48,7 +48,7 @@ bool TryLoad(QmUtils::ConfigLoaderBase& table, F load) {
 
 DataManager::DataManager() : _ServerConfigPath(Device::persistentPath + "/serverfiles/") {
   auto packaged = [this](auto& table, auto... keys) {
-    Make(table, keys...);
+    CreateTable(table, keys...);
     _dataLoaders.push_back(table);
   };
   packaged(_clientConfigs, "id");
@@ -70,13 +70,13 @@ DataManager::DataManager() : _ServerConfigPath(Device::persistentPath + "/server
   packaged(_PhotoAnimations, "id");
   packaged(_sceneWaitingRooms, "id");
 
-  Make(_rankRewardInfoDatas, "id");
-  Make(_DanceMovie);
-  Make(_offers, "shopID");
-  Make(_values, "name");
+  CreateTable(_rankRewardInfoDatas, "id");
+  CreateTable(_DanceMovie);
+  CreateTable(_offers, "shopID");
+  CreateTable(_values, "name");
 
   auto served = [this](const char* name, auto& table, auto... keys) {
-    Make(table, keys...);
+    CreateTable(table, keys...);
     AddServerDataLoader(name, table);
   };
   served("playerlevellist", _levelExpDatas);

@@ -9,8 +9,8 @@ CONSTRUCTOR(LocalDanceMovieConfigFile, std::string);
 
 namespace {
 template <class Row, class Table>
-std::vector<std::shared_ptr<Row>> OwnOrPackaged(const std::vector<std::shared_ptr<Row>>& own,
-                                                const Table& table) {
+std::vector<std::shared_ptr<Row>> OwnOrPackagedRows(const std::vector<std::shared_ptr<Row>>& own,
+                                                    const Table& table) {
   if (!own.empty()) return own;
   std::vector<std::shared_ptr<Row>> rows;
   for (auto row : table->GetUnits()) rows.push_back(row);
@@ -39,7 +39,7 @@ LocalConfigFile::LocalConfigFile(std::string filename) {
 
 std::vector<std::shared_ptr<Qm::WeddingPlanning>> LocalConfigFile::GetCfg() const {
   SCRIPTED(LocalConfigFile, GetCfg);
-  return OwnOrPackaged(rows, DataManager::Instance()._weddingPlanningDatas);
+  return OwnOrPackagedRows(rows, DataManager::Instance()._weddingPlanningDatas);
 }
 
 LocalDanceMovieConfigFile::LocalDanceMovieConfigFile(std::string filename) {
@@ -61,5 +61,5 @@ LocalDanceMovieConfigFile::LocalDanceMovieConfigFile(std::string filename) {
 
 std::vector<std::shared_ptr<Qm::DanceMovie>> LocalDanceMovieConfigFile::GetCfg() const {
   SCRIPTED(LocalDanceMovieConfigFile, GetCfg);
-  return OwnOrPackaged(rows, DataManager::Instance()._DanceMovie);
+  return OwnOrPackagedRows(rows, DataManager::Instance()._DanceMovie);
 }

@@ -6,7 +6,7 @@ namespace {
 
 bool IsText(const Value& key) { return key.type && key.type->kind == reflect::Kind::Text; }
 
-bool Same(const Value& a, const Value& b) {
+bool AreKeysEqual(const Value& a, const Value& b) {
   if (a.type != b.type && (!a.type || !b.type || *a.type->id != *b.type->id)) return false;
   return IsText(a) ? reflect::ToText(a) == reflect::ToText(b) : a.integer == b.integer;
 }
@@ -18,7 +18,7 @@ std::size_t Units::PlaceOf(const Value& key) const {
                                : static_cast<std::size_t>(key.integer) * 0x9E3779B97F4A7C15 >> 32;
   for (;; ++at) {
     at &= places.size() - 1;
-    if (!places[at] || Same(entries[places[at] - 1].key, key)) return at;
+    if (!places[at] || AreKeysEqual(entries[places[at] - 1].key, key)) return at;
   }
 }
 

@@ -19,17 +19,18 @@ namespace {
 // The log for scripts: any value, or a format with up to four. Not replaceable, since other threads log, too.
 struct ScriptLog {
   static void Log(Value text, Value a, Value b, Value c, Value d) {
-    WriteLog(LogLevel::Log, Line(text, a, b, c, d));
+    WriteLog(LogLevel::Log, FormatMessage(text, a, b, c, d));
   }
   static void LogWarning(Value text, Value a, Value b, Value c, Value d) {
-    WriteLog(LogLevel::Warning, Line(text, a, b, c, d));
+    WriteLog(LogLevel::Warning, FormatMessage(text, a, b, c, d));
   }
   static void LogError(Value text, Value a, Value b, Value c, Value d) {
-    WriteLog(LogLevel::Error, Line(text, a, b, c, d));
+    WriteLog(LogLevel::Error, FormatMessage(text, a, b, c, d));
   }
   static void LogException(Value text) { WriteLog(LogLevel::Exception, text.Text()); }
 
-  static std::string Line(const Value& text, const Value& a, const Value& b, const Value& c, const Value& d) {
+  static std::string FormatMessage(const Value& text, const Value& a, const Value& b, const Value& c,
+                                   const Value& d) {
     return a.IsNone() ? text.Text() : Format(text.Text(), a.Text(), b.Text(), c.Text(), d.Text());
   }
 };
@@ -93,7 +94,7 @@ bool IsNewError(std::string_view text) {
   return said.insert(std::hash<std::string>()(kind)).second;
 }
 
-std::string Stamp(LogLevel level) {
+std::string LogPrefix(LogLevel level) {
   constexpr const char* kNames[] = {"log", "warning", "error", "exception", "assertion"};
   std::int64_t now = Time::Utc();
   return Format("{0}.{1:000} {2}: ", Date::Local(now).Text("yyyy-MM-dd HH:mm:ss"), now % 1000,
@@ -124,7 +125,7 @@ void Debugger::Stop() {
 }
 
 void Debugger::Write(LogLevel level, std::string_view text) {
-  std::string line = Stamp(level) + WithoutSecrets(text);
+  std::string line = LogPrefix(level) + WithoutSecrets(text);
   bool isError = level >= LogLevel::Error;
   std::scoped_lock lock(mutex);
   if (normal || (isError && IsNewError(text))) std::fprintf(stderr, "%s\n", line.c_str());

@@ -6,7 +6,7 @@
 
 CLASS(DirContainer, LuaObjectBase);
 
-std::string DirContainer::Made(const char* name) {
+std::string DirContainer::CreateFolder(const char* name) {
   std::string path = Files::Join(Device::persistentPath, name);
   if (!Files::MakeFolder(path)) throw std::runtime_error("cannot make the folder " + path);
   return path;
@@ -19,23 +19,23 @@ void DirContainer::init() {
 
 std::string DirContainer::cache() {
   SCRIPTED(DirContainer, cache);
-  return Made("cachefile");
+  return CreateFolder("cachefile");
 }
 std::string DirContainer::photo() {
   SCRIPTED(DirContainer, photo);
-  return Made("photos");
+  return CreateFolder("photos");
 }
 std::string DirContainer::museum() {
   SCRIPTED(DirContainer, museum);
-  return Made("museum");
+  return CreateFolder("museum");
 }
 std::string DirContainer::chat() {
   SCRIPTED(DirContainer, chat);
-  return Made("ChatLog");
+  return CreateFolder("ChatLog");
 }
 std::string DirContainer::cfg() {
   SCRIPTED(DirContainer, cfg);
-  return Made("cfg");
+  return CreateFolder("cfg");
 }
 void DirContainer::clear() {
   SCRIPTED(DirContainer, clear);

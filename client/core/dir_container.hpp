@@ -13,5 +13,5 @@ class DirContainer : public Singleton<DirContainer> {
   void clear();  // deletes files of the last run from the cache, but no folders
 
  private:
-  static std::string Made(const char* name);
+  static std::string CreateFolder(const char* name);
 };

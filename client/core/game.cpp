@@ -15,24 +15,24 @@ void Game::Wake() {
   instance = this;
   LuaBehaviour::Wake();
   World::KeepAcrossScenes(node);
-  Upstairs::GameMade();
+  Upstairs::OnGameMade();
 }
 
-void Game::Start() { Upstairs::GameStarted(); }
+void Game::Start() { Upstairs::OnGameStarted(); }
 
 void Game::Update() { lastFrameAt = Time::Real(); }
 
-void Game::OnDestroy() { Upstairs::GameEnded(); }
+void Game::OnDestroy() { Upstairs::OnGameEnded(); }
 
 void Game::DelayFrames(int frames, MethodCallback3 function, Args parameters) {
   SCRIPTED(Game, DelayFrames, frames, function, parameters);
   if (frames < 1) return function(parameters);
-  Run(AfterFrames(frames, function, parameters), "DelayFrames");
+  Run(RunAfterFrames(frames, function, parameters), "DelayFrames");
 }
 
 void Game::DelayTime(float seconds, MethodCallback3 function, Args arguments) {
   SCRIPTED(Game, DelayTime, seconds, function, arguments);
-  Run(AfterSeconds(seconds, function, arguments), "DelayTime");
+  Run(RunAfterSeconds(seconds, function, arguments), "DelayTime");
 }
 
 void Game::RestartGame() {
@@ -54,8 +54,8 @@ void Game::SetVERSION_LANGUAGE(std::string language) {
 void Game::OnPause(bool paused) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Activity, MA_Refresh, {paused});
   float away = paused ? 0 : static_cast<float>(Time::Real() - pausedAt);
-  if (paused) pausedAt = lastFrameAt;  // a sleeping computer reports it on waking
-  Upstairs::GamePaused(paused, away);
+  if (paused) pausedAt = lastFrameAt;  // a sleeping computer reports the pause on waking
+  Upstairs::OnGamePaused(paused, away);
   if (!paused) ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {away});
 }
 

@@ -9,6 +9,6 @@ bool GuideTrigger::IsGuiding() {
   return Upstairs::IsGuiding();
 }
 
-void GuideTrigger::Tell(GuideTriggerType type, const std::string& what) {
+void GuideTrigger::ReportTrigger(GuideTriggerType type, const std::string& what) {
   if (IsGuiding()) ClientMsgDispatcher::Instance().Dispatch(MH_Guide, MA_GuideTrigger, {type, what});
 }

@@ -8,5 +8,5 @@ ENUM(GuideTriggerType, GTT_Immediately, GTT_OpenWindow, GTT_CloseWindow, GTT_Get
 class GuideTrigger : public Object {
  public:
   static bool IsGuiding();
-  static void Tell(GuideTriggerType type, const std::string& what);
+  static void ReportTrigger(GuideTriggerType type, const std::string& what);
 };

@@ -39,7 +39,7 @@ std::shared_ptr<ZipArchive> OpenPackedArchive(std::string bytes) {
 
 std::string PackArchive(const std::string& zip) { return Rc4Text(Lzma::Pack(zip), Rc4::BuiltInKey()); }
 
-void LuaManager::BeforeRestart(std::function<void()> step) { RestartSteps().push_back(std::move(step)); }
+void LuaManager::AddRestartStep(std::function<void()> step) { RestartSteps().push_back(std::move(step)); }
 
 bool LuaManager::Init(std::string mainScript) {
   if (Script::IsCalling()) {  // a running script cannot stop itself
@@ -68,7 +68,7 @@ void LuaManager::Start() {
   auto failed = [self = Ref<LuaManager>(this)] {
     if (!self || !std::exchange(self->starting, false)) return;
     World::Post([self] {  // runs after the error was logged
-      if (self) Upstairs::ScriptsFailed();
+      if (self) Upstairs::OnScriptsFailed();
     });
   };
   WatchScriptErrors(failed);

@@ -18,7 +18,7 @@ class LuaManager : public Singleton<LuaManager> {
   static constexpr const char* kTables = "Install/Unpackage/Data.bin";
 
   // Adds a clean-up step for restarts: for handlers, timers, open windows.
-  static void BeforeRestart(std::function<void()> step);
+  static void AddRestartStep(std::function<void()> step);
 
   bool Init(std::string mainScript);  // false on any failure, which is logged; may be called again
   void Start();                       // runs the scripts; an error before StartUpdate restarts in repair mode

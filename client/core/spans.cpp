@@ -11,23 +11,23 @@ std::string Spans::FormatClock(const std::string& text, std::int64_t seconds) {
   return Format(text, digits(clock.hours), digits(clock.minutes), digits(clock.seconds));
 }
 
-std::pair<int, int> Spans::InOneUnit(int seconds, std::initializer_list<Unit> largestFirst) {
+std::pair<int, int> Spans::CountInOneUnit(int seconds, std::initializer_list<Unit> largestFirst) {
   auto unit = std::ranges::find_if(largestFirst, [=](auto& each) { return seconds >= each.seconds; });
   if (unit == largestFirst.end()) --unit;
   return {std::max(seconds, 0) / unit->seconds, unit->text};
 }
 
-std::int64_t Spans::RoundedUp(std::int64_t seconds) {
+std::int64_t Spans::RoundUpToUnit(std::int64_t seconds) {
   for (const int unit : {kMinute, kHour, kDay})
     if (seconds > unit || unit == kMinute) seconds = (seconds + unit - 1) / unit * unit;
   return seconds;
 }
 
-std::string Spans::UnitOfDays(std::int64_t days) {
+std::string Spans::DayWord(std::int64_t days) {
   return days == 1 ? Helper::GetLanguage("one_day") : Helper::GetLanguage(Texts::kDays);
 }
 
-std::string Spans::InTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText) {
+std::string Spans::FormatInTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText) {
   if (seconds >= kDay) return Format(Helper::GetLanguage(daysText), seconds / kDay, seconds % kDay / kHour);
   if (seconds >= kHour)
     return Format(Helper::GetLanguage(hoursText), seconds / kHour, seconds % kHour / kMinute);
@@ -38,10 +38,10 @@ namespace {
 constexpr std::pair<int, const char*> kUnits[] = {
     {Spans::kDay, "time_days"}, {Spans::kHour, "time_hours"}, {Spans::kMinute, "time_minutes"}};
 
-std::string InLargestUnit(std::int64_t seconds) {
+std::string FormatInLargestUnit(std::int64_t seconds) {
   for (auto& [unit, text] : kUnits)
     if (seconds >= unit) return Format(Helper::GetLanguage(text), seconds / unit);
-  return InLargestUnit(Spans::kMinute);
+  return FormatInLargestUnit(Spans::kMinute);
 }
 }  // namespace
 
@@ -50,11 +50,11 @@ std::string TimeLeft::ToKeep(std::int64_t seconds) {
   constexpr int kNobodyCountsHours = 100 * Spans::kDay;
   const std::int64_t beyondDays = seconds % Spans::kDay;
   if (seconds < Spans::kDay || beyondDays < Spans::kHour || seconds >= kNobodyCountsHours)
-    return InLargestUnit(seconds);
-  return InLargestUnit(seconds) + ' ' + InLargestUnit(beyondDays);
+    return FormatInLargestUnit(seconds);
+  return FormatInLargestUnit(seconds) + ' ' + FormatInLargestUnit(beyondDays);
 }
 
 std::string TimeLeft::ToWait(std::int64_t seconds) {
   SCRIPTED_STATIC(TimeLeft, ToWait, seconds);
-  return InLargestUnit(Spans::RoundedUp(seconds));
+  return FormatInLargestUnit(Spans::RoundUpToUnit(seconds));
 }

@@ -23,16 +23,16 @@ struct Unit {
 };
 
 // Rounds up to whole minutes, hours or days: 59.5 minutes are an hour.
-std::int64_t RoundedUp(std::int64_t seconds);
+std::int64_t RoundUpToUnit(std::int64_t seconds);
 
 // Returns the count in the first unit that fits, else in the last, and the unit's text.
-std::pair<int, int> InOneUnit(int seconds, std::initializer_list<Unit> largestFirst);
+std::pair<int, int> CountInOneUnit(int seconds, std::initializer_list<Unit> largestFirst);
 
 // The unit for a number of days: "day", "days".
-std::string UnitOfDays(std::int64_t days);
+std::string DayWord(std::int64_t days);
 
 // Days and hours, hours and minutes, or minutes begun, each with its own text.
-std::string InTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText);
+std::string FormatInTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText);
 
 }  // namespace Spans
 

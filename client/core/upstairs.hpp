@@ -15,12 +15,12 @@ class Role;
 namespace Upstairs {
 
 // The run of the program
-void ScriptsFailed();  // the game cannot start
+void OnScriptsFailed();  // the game cannot start
 void ShowLaunchObject(bool shown);
-void GameMade();
-void GameStarted();
-void GamePaused(bool paused, float secondsAway);
-void GameEnded();
+void OnGameMade();
+void OnGameStarted();
+void OnGamePaused(bool paused, float secondsAway);
+void OnGameEnded();
 
 // Resources
 std::string BundleFile(const std::string& path);  // path within the game's own folder
@@ -28,7 +28,7 @@ void UnloadUnusedAssets();
 void ChooseFont(const std::string& language);
 
 // The player
-void SelfRiches(int& gold, int& diamond, int& tili);
+void GetOwnRiches(int& gold, int& diamond, int& tili);
 bool IsGaming();  // a round, a wedding or a replay runs
 bool HasStarReward(int id);
 void OfferTopUp();  // offers diamonds if the player has too few
@@ -48,9 +48,9 @@ void QuitApp();  // reports to the platform first
 // Scenes
 void ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture);
 void AddWorkLead(Args steps);          // takes the steps of WorkLeadPack
-void SceneClick(Vector2 screenPoint);  // taps the scene, ignoring windows
-void SceneDrag(Vector2 delta);
-void ScenePress(bool down);
+void ClickScene(Vector2 screenPoint);  // taps the scene, ignoring windows
+void DragScene(Vector2 delta);
+void PressScene(bool down);
 
 // Windows
 Maybe<Object> FindWindow(const std::string& name);  // none until created

@@ -5,12 +5,12 @@
 CLASS(RepeatActionDone, Component);
 CLASS(CountDown, Component);
 
-Routine AfterFrames(int frames, MethodCallback3 function, Args parameters) {
+Routine RunAfterFrames(int frames, MethodCallback3 function, Args parameters) {
   for (int i = 0; i < frames; ++i) co_await EndOfFrame();
   function(parameters);
 }
 
-Routine AfterSeconds(float seconds, MethodCallback3 function, Args parameters) {
+Routine RunAfterSeconds(float seconds, MethodCallback3 function, Args parameters) {
   co_await Seconds(seconds);
   function(parameters);
 }

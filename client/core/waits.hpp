@@ -2,9 +2,9 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
-// Coroutines for components: call `function` once, with `parameters`.
-Routine AfterFrames(int frames, MethodCallback3 function, Args parameters);  // at the end of the last frame
-Routine AfterSeconds(float seconds, MethodCallback3 function, Args parameters);
+// Coroutines for components: call `function` once; RunAfterFrames at the end of the last frame.
+Routine RunAfterFrames(int frames, MethodCallback3 function, Args parameters);
+Routine RunAfterSeconds(float seconds, MethodCallback3 function, Args parameters);
 
 // Calls back at once, then every `period` seconds, with 0, 1, 2 ... and itself. Restarts when shown again.
 class RepeatActionDone : public Component {

@@ -37,9 +37,9 @@ void Dress(RoleData::Parts& parts, const std::vector<int>& codes) {
   }
 }
 
-std::shared_ptr<RoleData> Make(const CoupleInfo& couple, int usersn, GENDER gender, const std::string& nick,
-                               const std::vector<int>& looks, const std::vector<int>& worn, int pet,
-                               int skin) {
+std::shared_ptr<RoleData> MakeRoleData(const CoupleInfo& couple, int usersn, GENDER gender,
+                                       const std::string& nick, const std::vector<int>& looks,
+                                       const std::vector<int>& worn, int pet, int skin) {
   auto data = std::make_shared<RoleData>();
   data->ID = usersn;
   data->Gender = gender == GENDER::GENDER_FEMALE ? Gender::Girl : Gender::Boy;
@@ -66,15 +66,15 @@ void CoupleBoardWindow::OnInit() {
 Held<RoleData> CoupleBoardWindow::GetMaleRoleData() {
   SCRIPTED(CoupleBoardWindow, GetMaleRoleData);
   auto& c = *m_Data;
-  return Make(c, c.malesn, c.malegender, c.malenick, c.maledefaultavatar, c.maleitemcode, c.malepetid,
-              c.maledefaultskin);
+  return MakeRoleData(c, c.malesn, c.malegender, c.malenick, c.maledefaultavatar, c.maleitemcode, c.malepetid,
+                      c.maledefaultskin);
 }
 
 Held<RoleData> CoupleBoardWindow::GetFeMaleRoleData() {
   SCRIPTED(CoupleBoardWindow, GetFeMaleRoleData);
   auto& c = *m_Data;
-  return Make(c, c.femalesn, c.femalegender, c.femalenick, c.femaledefaultavatar, c.femaleitemcode,
-              c.femalepetid, c.femaledefaultskin);
+  return MakeRoleData(c, c.femalesn, c.femalegender, c.femalenick, c.femaledefaultavatar, c.femaleitemcode,
+                      c.femalepetid, c.femaledefaultskin);
 }
 
 void CoupleBoardWindow::ShowBoth() {

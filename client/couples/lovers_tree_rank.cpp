@@ -59,7 +59,9 @@ const std::string kView = "Container/BottomRight/Scroll View";
 
 auto& Ranking() { return LoversTreeMgr::Ins().coupleRanking; }
 
-void Tell(UITag tag) { ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {tag}); }
+void RaiseTreeEvent(UITag tag) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {tag});
+}
 
 }  // namespace
 
@@ -125,7 +127,7 @@ void LoversTreeRank::OnInit() {
 
 void LoversTreeRank::OnOpen(Args pars) {
   SCRIPTED(LoversTreeRank, OnOpen, pars);
-  Tell(UITag::RankOpen);
+  RaiseTreeEvent(UITag::RankOpen);
   if (auto own = LoversTreeMgr::Ins().coupleInfo) _dic[own->coupleid] = own;
   OnTap("Container/Left/ButtonGoLook", {this, &LoversTreeRank::onLookClick});
   OnTap("Container/Left/Rewards", [] { UIManager::OpenWindow("RankRewardsWindow", {"couple"}); });
@@ -150,7 +152,7 @@ void LoversTreeRank::OnClose() {
     LoversTreeMgr::Ins().CloseCoupleNameBoard();
     LoversTreeMgr::Ins().closeAvatar();
   }
-  Tell(UITag::RankClose);
+  RaiseTreeEvent(UITag::RankClose);
   UIWindow::OnClose();
 }
 

@@ -1,7 +1,7 @@
 // The personal page's tab with a player's couple. While open, it shows both avatars instead of one.
 #include "client/config/data_manager.hpp"
 #include "client/core/spans.hpp"
-#include "client/couples/own_words.hpp"
+#include "client/couples/couple_edits.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -36,7 +36,7 @@ class PersonalCouple : public ChildWindow {
   void OnClickGaoBai();
   void OnClickBuy();
   void OnClickLookCoupleInfo();
-  void ShowPlayer();  // alone again; in Lua
+  void ShowPlayer();  // shows only the player, not a couple; in Lua
 
   bool isMine = false, sendCoupleInfoOnce = false;
   Held<RoleData> m_Data;
@@ -66,7 +66,7 @@ MAY_BE_NONE(PersonalCouple, m_CoupleInfo);
 namespace {
 
 enum Language { kWordsHint = 2498, kLetterSent = 2499, kDays = 4057, kNoPlace = 4058, kPlace = 4059 };
-bool LookAlike(const CoupleInfo& one, const CoupleInfo& other) {
+bool HaveSameLook(const CoupleInfo& one, const CoupleInfo& other) {
   auto look = [](const CoupleInfo& couple) {
     return std::tie(couple.couplestatus, couple.ringcode, couple.maleitemcode, couple.femaleitemcode);
   };
@@ -164,7 +164,7 @@ void PersonalCouple::OnCoupleInfoRes(const Bytes& stream) {
     return;
   const auto before = std::exchange(m_CoupleInfo, couple);
   SetUI();
-  if (!before || !LookAlike(*before, *couple)) ShowBoard();
+  if (!before || !HaveSameLook(*before, *couple)) ShowBoard();
 }
 
 // Display
@@ -233,9 +233,9 @@ void PersonalCouple::SetUI() {
         couple.rank ? Format(Helper::GetLanguage(kPlace), couple.rank) : Helper::GetLanguage(kNoPlace));
   if (isMine) {
     m_InputCoupleManifesto->SetPlaceholder(Helper::GetLanguage(kWordsHint));
-    const auto own = LoversTreeMgr::Ins().coupleInfo;  // is up to date
+    const auto own = LoversTreeMgr::Ins().coupleInfo;  // always up to date
     Follow(*m_InputCoupleManifesto, shownWords,
-           OwnWords::Instance().LatestAfter((own ? *own : couple).notice));
+           CoupleEdits::Instance().LatestMotto((own ? *own : couple).notice));
     OnManifestoChange();
     GetChild(kOwn + "ButtonBless")->SetActive(couple.couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE);
   } else {
@@ -252,7 +252,7 @@ void PersonalCouple::OnManifestoChange() {
 
 void PersonalCouple::OnManifestoSubmit() {
   SCRIPTED(PersonalCouple, OnManifestoSubmit);
-  OwnWords::Instance().Send(*m_InputCoupleManifesto);
+  CoupleEdits::Instance().SendMotto(*m_InputCoupleManifesto);
   shownWords = m_InputCoupleManifesto->Value();
 }
 

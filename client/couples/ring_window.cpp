@@ -1,6 +1,6 @@
 // A couple's rings: bought, then used to propose or, after the wedding, worn.
 #include "client/core/texts.hpp"
-#include "client/couples/own_words.hpp"
+#include "client/couples/couple_edits.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/session/asked_once.hpp"
@@ -198,7 +198,7 @@ void CoupleChangeRingWindow::TryOn(int ring) {
 void CoupleChangeRingWindow::Use(int ring) {
   auto& couple = *LoversTreeMgr::Ins().coupleInfo;
   if (IsMarried(couple)) {
-    OwnWords::Wear(ring);
+    CoupleEdits::WearRing(ring);
     OnClickClose();
   } else if (_dlgtype == kToPropose) {
     UIManager::OpenWindow("CoupleProposeWindow", {ring});

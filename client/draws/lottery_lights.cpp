@@ -29,7 +29,7 @@ Routine LotteryWindow::RunRound() {
       const int cell = CellOf(*stop);
       if (i >= kCells && cell == LotteryJackPot.at(0)) {
         LotteryEffectTargetGos.at(static_cast<std::size_t>(cell - 1))->SetActive(true);
-        co_await Celebrate();
+        co_await ShowWin();
         co_return;
       }
     }
@@ -44,7 +44,7 @@ Routine LotteryWindow::Flash() {
     ClearEffectStatus();
     if (flash == iRangeCount - 1) {
       ShowFiveRangeReward(LotteryJackPot, true);
-      co_await Celebrate();
+      co_await ShowWin();
     } else {
       auto cells = RandomDraws(kLit, kCells);
       for (int& cell : cells) ++cell;
@@ -54,7 +54,7 @@ Routine LotteryWindow::Flash() {
   }
 }
 
-Routine LotteryWindow::Celebrate() {
+Routine LotteryWindow::ShowWin() {
   constexpr double kShines = 1.8;
   SoundController::Instance->PlaySoundEffect(kWinSound);
   co_await Seconds(kShines);
@@ -75,7 +75,7 @@ void LotteryWindow::ClearEffectStatus() {
 }
 
 namespace {
-Routine PoseLater(double after) {
+Routine PlayPoseAfter(double after) {
   co_await Seconds(after);
   if (Role* model = RoleManager::Instance().Extra())
     model->PlayAnimation(model->mRoleData->CanFly() ? "fly" : "daiji009", 0.2f, 0, 1, false);
@@ -84,5 +84,5 @@ Routine PoseLater(double after) {
 
 Routine LotteryWindow::ShowFly() {
   SCRIPTED(LotteryWindow, ShowFly);
-  return PoseLater(4);
+  return PlayPoseAfter(4);
 }

@@ -11,14 +11,14 @@ CLASS(LotteryHorseLamp, LuaBehaviour);
 FIELDS(LotteryHorseLamp, ins, label, widget, PIXEL_PS, mLabels, m_HorseLampMsgList, mCurrentContent);
 
 LotteryHorseLampMsg::LotteryHorseLampMsg(std::shared_ptr<Qm::LotteryLog> log)
-    : _vipLv(log->viplevel), _msg(Winner(*log) + Prize(*log)) {}
+    : _vipLv(log->viplevel), _msg(WinnerText(*log) + PrizeText(*log)) {}
 
-std::string LotteryHorseLampMsg::Winner(const Qm::LotteryLog& log) {
+std::string LotteryHorseLampMsg::WinnerText(const Qm::LotteryLog& log) {
   constexpr int kHasWon = 2125;
   return Format(Helper::GetLanguage(kHasWon), log.nick);
 }
 
-std::string LotteryHorseLampMsg::Prize(const Qm::LotteryLog& log) {
+std::string LotteryHorseLampMsg::PrizeText(const Qm::LotteryLog& log) {
   auto item = ItemCell::ThingOf(log.itemcode);
   return Format("[{0}]{1}[-]", Helper::GetShopItemQualityColor(item->Quality), item->Name);
 }

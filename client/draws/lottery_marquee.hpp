@@ -6,8 +6,8 @@
 class LotteryHorseLampMsg : public Object {
  public:
   explicit LotteryHorseLampMsg(std::shared_ptr<Qm::LotteryLog> log);
-  static std::string Winner(const Qm::LotteryLog& log);
-  static std::string Prize(const Qm::LotteryLog& log);  // in the colour of its quality
+  static std::string WinnerText(const Qm::LotteryLog& log);
+  static std::string PrizeText(const Qm::LotteryLog& log);  // in the colour of its quality
   int VipLv() const { return _vipLv; }
   std::string Msg() const { return _msg; }
 

@@ -37,7 +37,7 @@ RoleData& Me() { return *RoleManager::Instance().SelfData(); }
 void LotteryWindow::OnInit() {
   SCRIPTED(LotteryWindow, OnInit);
   Listen<CS_PacketLotteryInfoRes>({this, &LotteryWindow::OnLotteryInfoRes});
-  payment.Watch<CS_PacketLotteryRes>(*this, {this, &LotteryWindow::Hear});
+  payment.Watch<CS_PacketLotteryRes>(*this, {this, &LotteryWindow::HandleAnswer});
   Listen(MH_LotteryShop, MA_LotteryShop, {this, &LotteryWindow::OnRefreshJiFen});
   Listen(MH_LotteryEffect, MA_lotteryEffect, {this, &LotteryWindow::OnRePosEffect});
   Listen(MH_Pet, MA_PetResolve, {this, &LotteryWindow::OnRetResolve});
@@ -119,7 +119,7 @@ void LotteryWindow::TryOnSuit() { SCRIPTED(LotteryWindow, TryOnSuit); }
 void LotteryWindow::UpdateLeft() { SCRIPTED(LotteryWindow, UpdateLeft); }
 void LotteryWindow::OnLotteryRes(const Bytes& ms) { SCRIPTED(LotteryWindow, OnLotteryRes, ms); }
 
-void LotteryWindow::Hear(const Bytes& ms) {
+void LotteryWindow::HandleAnswer(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketLotteryRes>(ms);
   const bool isMadeUp =
       payment.End() && answer->lotteryid.empty() && answer->res == ret_error_code::ERROR_NONE;
@@ -224,8 +224,8 @@ void LotteryWindow::CountTimeDown(Args pars) {
 void LotteryWindow::UpdateRight() {
   SCRIPTED(LotteryWindow, UpdateRight);
   FillRows(GetChild(kWinners + "/item"), LotteryInfoGos, LotteryLogLst, [](Node* row, auto& win) {
-    row->Need("playerNameLab")->Need<Label>()->SetText(LotteryHorseLampMsg::Winner(*win));
-    row->Need("Label")->Need<Label>()->SetText(LotteryHorseLampMsg::Prize(*win));
+    row->Need("playerNameLab")->Need<Label>()->SetText(LotteryHorseLampMsg::WinnerText(*win));
+    row->Need("Label")->Need<Label>()->SetText(LotteryHorseLampMsg::PrizeText(*win));
     row->Need("vipIcon")->SetActive(win->viplevel > 0);
     if (win->viplevel > 0) row->Need("vipIcon")->Need<Sprite>()->SetSprite(Format("V{0}", win->viplevel));
   });

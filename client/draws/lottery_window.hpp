@@ -71,8 +71,8 @@ class LotteryWindow : public UIWindow {
   void MoveLightTo(Node& stop, int margin);
   Routine RunRound();
   Routine Flash();
-  Routine Celebrate();
-  void Hear(const Bytes& ms);
+  Routine ShowWin();
+  void HandleAnswer(const Bytes& ms);
   Payment payment;
   bool hasLostAnswer = false;
   std::vector<int> petsBefore;  // prizes of the draw that were already owned pets

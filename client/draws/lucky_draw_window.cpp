@@ -47,7 +47,7 @@ class LuckyDrawWindow : public UIWindow {
 
  private:
   static constexpr int kGoldTab = 1, kDiamondTab = 2, kManySpins = 5;
-  void Paint(LotteryRollBorad& reel, int id, const Args& stop);
+  void FillReel(LotteryRollBorad& reel, int id, const Args& stop);
   void Spin(int spins);
 };
 CLASS(LuckyDrawWindow, UIWindow);
@@ -136,24 +136,24 @@ void LuckyDrawWindow::BeginTurn() {
   SoundController::Instance->PlaySoundEffect(kSpinSound);
 }
 
-void LuckyDrawWindow::Paint(LotteryRollBorad& reel, int id, const Args& stop) {
+void LuckyDrawWindow::FillReel(LotteryRollBorad& reel, int id, const Args& stop) {
   FillItem(stop.Get<Node*>(0), id);
   reel.ResetIdList(Ids, stop.Get<int>(1));
 }
 
 void LuckyDrawWindow::OnSelectOne(Args pars) {
   SCRIPTED(LuckyDrawWindow, OnSelectOne, pars);
-  Paint(*One, rewardIds.at(0), pars);
+  FillReel(*One, rewardIds.at(0), pars);
 }
 
 void LuckyDrawWindow::OnSelectTwo(Args pars) {
   SCRIPTED(LuckyDrawWindow, OnSelectTwo, pars);
-  Paint(*Two, rewardIds.at(1), pars);
+  FillReel(*Two, rewardIds.at(1), pars);
 }
 
 void LuckyDrawWindow::OnSelectThree(Args pars) {
   SCRIPTED(LuckyDrawWindow, OnSelectThree, pars);
-  Paint(*Three, rewardIds.at(2), pars);
+  FillReel(*Three, rewardIds.at(2), pars);
   Game::Instance()->DelayTime(1.5f, {this, &LuckyDrawWindow::ShowReward});
 }
 

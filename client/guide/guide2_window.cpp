@@ -118,7 +118,7 @@ void Guide2Window::setItem(Vector2 screenPos, Vector2 fixpos, int mode, int arro
   setArrowDirection(arrow);
 }
 
-// From the marker to the bubble's right end; none leaves the bubble where it is.
+// Returns the offset from the marker to the bubble's right end; none: the bubble stays.
 std::optional<Vector2> Guide2Window::BubbleOffset(int mode, int arrow, Vector2 half) {
   constexpr Vector2 LEFT_DIS{-88, 0}, UP_DIS{0, 66}, kOverFinger{50, 110}, kBesideFinger{100, 0},
       kBesideRing{360, 0};
@@ -158,7 +158,7 @@ void Guide2Window::setArrowDirection(int direction) {
   const auto width = static_cast<float>(GetChildComponent<Widget>(kBubble)->Width());
   float right = 0;
   if (direction == UP_RIGHT) right = width - kTailFromCorner;
-  if (direction == UP || direction == DOWN) right = GuideParts::KeptOnScreen(0, width, group) + width / 2;
+  if (direction == UP || direction == DOWN) right = GuideParts::ClampToScreen(0, width, group) + width / 2;
   GetChild(kBubble)->SetLocalPosition({right, 0, 0});
   GetChild(kGroup + "/spr_zuo")->SetLocalPosition({-width - kTailFromSide, 0, 0});
 

@@ -29,7 +29,7 @@ class GuideArrow : public LuaBehaviour {
   bool hasSendClose = false;
 
  private:
-  void ComeToFront();
+  void BringToFront();
   Ref<Node> target;
   Vector3 offset{0};
   double wordsUntil = 0;
@@ -50,12 +50,12 @@ void GuideArrow::SetInfo(Node* go, std::string str) {
     button->onClick.Add({this, &GuideArrow::ClickBtnCallback});
   else
     Listener::Get(go)->onClick.Add({this, &GuideArrow::ClickTargetCallBack});
-  ComeToFront();
+  BringToFront();
   node->NeedInChildren<Label>()->SetText(str);
   Update();
 }
 
-void GuideArrow::ComeToFront() {
+void GuideArrow::BringToFront() {
   Node* branch = node;
   while (branch->Parent() && branch->Parent()->Parent() && !branch->Parent()->Get<InterfaceCamera>())
     branch = branch->Parent();
@@ -77,8 +77,8 @@ void GuideArrow::Update() {
   words->SetActive(Time::Game() < wordsUntil);
   pointer->SetLocalPosition({0, side * (edge + kToArrow), 0});
   pointer->SetLocalAngles({0, 0, side > 0 ? 0 : 180});
-  words->SetLocalPosition(
-      {GuideParts::KeptOnScreen(0, words->Need<Widget>()->LocalSize().x, node), side * (edge + kToWords), 0});
+  words->SetLocalPosition({GuideParts::ClampToScreen(0, words->Need<Widget>()->LocalSize().x, node),
+                           side * (edge + kToWords), 0});
 }
 
 void GuideArrow::ClickBtnCallback() {

@@ -18,7 +18,7 @@ Vector3 GuideParts::LocalPointOf(Vector2 screenPoint, Node* space) {
   return {Vector2(space->ToLocal(camera->ScreenToWorld(Vector3(screenPoint, 0)))), 0};
 }
 
-float GuideParts::KeptOnScreen(float x, float width, Node* space) {
+float GuideParts::ClampToScreen(float x, float width, Node* space) {
   constexpr float kMargin = 12;
   const float left = LocalPointOf(Vector2(0), space).x,
               right = LocalPointOf(Vector2(Screen::Width(), 0), space).x;

@@ -24,7 +24,7 @@ enum Language {
   kPayable = 2475,
   kSoFar = 5003
 };
-constexpr int kGuildLevel = 1;  // badge kind that follows it
+constexpr int kGuildLevel = 1;  // kind of the badge that shows the guild's level
 constexpr int kFirstBadge = 1001;
 const Color kShown(1, 1, 1, 1), kLocked(0, 0, 0, 0.35f);
 

@@ -10,14 +10,14 @@ using namespace Qm;
 namespace {
 constexpr int kExpel = 2373, kSureToExpel = 2374;
 
-GUILDDUTY Highest() { return static_cast<GUILDDUTY>(GuildManager::Instance().MemberMaxNormalLevel()); }
+GUILDDUTY HighestDuty() { return static_cast<GUILDDUTY>(GuildManager::Instance().MemberMaxNormalLevel()); }
 GUILDDUTY Next(GUILDDUTY duty, int step) { return static_cast<GUILDDUTY>(static_cast<int>(duty) + step); }
 }  // namespace
 
-GUILDDUTY Duties::NextDuty(GUILDDUTY duty) { return duty == Highest() ? kDeputy : Next(duty, 1); }
-GUILDDUTY Duties::PreviousDuty(GUILDDUTY duty) { return duty == kDeputy ? Highest() : Next(duty, -1); }
+GUILDDUTY Duties::NextDuty(GUILDDUTY duty) { return duty == HighestDuty() ? kDeputy : Next(duty, 1); }
+GUILDDUTY Duties::PreviousDuty(GUILDDUTY duty) { return duty == kDeputy ? HighestDuty() : Next(duty, -1); }
 
-bool Duties::May(bool GuildRight::* right) {
+bool Duties::HasRight(bool GuildRight::* right) {
   const bool may = (*GuildManager::RightsOf(GuildManager::Instance().Duty)).*right;
   if (!may) TopUI::Instance().ShowTip(Texts::kNotAllowed);
   return may;

@@ -237,7 +237,7 @@ void GuildSetWindow::onGuildAcpRes(const Bytes& ms) {
 
 // Invitations
 
-void GuildSetWindow::OfferFriends() {
+void GuildSetWindow::ListInvitableFriends() {
   friends = GuildPeople::InvitableFriends();
   inviteUsers.clear();
   for (auto& each : friends)
@@ -248,7 +248,7 @@ void GuildSetWindow::OfferFriends() {
 void GuildSetWindow::onUserListRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onUserListRes, ms);
   isKnown = true;
-  OfferFriends();
+  ListInvitableFriends();
   for (auto& player : GuildPeople::InvitablePlayers(ms))
     if (std::ranges::find(friends, player->usersn, &FriendInfo::usersn) == friends.end())
       inviteUsers.push_back(std::make_shared<InviteUser>(player->usersn, player->nick, player->level, false,

@@ -97,7 +97,7 @@ void GuildSetWindow::onTogsChange() {
     showApplications();
     if (showapplication) tableview->SetProgress(applicationpos);
   } else if (chosen == kInvitations) {
-    OfferFriends();  // shown until the full list arrives
+    ListInvitableFriends();  // shown until the full list arrives
     showCandidates();
     GetChildComponent<ScrollView>("Mask/Board/Invite/candidate_list")->ResetPosition();
     GameNetHandler::Instance().GetUserListReq();
@@ -146,15 +146,15 @@ void GuildSetWindow::Leave() {
 
 void GuildSetWindow::onModifyAcpRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onModifyAcpRes, ms);
-  Settle(kApproval, Message::Read<CS_PacketGuildModifyNeedAcpRes>(ms)->res);
+  ConfirmChange(kApproval, Message::Read<CS_PacketGuildModifyNeedAcpRes>(ms)->res);
 }
 
 void GuildSetWindow::onModifyNoticeRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onModifyNoticeRes, ms);
-  Settle(kNotice, Message::Read<CS_PacketGuildSettingRes>(ms)->res);
+  ConfirmChange(kNotice, Message::Read<CS_PacketGuildSettingRes>(ms)->res);
 }
 
-void GuildSetWindow::Settle(Change change, ret_error_code result) {
+void GuildSetWindow::ConfirmChange(Change change, ret_error_code result) {
   if (receiveOks[change]) return;  // another window's change
   if (!Helper::CheckServerErrorCode(result)) {
     // Otherwise, a player who has lost the right could never close the window.
@@ -225,7 +225,7 @@ void GuildSetWindow::onBtnMaskClicked() {
 
 void GuildSetWindow::onBtnModifyNameClicked() {
   SCRIPTED(GuildSetWindow, onBtnModifyNameClicked);
-  if (Duties::May(&GuildRight::rename)) UIManager::OpenWindow("GuildModifyNameWindow");
+  if (Duties::HasRight(&GuildRight::rename)) UIManager::OpenWindow("GuildModifyNameWindow");
 }
 
 void GuildSetWindow::onBtnIconClicked() {

@@ -81,14 +81,14 @@ class GuildSetWindow : public UIWindow {
   void SetText(const std::string& path, const std::string& text);
   void ShowMemberCount();
   void ShowOthersChanges();
-  void Settle(Change change, Qm::ret_error_code result);
+  void ConfirmChange(Change change, Qm::ret_error_code result);
   void Leave();
   void BindPeople();
   void ShowRedDot();
   void OpenMenu(Node* row, int usersn);
   void SaveScrollPositions();
   void RefreshApplications();  // keeps the position
-  void OfferFriends();
+  void ListInvitableFriends();
 
   std::array<bool, kChanges> receiveOks{true, true};  // confirmed by the server, or unchanged
   std::string shownNotice;                            // this and the next: values before the player's changes

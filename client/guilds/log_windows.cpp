@@ -24,8 +24,8 @@ std::pair<int, std::string> AgeOf(int seconds) {
   constexpr int kHours = 2271, kManyDays = 247;
   const int days = seconds >= 30 * kDay ? kManyDays : Texts::kDays;
   const auto [age, unit] =
-      InOneUnit(std::max(seconds, kMinute), {{kDay, days}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
-  return {age, unit == Texts::kDays ? UnitOfDays(age) : Helper::GetLanguage(unit)};
+      CountInOneUnit(std::max(seconds, kMinute), {{kDay, days}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
+  return {age, unit == Texts::kDays ? DayWord(age) : Helper::GetLanguage(unit)};
 }
 
 // Returns the event's text id; the next id has its time.

@@ -269,21 +269,21 @@ void GuildWindow::onBtnAddFriendClicked(Value who) {
 
 void GuildWindow::onBtnSettingClicked() {
   SCRIPTED(GuildWindow, onBtnSettingClicked);
-  if (!May(&GuildRight::FamSetting)) return;
+  if (!HasRight(&GuildRight::FamSetting)) return;
   settingopen = UIManager::OpenWindow("GuildSetWindow");
   settingsOf = RoleManager::Instance().SelfData()->ID;
 }
 
 void GuildWindow::onBtnExamineApplicationClicked() {
   SCRIPTED(GuildWindow, onBtnExamineApplicationClicked);
-  if (!May(&GuildRight::JoinPermission)) return;
+  if (!HasRight(&GuildRight::JoinPermission)) return;
   sendGuildMyInfoRequest();
   UIManager::OpenWindow("GuildApplicationWindow");
 }
 
 void GuildWindow::onBtnInviteClicked() {
   SCRIPTED(GuildWindow, onBtnInviteClicked);
-  if (May(&GuildRight::Invite)) UIManager::OpenWindow("GuildInviteWindow");
+  if (HasRight(&GuildRight::Invite)) UIManager::OpenWindow("GuildInviteWindow");
 }
 
 void GuildWindow::onBtnCheckinClicked() {

@@ -20,7 +20,7 @@ class GuildApplicationWindow : public UIWindow {
     SCRIPTED(GuildApplicationWindow, OnInit);
     Listen<CS_PacketGuildAcpRes>({this, &GuildApplicationWindow::onGuildAcpRes});
     Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {
-      if (Waiting() != shown) checkApplications();  // also sent when a member joins
+      if (ApplicantIds() != shown) checkApplications();  // also sent when a member joins
     });
   }
   void OnOpen(Args pars) override {
@@ -34,7 +34,7 @@ class GuildApplicationWindow : public UIWindow {
     if (ListRows::Delays(GetChild("Mask/Board/application_list"),
                          {this, &GuildApplicationWindow::checkApplications}))
       return;
-    const bool wasShown = !std::exchange(shown, Waiting()).empty();
+    const bool wasShown = !std::exchange(shown, ApplicantIds()).empty();
     const auto& waiting = GuildManager::Instance().candidates;
     FillRows(GetChild("Mask/Board/application_list/Grid/InvitationUserInfo"), applicationList, waiting,
              [](InvitationUserInfo& row, auto& applicant, int i) {
@@ -59,7 +59,7 @@ class GuildApplicationWindow : public UIWindow {
   }
 
  private:
-  static std::vector<int> Waiting() {
+  static std::vector<int> ApplicantIds() {
     std::vector<int> players;
     for (auto& applicant : GuildManager::Instance().candidates) players.push_back(applicant->usersn);
     return players;

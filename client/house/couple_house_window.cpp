@@ -53,7 +53,7 @@ bool IsCloseEnoughForABaby() {
 }
 
 // True if `hit` is the furniture or a child of it.
-bool Holds(const Ref<Node>& furniture, const Node* hit) {
+bool Contains(const Ref<Node>& furniture, const Node* hit) {
   for (; hit; hit = hit->Parent())
     if (furniture && hit == furniture.get()) return true;
   return false;
@@ -281,7 +281,7 @@ void CoupleHouseWindow::OnBabySelectFemale() {
   Choose(GENDER::GENDER_FEMALE);
 }
 
-// Undone by BabyFeedWindow.
+// Shows the baby close up, until BabyFeedWindow ends it.
 void CoupleHouseWindow::OnFeedClicked() {
   SCRIPTED(CoupleHouseWindow, OnFeedClicked);
   Baby* baby = House() ? House()->CurrentBaby() : nullptr;
@@ -345,11 +345,11 @@ bool CoupleHouseWindow::OnUpdate(float time) {
   SCRIPTED(CoupleHouseWindow, OnUpdate, time);
   CheckInput();
   for (int due = steps.Take(time); due > 0; --due)
-    if (hidestate == kOpening || hidestate == kClosing) MoveBar();
+    if (hidestate == kOpening || hidestate == kClosing) AnimateBar();
   return false;
 }
 
-void CoupleHouseWindow::MoveBar() {
+void CoupleHouseWindow::AnimateBar() {
   const bool opens = hidestate == kOpening;
   Node* bar = _bottomrightgrid->node;
   if (opens) _buttonbg->SetActive(true), bar->SetActive(true);
@@ -407,11 +407,11 @@ Maybe<Node> CoupleHouseWindow::HitTest(Vector2 point) {
   if (!hit) return nullptr;
   LogInfo(hit->node->name);
   for (auto& chair : yizi)
-    if (Holds(chair, hit->node.get())) return chair.get();
-  return Holds(bed, hit->node.get()) ? bed.get() : nullptr;
+    if (Contains(chair, hit->node.get())) return chair.get();
+  return Contains(bed, hit->node.get()) ? bed.get() : nullptr;
 }
 
-void CoupleHouseWindow::Paint(const std::shared_ptr<Material>& material) {
+void CoupleHouseWindow::SetFurnitureMaterial(const std::shared_ptr<Material>& material) {
   if (!m_CurrentHitObj) return;
   if (const auto mesh = m_CurrentHitObj->GetInChildren<MeshRenderer>())
     mesh->SetMaterial(material);
@@ -423,13 +423,13 @@ bool CoupleHouseWindow::SelectObj(Node* object) {
   SCRIPTED(CoupleHouseWindow, SelectObj, object);
   UnSelectObj();
   m_CurrentHitObj = object;
-  Paint(_MaterialHighLight);
+  SetFurnitureMaterial(_MaterialHighLight);
   return object != nullptr;
 }
 
 void CoupleHouseWindow::UnSelectObj() {
   SCRIPTED(CoupleHouseWindow, UnSelectObj);
-  Paint(_MaterialNormal);
+  SetFurnitureMaterial(_MaterialNormal);
 }
 
 void CoupleHouseWindow::UseHouseObj(Node* object) {

@@ -73,7 +73,7 @@ class CoupleHouseWindow : public UIWindow {
   void FindFurniture();
   void Choose(Qm::GENDER gender);
   void SendBabyOut(int baby, bool out);
-  void MoveBar();
+  void AnimateBar();
   void FinishBar(bool isOpen);
-  void Paint(const std::shared_ptr<Material>& material);
+  void SetFurnitureMaterial(const std::shared_ptr<Material>& material);
 };

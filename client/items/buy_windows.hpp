@@ -14,7 +14,7 @@ class ItemBuyWindow : public ItemBox {
 
  private:
   Purchase purchase;
-  std::int64_t Most() const override { return 100; }
+  std::int64_t MaxCount() const override { return 100; }
 };
 
 // Opened with [Item, callback or none], and optionally the board's x. Closes, and calls back, once the item

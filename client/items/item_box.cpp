@@ -16,7 +16,7 @@ void ItemBox::OnInit() {
 
 void ItemBox::onBtnUpClicked() {
   SCRIPTED(ItemBox, onBtnUpClicked);
-  if (currentNum < Most()) ++currentNum;
+  if (currentNum < MaxCount()) ++currentNum;
   refreshLabels();
 }
 

@@ -19,7 +19,7 @@ class ItemBox : public UIWindow {
   int currentNum = 1;
 
  protected:
-  virtual std::int64_t Most() const { return INT32_MAX; }
+  virtual std::int64_t MaxCount() const { return INT32_MAX; }
   static std::string Info(const std::string& path) { return "Mask/Board/Information/" + path; }
   void SetText(const std::string& path, const std::string& text);
   void ShowItem(const char* sentence);  // `sentence`: the tip's label

@@ -20,7 +20,7 @@ class ShowRewardWindow : public UIWindow {
 
   std::map<int, int> RewardDic;
   std::vector<int> RewardIds, RewardNums;
-  bool IsFive = false;  // the form with lists
+  bool IsFive = false;  // opened with lists
   MethodCallback1 m_Callback;
 
  private:

@@ -29,7 +29,7 @@ constexpr int kCountDownText = 8222, kReplacesText = 8226;
 
 RoleData& Me() { return *RoleManager::Instance().SelfData(); }
 
-std::int64_t SecondsOnTop(int card) {
+std::int64_t RoomTopSecondsLeft(int card) {
   const std::int64_t left = std::int64_t{Me().mRoomTopTime} - Client::Instance().ServerTime();
   return Me().mRoomTopCode == card ? std::max<std::int64_t>(left, 0) : 0;
 }
@@ -62,7 +62,7 @@ void UsePropInfo::changeStatus(bool inUse) {
 
 void UsePropInfo::changeBtnsByNum() {
   SCRIPTED(UsePropInfo, changeBtnsByNum);
-  if (IsRoomTop()) isUsed = SecondsOnTop(ItemId) > 0;
+  if (IsRoomTop()) isUsed = RoomTopSecondsLeft(ItemId) > 0;
   const bool owns = bagData.Number >= 1, runs = isUsed && (owns || IsRoomTop());
   const bool isOffered = !owns && !runs && shopItem->Sale;
   GetChild("Count")->SetActive(owns || IsRoomTop());
@@ -75,7 +75,7 @@ void UsePropInfo::changeBtnsByNum() {
 }
 
 void UsePropInfo::ShowDescription() {
-  const std::int64_t left = IsRoomTop() ? SecondsOnTop(ItemId) : 0;
+  const std::int64_t left = IsRoomTop() ? RoomTopSecondsLeft(ItemId) : 0;
   GetChildComponent<Label>("lab_desc")
       ->SetText(left ? Spans::FormatClock(Helper::GetLanguage(kCountDownText), left) : itemData->Tip);
 }
@@ -97,7 +97,7 @@ void UsePropInfo::OnBtnUseClicked() {
       request.itemcode = ItemId;
       request.inuse = !isUsed;
     });
-  } else if (ItemId == kGreaterTop && SecondsOnTop(kLesserTop)) {
+  } else if (ItemId == kGreaterTop && RoomTopSecondsLeft(kLesserTop)) {
     Box::Ask("props_title", kReplacesText, {this, &UsePropInfo::SendItemUseReq});
   } else {
     SendItemUseReq(true);

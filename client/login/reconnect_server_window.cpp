@@ -40,7 +40,7 @@ void ReconnectServerWindow::Try() {
   SCRIPTED(ReconnectServerWindow, Try);
   if (trying || refused) return;
   trying = true;
-  Tell(Helper::GetLanguage("reconnect_calling"));
+  ShowNote(Helper::GetLanguage("reconnect_calling"));
   auto& session = GameNetHandler::Instance();
   const auto mode = onlySignsIn ? ReloginWindow::Mode::Login : ReloginWindow::Mode::Enter;
   UIManager::OpenWindow(
@@ -70,7 +70,7 @@ void ReconnectServerWindow::OnRefused(const std::string& why) {
   GetChild("Board/Now")->SetActive(false);
   const auto signIn = GetChild("Board/SignIn");  // centre the only button
   signIn->SetLocalPosition({0, signIn->LocalPosition().y, 0});
-  Tell(why);
+  ShowNote(why);
 }
 
 bool ReconnectServerWindow::OnUpdate(float seconds) {
@@ -88,9 +88,9 @@ bool ReconnectServerWindow::OnUpdate(float seconds) {
   if (isBack || (hasNetwork && wait <= 0))
     Try();
   else if (!hasNetwork)
-    Tell(Helper::GetLanguage("reconnect_offline"));
+    ShowNote(Helper::GetLanguage("reconnect_offline"));
   else
-    Tell(Format(Helper::GetLanguage("reconnect_wait"), static_cast<int>(std::ceil(wait))));
+    ShowNote(Format(Helper::GetLanguage("reconnect_wait"), static_cast<int>(std::ceil(wait))));
   return false;
 }
 
@@ -113,7 +113,7 @@ void ReconnectServerWindow::EnterGameRes(const Bytes& stream) {
   if (!hasEntered) OnRefused(Helper::GetLanguage("reconnect_refused"));
 }
 
-void ReconnectServerWindow::Tell(const std::string& note) {
+void ReconnectServerWindow::ShowNote(const std::string& note) {
   auto label = GetChildComponent<Label>("Board/Note");
   if (label->Text() != note) label->SetText(note);
 }

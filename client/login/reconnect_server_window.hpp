@@ -19,7 +19,7 @@ class ReconnectServerWindow : public UIWindow {
   static constexpr float kReadable = 1;  // minimum time shown, so that players can read it
 
  private:
-  void Tell(const std::string& note);
+  void ShowNote(const std::string& note);
   void OnRefused(const std::string& why);
   bool trying = false, refused = false, hadNetwork = true, onlySignsIn = false, hasEntered = false;
   float pause = 0, wait = 0, shown = 0;

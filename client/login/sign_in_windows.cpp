@@ -41,7 +41,7 @@ void SaveAccount(std::string_view account) {
 }
 
 // Focuses the field; on phones the keyboard would hide other options.
-void Begin(Found<InputField> field) {
+void FocusOnDesktop(Found<InputField> field) {
   if (!Device::IsPhone()) field->SetFocus(true);
 }
 
@@ -84,13 +84,13 @@ void LoginWindow::OnOpen(Args pars) {
   };
   dress("Board/Guest", account.empty() ? "button_sun" : "button_plain");  // a guest would start over
   dress("Board/SignIn", account.empty() ? "button_lagoon" : "button_sun");
-  if (guest.empty()) Begin(Field(account.empty() ? "Account" : "Password"));
+  if (guest.empty()) FocusOnDesktop(Field(account.empty() ? "Account" : "Password"));
 }
 
 void LoginWindow::ShowForm() {
   GetChild("Welcome")->SetActive(false);
   GetChild("Board")->SetActive(true);
-  Begin(Field("Account"));
+  FocusOnDesktop(Field("Account"));
 }
 
 Found<InputField> LoginWindow::Field(const char* name) {
@@ -162,7 +162,7 @@ void RegisterAccountWindow::OnInit() {
 void RegisterAccountWindow::OnOpen(Args pars) {
   SCRIPTED(RegisterAccountWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  Begin(GetChildComponent<InputField>("Board/Account/Input"));
+  FocusOnDesktop(GetChildComponent<InputField>("Board/Account/Input"));
 }
 
 std::string RegisterAccountWindow::InputText(const char* name) {

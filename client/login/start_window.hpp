@@ -51,7 +51,7 @@ class SdkFirstWindow : public StartWindow {
   void OnSignOut() override;
   void LoginOutRes(ExcuNativeInterface::Reply cmd);
   void EnterGameRes(const Bytes& stream) override;
-  bool EnsureConnection() override;  // the sign-in connects
+  bool EnsureConnection() override;  // true once connected: signing in connects
   void OnSelfUserInfo(const Bytes& stream);
 
  private:

@@ -158,7 +158,7 @@ void CommentAndHotLogWindow::FillHotLogInfo(Node* go, std::shared_ptr<MediaComme
 
 std::string CommentAndHotLogWindow::GetTimeText(int seconds) {
   SCRIPTED(CommentAndHotLogWindow, GetTimeText, seconds);
-  return Spans::InTwoUnits(seconds, Texts::kDaysAgo, Texts::kHoursAgo, Texts::kMinutesAgo);
+  return Spans::FormatInTwoUnits(seconds, Texts::kDaysAgo, Texts::kHoursAgo, Texts::kMinutesAgo);
 }
 
 void CommentAndHotLogWindow::OnClickDelLog(Node* go) {

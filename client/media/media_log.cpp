@@ -38,7 +38,7 @@ struct Sides : Widget {
 };
 
 // Returns `name` as an invisible spacer.
-std::string Unseen(const std::string& name) { return Format("[00]{0}[-a]", name); }
+std::string InvisibleSpacer(const std::string& name) { return Format("[00]{0}[-a]", name); }
 
 }  // namespace
 
@@ -101,7 +101,7 @@ int MediaLogWindow::GetreViewCellHeight(int slot) {
 
 std::string MediaLogWindow::getreViewContent(Record info) {
   SCRIPTED(MediaLogWindow, getreViewContent, info);
-  const std::string name = Unseen(ChatText::Nick(info->name));
+  const std::string name = InvisibleSpacer(ChatText::Nick(info->name));
   if (!HasPens()) return Format("{0} \n{1}", name, ChatText::Line(info->content));
   const auto [pen, words] = PenText::Read(info->content);
   return Format("{0} \n[{2}]{1}[-]", name, words, ChatManager::ColorOf(pen));
@@ -148,7 +148,7 @@ void MediaLogWindow::PraiseRecord::Show(const MediaComment& record, const std::s
   const std::string name = ChatText::Nick(record.name);
   _name->SetText(name);
   _content->SetText(words);
-  _time->SetText(Unseen(name) + Format("（{0}）", GetTimeText(record.date)));
+  _time->SetText(InvisibleSpacer(name) + Format("（{0}）", GetTimeText(record.date)));
   reset();
 }
 

@@ -30,7 +30,9 @@ namespace {
 
 constexpr int kDeleted = 9117, kNotDeleted = 9118;
 
-void Tell(Args pars) { ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonPhoto, std::move(pars)); }
+void RaiseEvent(Args pars) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonPhoto, std::move(pars));
+}
 
 void ShowInViewer(std::shared_ptr<MEDIA_INFO> info) {
   auto* viewer = dynamic_cast<PhotoViewWindow*>(UIManager::GetWindow("PhotoViewWindow").get());
@@ -89,7 +91,7 @@ void PhotoItem::OnClick() {
 
 void PhotoItem::OnAddClick() {
   SCRIPTED(PhotoItem, OnAddClick);
-  Tell({PersonalPhoto::ReqAdd});
+  RaiseEvent({PersonalPhoto::ReqAdd});
 }
 
 void PhotoItem::OnClickDelete() {
@@ -102,7 +104,7 @@ void PhotoItem::OnClickDelete() {
 
 void PhotoItem::ClickPhotoCallback(bool yes) {
   SCRIPTED(PhotoItem, ClickPhotoCallback, yes);
-  if (yes) Tell({PersonalPhoto::ReqDel, mediaInfo});
+  if (yes) RaiseEvent({PersonalPhoto::ReqDel, mediaInfo});
 }
 
 void PhotoItem::OnClickLike() {
@@ -268,7 +270,7 @@ void PersonalPhoto::MineFileDelFinish(Value job, bool ok, std::string info, Medi
   if (!ok && job.Is<std::shared_ptr<MEDIA_INFO>>()) leaving.erase(job.To<Held<MEDIA_INFO>>()->mediaid);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kNotDeleted), info));
   TopUI::Instance().ShowTip(kDeleted);
-  Tell({ResDel, true, job});
+  RaiseEvent({ResDel, true, job});
 }
 
 void PersonalPhoto::customPersonMsg(Args pars) {

@@ -68,6 +68,6 @@ bool PictureUpload::SetAsHeadIcon(const std::string& md5, const MediaPost::Keys&
   self->HeadIconUrl = url->second;
   ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonIcon);
   Client::Send<Qm::CS_PacketUpdateHeader>();
-  GameNetHandler::Instance().GetSelfUserInfoReq();  // a pending one still has the old picture
+  GameNetHandler::Instance().GetSelfUserInfoReq();  // an earlier request may return the old picture
   return true;
 }

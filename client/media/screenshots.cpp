@@ -26,7 +26,7 @@ class PictureWindow : public UIWindow {
 
  protected:
   std::string Show(Args pars);  // returns the saved file; empty if that failed
-  static void Offer(const std::string& place);
+  static void OpenShareWindow(const std::string& place);
 
  private:
   std::vector<TopName> overlay;  // hidden parts
@@ -123,7 +123,7 @@ std::string PictureWindow::Show(Args pars) {
   return Screenshots::Keep(picture);
 }
 
-void PictureWindow::Offer(const std::string& place) {
+void PictureWindow::OpenShareWindow(const std::string& place) {
   constexpr int kPicture = 2;
   Qm::UIManager::OpenWindow(HasLogo() ? "LumoSelectSharePlatform" : "SelectSharePlatform", {place, kPicture});
 }
@@ -145,7 +145,7 @@ void GameResultTakePhotoWindow::OnOpen(Args pars) {
 
 void GameResultTakePhotoWindow::UpFinish(std::string path) {
   SCRIPTED(GameResultTakePhotoWindow, UpFinish, path);
-  Offer(path);
+  OpenShareWindow(path);
 }
 
 void GameResultTakePhotoWindow::OnCloseClick() {
@@ -165,7 +165,7 @@ void TakePhotoWindow::OnOpen(Args pars) {
 
 void TakePhotoWindow::UpFinish(std::string url) {
   SCRIPTED(TakePhotoWindow, UpFinish, url);
-  if (IsOpen()) Offer(url);
+  if (IsOpen()) OpenShareWindow(url);
 }
 
 void TakePhotoWindow::OnCloseClick() {

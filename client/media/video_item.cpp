@@ -16,7 +16,7 @@ FIELDS(VideoItem, labName, labComment, labHot, modename, btnPlay, btnPraise, btn
 
 namespace {
 
-void Tell(MsgAction action, Args pars) {
+void RaiseEvent(MsgAction action, Args pars) {
   ClientMsgDispatcher::Instance().Dispatch(MH_PersonVideo, action, std::move(pars));
 }
 
@@ -119,7 +119,7 @@ void VideoItem::MineFileUpFinish(Value job, bool ok, std::string serverres, Medi
   info->upfinish = true;
   info->upok = ok;
   info->date = std::to_string(static_cast<std::int64_t>(Client::Instance().ServerTime()));
-  Tell(MA_PersonVideoUp, {ok, info->ext});
+  RaiseEvent(MA_PersonVideoUp, {ok, info->ext});
 }
 
 void VideoItem::OnTakeOutClick() {
@@ -144,7 +144,7 @@ void VideoItem::OnDelClick() {
 void VideoItem::Delete(std::shared_ptr<MyMedia_Info> info) {
   if (!info->media_info) {
     Files::Delete(info->localRecord->filepath);
-    return Tell(MA_PersonVideo, {info});
+    return RaiseEvent(MA_PersonVideo, {info});
   }
   const auto id = info->media_info->mediaid;
   if (deletion && !deletion->delfinish && deletion->mediaid == id) return;
@@ -162,7 +162,7 @@ void VideoItem::MineFileDelFinish(Value job, bool ok, std::string serverres, Med
   info->delok = ok;
   info->serverres = serverres;
   if (ok)
-    Tell(MA_PersonVideo, {info});
+    RaiseEvent(MA_PersonVideo, {info});
   else
     TopUI::Instance().ShowTip(Format(Helper::GetLanguage("video_not_deleted"), serverres));
 }

@@ -31,7 +31,9 @@ class VideoItem : public ChildWindow {
   bool isLocal = false, isMySelf = false;
 
  private:
-  bool IsUping() const { return upload && !upload->upfinish && upload->upMediaFileToWWW; }  // false on cancel
+  bool IsUping() const {
+    return upload && !upload->upfinish && upload->upMediaFileToWWW;
+  }  // not if cancelled
   void Delete(std::shared_ptr<MyMedia_Info> info);
   Held<UpMediaFileInfo> upload;
   Held<DelMediaFileInfo> deletion;

@@ -3,7 +3,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/net/answers.hpp"
 #include "client/net/client.hpp"
-#include "client/net/numbered.hpp"
+#include "client/net/request_number.hpp"
 #include "client/protocol/messages/account.hpp"
 
 CLASS(AddTempMsgHandle, Object);
@@ -30,7 +30,7 @@ AddTempMsgHandle* AddTempMsgHandle::Ask(const std::shared_ptr<Message>& request,
   wait->ids = Frames::ReadIds(request->Encode());  // the answer has the same ids
   wait->Listen();
   TimerManager::Instance().AddTimer(kSeconds, {wait, &AddTempMsgHandle::OnTimeOut});
-  if (Numbered::IsWanted()) {
+  if (RequestNumber::IsWanted()) {
     wait->paidAt = Time::Real();
     wait->newLine = {MH_Reconnect, MA_Refresh,
                      [wait](Args news) {  // no answer comes after a reconnect

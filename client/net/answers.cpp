@@ -10,10 +10,10 @@ namespace {
 
 double lastHeard = 0;
 std::deque<double> pings;     // unanswered
-double lastAnsweredPing = 0;  // its sending time
+double lastAnsweredPing = 0;  // sending time
 
 template <class Ping>
-bool Is(Frames::Ids message) {
+bool IsPing(Frames::Ids message) {
   return message.id1 == static_cast<int>(Ping::kFamily) && message.id2 == static_cast<int>(Ping::kMessage);
 }
 
@@ -29,12 +29,12 @@ bool Answers::MayStillCome(double asked) {
 }
 
 void Answers::NoteSent(Frames::Ids message) {
-  if (Is<Qm::CS_PacketLoginPingReq>(message)) pings.push_back(Time::Real());
+  if (IsPing<Qm::CS_PacketLoginPingReq>(message)) pings.push_back(Time::Real());
 }
 
 void Answers::NoteHeard(Frames::Ids message) {
   lastHeard = Time::Real();
-  if (pings.empty() || !Is<Qm::CS_PacketLoginPingRes>(message)) return;
+  if (pings.empty() || !IsPing<Qm::CS_PacketLoginPingRes>(message)) return;
   lastAnsweredPing = pings.front();
   pings.pop_front();
 }

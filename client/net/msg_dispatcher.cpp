@@ -37,8 +37,8 @@ void MsgDispatcher::Unregister(PacketID id1, PacketID2 id2, HandleMsgCallback ha
 void MsgDispatcher::Dispatch(PacketID id1, PacketID2 id2, const Bytes& stream) {
   SCRIPTED(MsgDispatcher, Dispatch, id1, id2, stream);
   if (GuideTrigger::IsGuiding())
-    GuideTrigger::Tell(GuideTriggerType::GTT_GetServerMsg,
-                       Format("{0}|{1}", static_cast<int>(id1), static_cast<int>(id2)));
+    GuideTrigger::ReportTrigger(GuideTriggerType::GTT_GetServerMsg,
+                                Format("{0}|{1}", static_cast<int>(id1), static_cast<int>(id2)));
   auto found = lists.find(Key(id1, id2));
   if (found == lists.end()) return;
   auto list = found->second;
@@ -58,7 +58,7 @@ namespace {
 // Disables a handler whose owner is gone, in case a script's `Unregister` left it in the list.
 const Bytes kLastCall;
 
-HandleMsgCallback UntilLastCall(HandleMsgCallback handler) {
+HandleMsgCallback DisableAfterLastCall(HandleMsgCallback handler) {
   return [handler = std::move(handler), isOver = false](const Bytes& stream) mutable {
     isOver |= &stream == &kLastCall;
     if (!isOver) handler(stream);
@@ -72,7 +72,7 @@ MsgListening::MsgListening(MsgDispatcher& to, PacketID family, PacketID2 message
   dispatcher = &to;
   id1 = family;
   id2 = message;
-  handler = UntilLastCall(std::move(callback));
+  handler = DisableAfterLastCall(std::move(callback));
   to.Register(id1, id2, handler);
 }
 

@@ -2,9 +2,9 @@
 
 #include "client/core/rc4.hpp"
 #include "client/net/answers.hpp"
-#include "client/net/asking.hpp"
 #include "client/net/frames.hpp"
-#include "client/net/numbered.hpp"
+#include "client/net/request_number.hpp"
+#include "client/net/request_recorder.hpp"
 #include "client/net/tcp_client.hpp"
 
 namespace Qm {
@@ -20,7 +20,7 @@ bool PBChannel::Send(const std::shared_ptr<Message>& message) {
 bool PBChannel::SendBuffer(const Bytes& bytes) {
   SCRIPTED(PBChannel, SendBuffer, bytes);
   if (!client.CanSend() || awaitsKey) return false;
-  std::string body = Frames::NumberInFront(Numbered::Take()) + bytes;
+  std::string body = Frames::NumberInFront(RequestNumber::Take()) + bytes;
   body += static_cast<char>(messageIndex);
   auto frame = Frames::Pack(std::move(body), key);
   if (!frame) {
@@ -29,7 +29,7 @@ bool PBChannel::SendBuffer(const Bytes& bytes) {
   }
   if (!client.Write(std::move(*frame))) return false;
   Answers::NoteSent(Frames::ReadIds(bytes));
-  Asking::Note(bytes);
+  RequestRecorder::Record(bytes);
   messageIndex = (messageIndex + 1) & 0xff;
   return true;
 }
@@ -38,7 +38,7 @@ void PBChannel::Handle(Bytes body) {
   Frames::Decipher(body, key);
   auto ids = Frames::ReadIds(body);
   Answers::NoteHeard(ids);
-  Numbered::NoteHeard(ids.number);
+  RequestNumber::NoteHeard(ids.number);
   body.erase(0, Frames::NumberInFront(ids.number).size());
   client.Dispatcher->Dispatch(static_cast<PacketID>(ids.id1), static_cast<PacketID2>(ids.id2), body);
 }

@@ -2,7 +2,7 @@
 
 #include "client/core/prefab_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
-#include "client/net/asking.hpp"
+#include "client/net/request_recorder.hpp"
 
 void Payment::Await(UIWindow& window) {
   busy = PrefabManager::Load("UI/boxes/paying", window.Root.get());
@@ -16,7 +16,7 @@ bool Payment::Ask(Qm::PacketID2 message, const std::function<void()>& send) {
   askedAt = Time::Real();
   busy->SetActive(true);
   busy->Need("Late")->SetActive(false);
-  const Asking asking;  // this class shows late answers itself
+  const RequestRecorder recorder;  // this class shows late answers itself
   return awaited.Ask(send);
 }
 
@@ -37,7 +37,7 @@ void Payment::ShowWhenLate() {
   if (!IsOnItsWay()) return;
   const bool isSaid = busy->Parent()->Find("Late") != nullptr;  // already shown by AskWhileOpen
   busy->Need("Late")->SetActive(!isSaid && Time::Real() > askedAt + kSilence);
-  const Asking asking;
+  const RequestRecorder recorder;
   awaited.CheckOverdue();
 }
 

@@ -2,8 +2,8 @@
 
 #include "client/core/prefab_manager.hpp"
 #include "client/net/answers.hpp"
-#include "client/net/asking.hpp"
 #include "client/net/client.hpp"
+#include "client/net/request_recorder.hpp"
 
 namespace {
 
@@ -37,9 +37,10 @@ class LateAnswers : public Component, public Ears {
 };
 
 void Ask(const Ref<Node>& root, const std::function<void()>& question) {
-  Asking asking;
+  RequestRecorder recorder;
   question();
-  if (root && root->IsActive()) root->GetOrAdd<LateAnswers>()->Await(asking.questions);  // else it has closed
+  if (root && root->IsActive())
+    root->GetOrAdd<LateAnswers>()->Await(recorder.questions);  // else it has closed
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ class Drafts : public Singleton<Drafts> {
   void Forget(std::string line);                     // the recipient is gone: drops texts on their way, too
   void Return(std::string line, std::string words);  // refused or lost text: shown once the line is empty
   // Sent texts without an answer. Each `way` is answered in the order of sending, until the connection ends.
-  // A paid text has a number, see Numbered.
+  // A paid text has a number, see RequestNumber.
   void Await(const std::string& way, const std::string& line, const std::string& words,
              std::int64_t number = 0);
   void Answer(const std::string& way, bool hasArrived);

@@ -161,7 +161,7 @@ void UIWindow::EnableTaps(bool on) {
 
 void UIWindow::WaiteOpen(Args pars) {
   SCRIPTED(UIWindow, WaiteOpen, pars);
-  GuideTrigger::Tell(GuideTriggerType::GTT_OpenWindow, Name());
+  GuideTrigger::ReportTrigger(GuideTriggerType::GTT_OpenWindow, Name());
 }
 
 bool UIWindow::Close() {
@@ -197,7 +197,7 @@ void UIWindow::TweenFinish(Args pars) {
   }
   inCloseHook = false;
   if (!opened) {  // else OnClose reopened it
-    GuideTrigger::Tell(GuideTriggerType::GTT_CloseWindow, Name());
+    GuideTrigger::ReportTrigger(GuideTriggerType::GTT_CloseWindow, Name());
     Hide();
     if (ConfigData->closeDelete) DestroyNow(Root.get());
   }

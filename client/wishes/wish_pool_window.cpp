@@ -140,8 +140,9 @@ bool WishPoolWindow::HasOpenWish() const {
 void WishPoolWindow::UpateCDTime() {
   SCRIPTED(WishPoolWindow, UpateCDTime);
   const int wait = HasOpenWish() ? CDTIME - std::ranges::min(MyWishLst, {}, &WishInfo::lastsec)->lastsec : 0;
-  LabColdTime->SetText(wait < 1 ? Helper::GetLanguage(kMayWish)
-                                : Format(Helper::GetLanguage(kMayWishIn), TimeText(Spans::RoundedUp(wait))));
+  LabColdTime->SetText(wait < 1
+                           ? Helper::GetLanguage(kMayWish)
+                           : Format(Helper::GetLanguage(kMayWishIn), TimeText(Spans::RoundUpToUnit(wait))));
 }
 
 // The days of GetTimeText do not fit into a sentence.
@@ -154,8 +155,8 @@ std::string WishPoolWindow::TimeText(std::int64_t seconds) {
 std::string WishPoolWindow::GetTimeText(unsigned seconds) {
   SCRIPTED(WishPoolWindow, GetTimeText, seconds);
   using namespace Spans;
-  const auto [count, text] = InOneUnit(ClampToInt(std::int64_t{seconds}),
-                                       {{kDay, Texts::kForDays}, {kHour, kHours}, {kMinute, kMinutes}});
+  const auto [count, text] = CountInOneUnit(ClampToInt(std::int64_t{seconds}),
+                                            {{kDay, Texts::kForDays}, {kHour, kHours}, {kMinute, kMinutes}});
   return count ? Format(Helper::GetLanguage(text), count) : "";
 }
 

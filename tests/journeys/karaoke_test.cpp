@@ -61,7 +61,7 @@ struct KaraokeJourney : InSong {
     return clip;
   }
   void LeaveDuringTheSong(const std::string& screen) {
-    Until("her voice", [&] { return room()._receiveAudioBuffer->Player()->Played() > 0; }, 60);
+    Until("her voice", [&] { return room()._receiveAudioBuffer->Player()->PlayedSamples() > 0; }, 60);
     Tap(screen + "TopLeft/Return");
     Tap("MessageBoxWindow/Mask/Background/OK");
     WaitFor(kHall + "BottomRight/Create");

@@ -8,7 +8,7 @@ void Plan(DanceGame& game, PerfectPlayer& hands) {
   constexpr float kStroke = 0.9f;  // chart lines per press
   auto& panel = dynamic_cast<VosDanceController&>(*game.m_Controller);
   auto point = [&](DanceKeyIndex key) {
-    return OverPanel::OnScreen(panel.GetKey(static_cast<int>(key))->node);
+    return OverPanel::ScreenPointOf(panel.GetKey(static_cast<int>(key))->node);
   };
   for (auto& [finger, notes] : panel.m_AllShortNotes)
     for (auto& note : notes)

@@ -19,7 +19,7 @@ class SmallChatBoard : public ChatBoard {
   bool _isbig = false;
 
  private:
-  void Expand(bool big, bool slides);
+  void SetExpanded(bool big, bool slides);
 };
 
 class SmallChatBoardCoupleHouse : public SmallChatBoard {};
@@ -42,7 +42,7 @@ void SmallChatBoard::OnInit() {
 void SmallChatBoard::OnOpen(Args pars) {
   SCRIPTED(SmallChatBoard, OnOpen, pars);
   ChatBoard::OnOpen(pars);
-  Child("Chat_S/ButtonUp/btn").SetActive(false);  // scripts may show them
+  Child("Chat_S/ButtonUp/btn").SetActive(false);  // hidden unless scripts show them
   Child("Chat_S/ButtonDown/btn").SetActive(false);
 }
 
@@ -59,7 +59,7 @@ void SmallChatBoard::onChatCoupleHouseRes(const Bytes& ms) {
 
 void SmallChatBoard::onDaLaBaHengFuRes(const Bytes& ms) { SCRIPTED(SmallChatBoard, onDaLaBaHengFuRes, ms); }
 
-void SmallChatBoard::Expand(bool big, bool slides) {
+void SmallChatBoard::SetExpanded(bool big, bool slides) {
   if (isanim || std::exchange(_isbig, big) == big) return;
   const auto by = static_cast<float>(big ? moveupheight : -moveupheight);
   const float seconds = slides ? std::abs(by) / _movespeed : 0;
@@ -75,12 +75,12 @@ void SmallChatBoard::Expand(bool big, bool slides) {
 
 void SmallChatBoard::beginMoveUp(bool recalcanimtime) {
   SCRIPTED(SmallChatBoard, beginMoveUp, recalcanimtime);
-  Expand(true, recalcanimtime);
+  SetExpanded(true, recalcanimtime);
 }
 
 void SmallChatBoard::beginMoveDown(bool recalcanimtime) {
   SCRIPTED(SmallChatBoard, beginMoveDown, recalcanimtime);
-  Expand(false, recalcanimtime);
+  SetExpanded(false, recalcanimtime);
 }
 
 void SmallChatBoard::OnUpClick() {

@@ -83,7 +83,7 @@ int SmallChatBoardRoom::CalcCurChatMaxIdx2() {
 
 void SmallChatBoardRoom::OnEnlargeClick() {
   SCRIPTED(SmallChatBoardRoom, OnEnlargeClick);
-  if (ChatInfo::IsSongSung()) return TopUI::Instance().ShowTip(kOpensAfterTheSong);
+  if (ChatInfo::IsSongRunning()) return TopUI::Instance().ShowTip(kOpensAfterTheSong);
   ChatBoard::OnEnlargeClick();
 }
 

@@ -31,10 +31,10 @@ class SmallChatBoardRoom : public ChatBoard {
   Held<ChatInfo::ChatListUI> chatListUIRoom;
   Ref<Node> chat_r;
   int _chatuitype = kNormal;
-  int moveupheight1 = 32, moveupheight2 = 107;  // added when expanded: to the upper list, to the room's
+  int moveupheight1 = 32, moveupheight2 = 107;  // height gained when expanded: upper list, room's list
 
  private:
   void MoveTo(Layout layout, bool atOnce);
   void ShowUpperList(bool shown);
-  float upperHeight = 0;  // lost by the upper list when it hides
+  float upperHeight = 0;  // height that the upper list loses when hidden
 };

@@ -122,10 +122,10 @@ void TalkWindow::BindInput() {
 }
 
 // Windows that replace each other around a song share this draft.
-static std::string Line() { return ChatManager::DraftOf(ChatChannel::Room, 0); }
+static std::string RoomDraft() { return ChatManager::DraftOf(ChatChannel::Room, 0); }
 
 void TalkWindow::ShowDraft() {
-  if (sendmultiInput) sendmultiInput->SetValue(Drafts::Instance().Of(Line()));
+  if (sendmultiInput) sendmultiInput->SetValue(Drafts::Instance().Of(RoomDraft()));
 }
 
 void TalkWindow::StartWriting() {
@@ -144,7 +144,7 @@ void TalkWindow::SendMultiInputOnChange() {
   Label* measure = Child(Format("{0}/LabelContent", kLine)).Need<Label>();  // this label can draw faces
   sendmultiInput->SetValue(
       ChatManager::Shortened(sendmultiInput->Value(), measure, Helper::GetGlobalConfig("CHAT_MAX_NUM")));
-  Drafts::Instance().Keep(Line(), sendmultiInput->Value());
+  Drafts::Instance().Keep(RoomDraft(), sendmultiInput->Value());
 }
 
 void TalkWindow::OnSendMultiSendButtonClick() {
@@ -155,7 +155,7 @@ void TalkWindow::OnSendMultiSendButtonClick() {
   ShowDraft();  // restores unsent text
 }
 
-// Skips what the chat manager or chat window shows.
+// Skips errors that the chat manager or chat window shows.
 void TalkWindow::ShowRefusal(const Bytes& ms) {
   using enum ret_error_code;
   const auto code = Message::Read<CS_PacketChatRoomRes>(ms)->res;
@@ -198,14 +198,14 @@ void TalkWindow::OnMultiSoundRecordPress(Node* button, bool press) {
   SCRIPTED(TalkWindow, OnMultiSoundRecordPress, button, press);
   multisoundpress = press;
   if (!press) {
-    if (std::exchange(soundRecordTag, false)) ChatRecord::Tell(ChatSoundEventType::CancelRecord);
+    if (std::exchange(soundRecordTag, false)) ChatRecord::RaiseEvent(ChatSoundEventType::CancelRecord);
   } else if (!RefusesVoice() && !UIManager::GetWindow("ChatRecordWindow")) {
     ChatRecord::Instance().IsValid({this, &TalkWindow::BeginRecording});
   }
 }
 
 void TalkWindow::BeginRecording() {
-  if (!multisoundpress) return;  // released before the permission came
+  if (!multisoundpress) return;  // button released before the permission came
   soundRecordTag = true;
   UIManager::OpenWindow("ChatRecordWindow", {ChatChannel::Room, 0});
 }

@@ -23,7 +23,7 @@ class TalkWindow : public ListWindow {
   void RedIconReSet(Args pars);
   void onSoundNotice(Args pars);
 
-  void StartWriting();                                 // for a button; also opens the keyboard
+  void StartWriting();                                 // focuses the input; called by a button
   static void KeepFocusAfterReturn(InputField* line);  // for the next message
   void SendMultiInputOnChange();
   void OnSendMultiSendButtonClick();
@@ -44,7 +44,7 @@ class TalkWindow : public ListWindow {
   Node& Child(const std::string& path) override { return *GetChild(corner + path); }
   void BindInput();
   void ShowDraft();
-  void ReleaseVoiceButton();  // when the button disappears
+  void ReleaseVoiceButton();  // call when the button disappears
 
   static constexpr const char* kLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElement";
   static constexpr const char* kSystemLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElementSys";

@@ -89,8 +89,8 @@ float ChatBubble::LineStart(bool right) const {
   return (right ? head : -head) + kBesideHead;
 }
 
-// Avoids the window's parts, faces and newer bubbles. Longer lines may move farther over their speaker's
-// head; away from it, or near feet, they would seem to be another player's.
+// Avoids the window's parts, faces and newer bubbles, but stays near the speaker's head, so that the line
+// does not seem another player's. Longer lines may move farther up.
 void ChatBubble::FindPlace(FreePlaces& places) {
   constexpr float kNear = 120, kSpeed = 20;
   if (!_root->IsActive()) return way.reset(), aside.reset();
@@ -115,14 +115,14 @@ void ChatBubble::Show(bool s) {
 void ChatBubble::UpdateMousePos() {
   SCRIPTED(ChatBubble, UpdateMousePos);
   if (!_mousebone || !_cam) return;
-  const auto head = PlaceOf(kAboveFace, *_root->Parent());
+  const auto head = PointNearHead(kAboveFace, *_root->Parent());
   if (head) _root->SetLocalPosition({head->x + (_curtype ? kBesideHead : -kBesideHead), head->y, 0});
   const auto face = Face();
   _root->SetActive(_isShow && face && FreePlaces::Meet(*face, InterfaceRoot::FullRect()));
 }
 
 // Returns a point near the head bone; none behind the camera.
-std::optional<Vector2> ChatBubble::PlaceOf(Vector3 fromBone, const Node& space) const {
+std::optional<Vector2> ChatBubble::PointNearHead(Vector3 fromBone, const Node& space) const {
   const auto interface = InterfaceCamera::For(_root.get());
   if (!_mousebone || !_cam || !interface) return {};
   const Vector3 onScreen = _cam->WorldToScreen(_mousebone->Position() + fromBone);
@@ -133,7 +133,7 @@ std::optional<Vector2> ChatBubble::PlaceOf(Vector3 fromBone, const Node& space) 
 std::optional<Rect> ChatBubble::Face() const {
   constexpr float kBelowHair = 0.58f;
   const Node& space = *_root->Parent()->Parent();
-  const auto low = PlaceOf(Vector3(0), space), high = PlaceOf(kAboveFace * kBelowHair, space);
+  const auto low = PointNearHead(Vector3(0), space), high = PointNearHead(kAboveFace * kBelowHair, space);
   if (!low || !high) return {};
   const float size = high->y - low->y;
   return Rect{low->x - size, low->y, 2 * size, size};
@@ -198,11 +198,11 @@ void WaitingRoomChatBubble::OnOpen(Args pars) {
 bool WaitingRoomChatBubble::OnUpdate(float seconds) {
   SCRIPTED(WaitingRoomChatBubble, OnUpdate, seconds);
   for (auto& [usersn, bubble] : _ChatBubbleList) bubble->Update(seconds);
-  Arrange();
+  ArrangeBubbles();
   return false;
 }
 
-void WaitingRoomChatBubble::Arrange() {
+void WaitingRoomChatBubble::ArrangeBubbles() {
   places.Clear(InterfaceRoot::FullRect());
   for (auto* cover : WordCover::Shown())
     if (!cover->node->IsBelow(Root.get())) places.Take(cover->node->Need<Widget>()->BoundsIn(Root.get()));
@@ -217,15 +217,15 @@ void WaitingRoomChatBubble::Arrange() {
 
 void WaitingRoomChatBubble::onChatRoomRes(const Bytes& ms) {
   SCRIPTED(WaitingRoomChatBubble, onChatRoomRes, ms);
-  Say(ChatMessage::CreateByMsg(Message::Read<Qm::CS_PacketChatRoomRes>(ms)));
+  ShowMessage(ChatMessage::CreateByMsg(Message::Read<Qm::CS_PacketChatRoomRes>(ms)));
 }
 
 void WaitingRoomChatBubble::onChatCoupleHouseRes(const Bytes& ms) {
   SCRIPTED(WaitingRoomChatBubble, onChatCoupleHouseRes, ms);
-  Say(ChatMessage::CreateByMsg(Message::Read<Qm::CS_PacketBabyRoomTalkRes>(ms)));
+  ShowMessage(ChatMessage::CreateByMsg(Message::Read<Qm::CS_PacketBabyRoomTalkRes>(ms)));
 }
 
-void WaitingRoomChatBubble::Say(const ChatMessage::Ptr& line) {
+void WaitingRoomChatBubble::ShowMessage(const ChatMessage::Ptr& line) {
   if (!line || !_ChatBubbleList.contains(line->sendusersn)) return;
   const auto speaker = _ChatBubbleList[line->sendusersn];
   speaker->neighbours.clear();

@@ -39,10 +39,10 @@ class ChatBubble : public Object {
   float Fill();  // fills in text; returns width
   bool HasRoom(float width, bool right) const, IsOverAnother(float width, bool right) const;
   float LineStart(bool right) const;  // x offset from the middle to a line's start
-  std::optional<Vector2> PlaceOf(Vector3 fromBone, const Node& space) const;
+  std::optional<Vector2> PointNearHead(Vector3 fromBone, const Node& space) const;
   Ref<Widget> cover;             // sized like the skin; names avoid it
-  std::optional<Vector2> way;    // from beside the head to a free place
-  std::optional<Vector3> aside;  // progress along `way`
+  std::optional<Vector2> way;    // offset from beside the head to a free place
+  std::optional<Vector3> aside;  // current offset along `way`
 };
 
 // The bubbles of a room or a house. It opens with the first avatar and closes with the last.
@@ -62,7 +62,7 @@ class WaitingRoomChatBubble : public UIWindow {
   std::map<int, std::shared_ptr<ChatBubble>> _ChatBubbleList;  // by player
 
  private:
-  void Say(const ChatMessage::Ptr& line);
-  void Arrange();
+  void ShowMessage(const ChatMessage::Ptr& line);
+  void ArrangeBubbles();
   FreePlaces places;
 };

@@ -41,7 +41,7 @@ class BannerWindow : public UIWindow {
   std::map<int, Ref<Node>> selectlists;  // selection marks, by item
 
  private:
-  void Hear(const Bytes& ms);
+  void HandleAnswer(const Bytes& ms);
   Payment payment;
   int shownPrice = 0;
 };
@@ -75,7 +75,7 @@ constexpr const char* kReport = "sendhf";
 
 void BannerWindow::OnInit() {
   SCRIPTED(BannerWindow, OnInit);
-  payment.Watch<CS_PacketChatHengfuRes>(*this, {this, &BannerWindow::Hear});
+  payment.Watch<CS_PacketChatHengfuRes>(*this, {this, &BannerWindow::HandleAnswer});
 }
 
 void BannerWindow::OnOpen(Args pars) {
@@ -170,7 +170,7 @@ void BannerWindow::RequestSendBannerMsg() {
   });
 }
 
-void BannerWindow::Hear(const Bytes& ms) {
+void BannerWindow::HandleAnswer(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
   if (!answer->sourcesn)  // simulated, or refused
     std::tie(answer->sourcesn, answer->itemcode) = std::pair(RoleManager::Instance().UID(), iUseId);

@@ -29,7 +29,7 @@ std::string WordsOf(const ChatMessage& message) {
   return message.IsVoice() ? Helper::GetLanguage("horn_voice") : message.content;
 }
 
-// Waits; pauses below a dialog, but for at most a minute.
+// Waits; pauses while a dialog covers the horn, for at most a minute.
 Routine WaitUntilRead(float seconds) {
   constexpr float kIsNews = 60;
   for (float age = 0; seconds > 0 && age < kIsNews; age += Time::Frame()) {

@@ -17,7 +17,7 @@ void ChatChannelPop::Start() {
   if (_animfinish) ShowHeight(_minheight);
 }
 
-// Hiding it stops its routine.
+// Ends the animation at once, since hiding stops its routine.
 void ChatChannelPop::OnDisable() {
   LuaBehaviour::OnDisable();
   _isopen = false;

@@ -44,7 +44,7 @@ void ChatItemBase::OnceSetUI() {
   if (!std::exchange(onceSetUI, true)) SetUI();
 }
 
-void ChatItemBase::Renew() {
+void ChatItemBase::Refresh() {
   PreCalcDimension();
   if (!root) return;
   root->Need<Widget>()->SetHeight(height);

@@ -25,7 +25,7 @@ class ChatItemBase : public Object {
   void AddToBorad(Node* content, int top);
   void InitUI();
   void OnceSetUI();  // fills `root` once
-  void Renew();      // call after the content changed
+  void Refresh();    // call after the content changed
   void Destroy();
 
   Ref<ChatItemManagerBase> chatItemManager;

@@ -32,7 +32,7 @@ namespace {
 
 constexpr int kYouSayTo = 2507, kPlayerSays = 2508, kWhisper = 4119, kGoToTheirRoom = 4226,
               kAfterTheSong = 9168;
-const char* ColorOf(ChatChannel channel) {
+const char* ChannelColor(ChatChannel channel) {
   switch (channel) {
     case ChatChannel::World:
     case ChatChannel::Area:
@@ -68,7 +68,7 @@ int HeightOf(Label& label, const std::string& text) {
 
 }  // namespace
 
-bool ChatInfo::IsSongSung() {
+bool ChatInfo::IsSongRunning() {
   const auto& room = Room::CurrentRoom();
   return room && Room::IsGaming() && room->RoomInfo->gamemode == Qm::GAMEMODE::SINGLE_GAMEMODE_KSONG;
 }
@@ -77,14 +77,14 @@ bool ChatInfo::IsSongSung() {
 
 bool ChatItemNamed::JudgeTipRight(OnIntChange fun, int sn) {
   SCRIPTED(ChatItemNamed, JudgeTipRight, fun, sn);
-  if (IsSongSung()) return TopUI::Instance().ShowTip(kAfterTheSong), false;
+  if (IsSongRunning()) return TopUI::Instance().ShowTip(kAfterTheSong), false;
   fun(sn);
   return true;
 }
 
 void ChatItemNamed::OpenMenu(Node* touched, int sn) {
   const auto touch = InterfaceCamera::CurrentTouch();
-  if (touch && SecondTaps::MayMeanOtherRow(touch->id)) return;  // a neighbour has just slid there
+  if (touch && SecondTaps::MayMeanOtherRow(touch->id)) return;  // the tap meant another line
   Vector2 finger;
   if (sn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(touched, finger)) return;
   // The menu keeps its item alive: the board may close or drop it before a choice.
@@ -145,7 +145,7 @@ std::string ChatItemHall::GetName() {
       chatInfo->channel == ChatChannel::Room && dynamic_cast<ChatItemManagerRoom*>(chatItemManager.get());
   const std::string tag = isInRoomsOwnList ? ""
                                            : Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel),
-                                                    ColorOf(chatInfo->channel));
+                                                    ChannelColor(chatInfo->channel));
   if (chatInfo->channel == ChatChannel::Sys)
     return Format("{2}[{1}]{0}:[-]", "", ChatManager::NICKCOLOR, tag);
   const int sn = chatInfo->GetSlotSn();

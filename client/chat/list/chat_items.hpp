@@ -5,7 +5,7 @@
 
 namespace ChatInfo {
 
-bool IsSongSung();  // true during a song in the player's room
+bool IsSongRunning();  // true during a song in the player's room
 
 // A line in which a player's name opens a menu.
 class ChatItemNamed : public ChatItemBase {

@@ -25,7 +25,7 @@ namespace {
 
 constexpr float kFollowSpeed = 500, kLongestFollow = 0.4f;  // keeps up with many new lines
 constexpr float kBottomAfterDrag = 200, kBottomAfterTask = 50;
-constexpr float kMargin = 60;                   // distance for having widgets
+constexpr float kMargin = 60;                   // lines this near to the view have widgets
 constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // lines removed at a time
 constexpr int kBehind = -1;                     // queue position: the end
 
@@ -51,13 +51,13 @@ void ChatListUI::Init(Node* board) {
   chatScrollView->wheelFactor = 0;
   chatScrollView->onDragStarted.Set({this, &ChatListUI::OnDragStarted});
   chatScrollView->onStoppedMoving.Set({this, &ChatListUI::OnDragFinished});
-  parent->onSizeChanged.Add({this, &ChatListUI::Fit});
-  Fit();
+  parent->onSizeChanged.Add({this, &ChatListUI::FitToBoard});
+  FitToBoard();
 }
 
 // Geometry. Unscrolled, the content's top is at the view's top.
 
-void ChatListUI::Fit() {
+void ChatListUI::FitToBoard() {
   const Vector2 size = parent->LocalSize();
   chatPanel->SetBaseClip({0, 0, size.x, size.y});
   chatWidget->node->SetLocalPosition({0, size.y / 2, 0});
@@ -71,11 +71,11 @@ float ChatListUI::MaxScroll(float view) const {
   return beyond > 0 ? beyond + chatPanel->ClipSoftness().y : 0;
 }
 
-void ChatListUI::ScrollTo(float scrolled) { chatScrollView->MoveBy({0, scrolled - Scrolled()}); }
+void ChatListUI::ScrollTo(float scrolled) { chatScrollView->MoveBy({0, scrolled - ScrollOffset()}); }
 
 bool ChatListUI::ScrollViewisBottom(float dis) {
   SCRIPTED(ChatListUI, ScrollViewisBottom, dis);
-  return likebottom || static_cast<float>(totalheight) - ViewHeight() - Scrolled() < dis;
+  return likebottom || static_cast<float>(totalheight) - ViewHeight() - ScrollOffset() < dis;
 }
 
 // Lines
@@ -87,7 +87,7 @@ void ChatListUI::Append(const ChatMessages& list) {
     totalheight += item.height;
   }
   if (std::ssize(chatItemList) >= ChatManager::kKeptLines + kDroppedAtOnce) DropOldest();
-  Fit();
+  FitToBoard();
 }
 
 void ChatListUI::DropOldest() {
@@ -104,7 +104,7 @@ void ChatListUI::KeepLinesInView(int lower) {
   if (!lower) return;
   const auto shift = static_cast<float>(lower);
   SpringPanel::Stop(root.get());
-  ScrollTo(std::max(0.0f, Scrolled() + shift));
+  ScrollTo(std::max(0.0f, ScrollOffset() + shift));
   if (curtask) curtask->beginpos.scrolled += shift, curtask->endpos.scrolled += shift;
 }
 
@@ -112,8 +112,8 @@ void ChatListUI::KeepLinesInView(int lower) {
 void ChatListUI::ShowNewName(int player) {
   for (auto& [slot, item] : chatItemManager->chatItemList)
     if (const auto& line = *item->chatInfo; line.sendusersn == player || line.recvusersn == player)
-      item->Renew();
-  const auto read = std::ranges::find_if(chatItemList, [&](auto& item) { return item->h >= Scrolled(); });
+      item->Refresh();
+  const auto read = std::ranges::find_if(chatItemList, [&](auto& item) { return item->h >= ScrollOffset(); });
   auto top = [&] { return read == chatItemList.end() ? totalheight : (*read)->h; };
   const int before = top();
   totalheight = 0;
@@ -121,7 +121,7 @@ void ChatListUI::ShowNewName(int player) {
     item->AddToBorad(chatWidget->node, totalheight);
     totalheight += item->height;
   }
-  Fit();
+  FitToBoard();
   KeepLinesInView(top() - before);
   ScrollViewgoMoveButtonSlow();
   CheckAllChatState();
@@ -161,7 +161,7 @@ void ChatListUI::CheckAllChatState() {
   SCRIPTED(ChatListUI, CheckAllChatState);
   if (scrollviewismove && shownumlimitprogress > 0 && CalcCurShowNumLimitProgress() < shownumlimitprogress)
     SetShowNumLimitProgress(shownumlimitprogress);
-  const float top = Scrolled() - kMargin, bottom = Scrolled() + ViewHeight() + kMargin;
+  const float top = ScrollOffset() - kMargin, bottom = ScrollOffset() + ViewHeight() + kMargin;
   for (bool show : {false, true})  // hide first, so that widgets can be recycled
     for (auto& item : chatItemList) {
       const bool isNear =
@@ -188,7 +188,7 @@ float ChatListUI::CalcShowNumLimitProgress() {
 float ChatListUI::CalcCurShowNumLimitProgress() {
   SCRIPTED(ChatListUI, CalcCurShowNumLimitProgress);
   const float beyond = static_cast<float>(totalheight) - ViewHeight();
-  return beyond > 0 ? Clamp01(Scrolled() / beyond) : 1;
+  return beyond > 0 ? Clamp01(ScrollOffset() / beyond) : 1;
 }
 
 void ChatListUI::SetShowNumLimitProgress(float t) {
@@ -289,7 +289,7 @@ void ChatListUI::ScrollViewgoMoveButtonSlowExcu() {
   SCRIPTED(ChatListUI, ScrollViewgoMoveButtonSlowExcu);
   const auto end = std::make_shared<UIPosInfo>(Geometry());
   if (inbottom) end->scrolled = MaxScroll(end->boardh);
-  const float time = std::min(std::abs(end->scrolled - Scrolled()) / kFollowSpeed, kLongestFollow);
+  const float time = std::min(std::abs(end->scrolled - ScrollOffset()) / kFollowSpeed, kLongestFollow);
   AddTask(std::make_shared<UIPosInfo>(Geometry()), end, time, nullptr, nullptr, nullptr);
 }
 

@@ -30,7 +30,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void ScrollViewgoTop();
   void PrivateScrollViewgoBottom();  // after pending movements
   void ScrollViewgoMoveButtonSlow();
-  void SetViewSize(float h, Pivot point, float time);  // adds h; edge `point` stays
+  void SetViewSize(float h, Pivot point, float time);  // adds `h`; the edge at `point` stays
   bool ScrollViewisBottom(float dis);
   void CheckAllChatState();  // creates widgets only for lines in and near the view
   bool CheckNeedShow(ChatItemBase* item);
@@ -98,11 +98,11 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   };
 
   float ViewHeight() const { return chatPanel->BaseClip().w; }
-  float Scrolled() const { return root->LocalPosition().y; }
-  UIPosInfo Geometry() const { return {chatBorad->LocalPosition().y, ViewHeight(), Scrolled()}; }
+  float ScrollOffset() const { return root->LocalPosition().y; }
+  UIPosInfo Geometry() const { return {chatBorad->LocalPosition().y, ViewHeight(), ScrollOffset()}; }
   float MaxScroll(float view) const;
   void ScrollTo(float scrolled);
-  void Fit();
+  void FitToBoard();
   void Append(const ChatMessages& list);
   void DropOldest();
   void KeepLinesInView(int lower);

@@ -9,7 +9,7 @@ namespace ChatInfo {
 class UserInfoItem : public Object {
  public:
   explicit UserInfoItem(Node* root);
-  void SetData(int sn, MethodCallback2 selfun, MethodCallback2 delfun, bool chosen);  // both get `sn`
+  void SetData(int sn, MethodCallback2 selfun, MethodCallback2 delfun, bool chosen);  // callbacks get `sn`
   int usersn() const { return root && root->IsActive() ? _usersn : 0; }
   void setState(bool chosen);
   void setRedIcon();

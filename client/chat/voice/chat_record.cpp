@@ -56,7 +56,7 @@ ChatRecord::ChatRecord() {
   Listen(MH_RESET, MA_RESET, [this](Args) { StopPlayChat(); });
 }
 
-void ChatRecord::Tell(ChatSoundEventType event, std::vector<Value> more) {
+void ChatRecord::RaiseEvent(ChatSoundEventType event, std::vector<Value> more) {
   more.insert(more.begin(), event);
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_SOUND, Args(std::move(more)));
 }
@@ -100,7 +100,7 @@ void ChatRecord::end() {
   wantsToRecord = false;
   _cliptime = _lastpos = 0;
   if (!std::exchange(_isrecording, false)) return;
-  // A stopped microphone has filled the clip, or never delivered.
+  // The microphone may have stopped by itself: then the clip is full, or empty.
   if (Microphone::IsRecording())
     _lastpos = Microphone::Position();
   else if (_curclip && Time::Real() - recordingSince >= _maxtime - 1)
@@ -111,7 +111,7 @@ void ChatRecord::end() {
   save2file();
 }
 
-ChatRecord::Job ChatRecord::TakeRecording() {
+ChatRecord::Job ChatRecord::MakeRecordingJob() {
   if (_cliptime <= 0 || !_curclip) return nullptr;
   auto job = std::make_shared<RecDataInfo>();
   job->speaker = RoleManager::Instance().UID();
@@ -137,17 +137,17 @@ void ChatRecord::Save(Job job, std::function<void()> then) {
 
 void ChatRecord::save2file() {
   SCRIPTED(ChatRecord, save2file);
-  auto job = TakeRecording();
+  auto job = MakeRecordingJob();
   if (!job) return;
   _lastrecordfilepath = job->_filepath;
   Save(job, [this, work = _workid] {
-    if (work == _workid) Tell(ChatSoundEventType::Record2File);
+    if (work == _workid) RaiseEvent(ChatSoundEventType::Record2File);
   });
 }
 
 void ChatRecord::save2fileandsend(ChatChannel channel, int sn) {
   SCRIPTED(ChatRecord, save2fileandsend, channel, sn);
-  auto job = TakeRecording();
+  auto job = MakeRecordingJob();
   if (!job) return;
   job->_channel = channel;
   job->_sn = sn;
@@ -167,9 +167,10 @@ void ChatRecord::FileUpFinish(Value upload, bool ok, std::string info, Keys keys
   SCRIPTED(ChatRecord, FileUpFinish, upload, ok, info, keys);
   auto sent = upload.To<Held<UpMediaFileInfo>>();
   if (ok && !keys["url"].empty())
-    return Tell(ChatSoundEventType::File2WWW, {true, sent->ext, keys["url"], CacheUnderMd5(sent->filepath)});
+    return RaiseEvent(ChatSoundEventType::File2WWW,
+                      {true, sent->ext, keys["url"], CacheUnderMd5(sent->filepath)});
   ShowFailure(ok || info.empty() ? Helper::GetLanguage(kNotKept) : info);
-  Tell(ChatSoundEventType::File2WWW, {false});
+  RaiseEvent(ChatSoundEventType::File2WWW, {false});
 }
 
 void ChatRecord::pushfile2www(Job job) {
@@ -200,7 +201,7 @@ void ChatRecord::ktvbegin() {
   SCRIPTED(ChatRecord, ktvbegin);
   _refuse = true;
   StopPlayChat();
-  Tell(ChatSoundEventType::Terminate);
+  RaiseEvent(ChatSoundEventType::Terminate);
 }
 
 void ChatRecord::ktvend() {

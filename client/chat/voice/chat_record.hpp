@@ -29,7 +29,7 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
   using Keys = std::map<std::string, std::string>;
 
   ChatRecord();
-  static void Tell(ChatSoundEventType event, std::vector<Value> more = {});
+  static void RaiseEvent(ChatSoundEventType event, std::vector<Value> more = {});
   void Update(float t);
 
   // Recording
@@ -76,7 +76,7 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
  private:
   static std::string CacheFile(const std::string& name);
   static void Silence(bool mute, float seconds = 100);  // mutes all other sound
-  Job TakeRecording();
+  Job MakeRecordingJob();
   void Save(Job job, std::function<void()> then);
   Job NewRequest(std::string path);
 

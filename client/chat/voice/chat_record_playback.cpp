@@ -11,11 +11,11 @@ namespace {
 constexpr float kLowestHertz = 100, kResonance = 2;
 constexpr double kLongestDownload = 15;
 
-Maybe<AudioSource> Speaker() {
+Maybe<AudioSource> VoiceSource() {
   return SoundController::Instance ? SoundController::Instance->UserSound() : nullptr;
 }
 
-void TellUnplayable() { TopUI::Instance().ShowTip(Helper::GetLanguage("voice_unplayable")); }
+void ShowUnplayableTip() { TopUI::Instance().ShowTip(Helper::GetLanguage("voice_unplayable")); }
 
 }  // namespace
 
@@ -45,7 +45,7 @@ void ChatRecord::playrec(std::shared_ptr<ChatMessage> chatinfo) {
 void ChatRecord::playrec(std::string url, std::string md5) {
   SCRIPTED(ChatRecord, playrec, url, md5);
   auto job = NewRequest({});
-  if (!VoiceContent{url, md5}.IsPlayable()) return TellUnplayable();
+  if (!VoiceContent{url, md5}.IsPlayable()) return ShowUnplayableTip();
   job->_filepath = CacheFile(Lower(md5));
   auto play = [self = Ref<ChatRecord>(this), job, md5](Value) {
     if (!self || job->request != self->requests) return;
@@ -54,7 +54,7 @@ void ChatRecord::playrec(std::string url, std::string md5) {
   };
   if (Files::Exists(job->_filepath)) return play({});
   const auto address = WebFileOperate::Instance().AtService(url);
-  if (address.empty()) return TellUnplayable();
+  if (address.empty()) return ShowUnplayableTip();
   auto file = std::make_shared<Qm::DownloadFile>(address, "", job->_filepath, 1, 0, false);
   file->md5 = Lower(md5);
   file->mostBytes = VoiceFile::kLargest;
@@ -86,8 +86,8 @@ void ChatRecord::playlocalfile(Job job) {
 
 void ChatRecord::playclip(Job job) {
   SCRIPTED(ChatRecord, playclip, job);
-  const auto speaker = Speaker();
-  if (job->_data.empty() || !speaker) return TellUnplayable();
+  const auto speaker = VoiceSource();
+  if (job->_data.empty() || !speaker) return ShowUnplayableTip();
   _isPlaying = true;
   if (_chatInfo) _chatInfo->SetVoiceRead();
   const auto& file = job->file;
@@ -100,7 +100,7 @@ void ChatRecord::playclip(Job job) {
   Silence(true);
   _playbeginTime = Sound::Clock();
   _playtotalTime = file.seconds;
-  Tell(ChatSoundEventType::BeginPlayHost, {PlayId()});
+  RaiseEvent(ChatSoundEventType::BeginPlayHost, {PlayId()});
 }
 
 void ChatRecord::StopPlayChat() {
@@ -108,9 +108,9 @@ void ChatRecord::StopPlayChat() {
   ++requests;  // cancels pending requests
   _isPlaying = false;
   _isPlayFinish = true;
-  if (const auto speaker = Speaker()) speaker->Stop();
+  if (const auto speaker = VoiceSource()) speaker->Stop();
   Silence(false);
-  Tell(ChatSoundEventType::CancelPlayHost, {PlayId()});
+  RaiseEvent(ChatSoundEventType::CancelPlayHost, {PlayId()});
 }
 
 float ChatRecord::PlaylastTime() const {

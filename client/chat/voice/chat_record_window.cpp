@@ -42,8 +42,8 @@ class ChatRecordWindow : public UIWindow {
 
  private:
   void EndRecording();
-  void TakeFile();
-  bool IsHeld();
+  void HandleRecording();
+  bool IsRecordButtonHeld();
   void CloseSelf() { Qm::UIManager::CloseWindow(Name()); }
 };
 
@@ -101,13 +101,13 @@ bool ChatRecordWindow::OnUpdate(float seconds) {
   _timebar->SetValue(_curtime / _totaltime);
   constexpr float kLag = 0.1f;  // the microphone stops by itself when its clip is full
   if (_curtime > _totaltime + kLag)
-    ChatRecord::Tell(FinishRecord);
-  else if (!IsHeld())
-    ChatRecord::Tell(CancelRecord);
+    ChatRecord::RaiseEvent(FinishRecord);
+  else if (!IsRecordButtonHeld())
+    ChatRecord::RaiseEvent(CancelRecord);
   return false;
 }
 
-bool ChatRecordWindow::IsHeld() {
+bool ChatRecordWindow::IsRecordButtonHeld() {
   const Args ping{std::vector<bool>()};
   ClientMsgDispatcher::Instance().Dispatch(MH_TickBeat, MA_SOUND, ping);
   return std::ranges::count(ping.Get<std::vector<bool>>(0), true) > 0;
@@ -136,7 +136,7 @@ void ChatRecordWindow::onSoundNotice(Args pars) {
     TopUI::Instance().ShowTip(kTooShort);
     CloseSelf();
   } else if (event == Record2File && !_nowrecording) {
-    TakeFile();
+    HandleRecording();
   } else if (event == CloseWindow || event == Terminate) {
     CloseSelf();
   } else if (event == File2WWW && !pars.Get<bool>(1)) {
@@ -147,7 +147,7 @@ void ChatRecordWindow::onSoundNotice(Args pars) {
   }
 }
 
-void ChatRecordWindow::TakeFile() {
+void ChatRecordWindow::HandleRecording() {
   auto& voices = ChatRecord::Instance();
   _recordfilepath = voices.lastrecordfilepath();
   if (_recordfilepath.empty()) return CloseSelf();

@@ -33,7 +33,7 @@ void SoundElement::Show(bool plays) {
 
 void ChatSoundRecord::SetChat(std::shared_ptr<ChatMessage> chatinfo) {
   SCRIPTED(ChatSoundRecord, SetChat, chatinfo);
-  Take(VoiceContent::Read(chatinfo->content).value_or(VoiceContent{}));
+  SetVoice(VoiceContent::Read(chatinfo->content).value_or(VoiceContent{}));
   _chatinfo = chatinfo;
   resetUI();
 }
@@ -66,7 +66,7 @@ void SingleSoundRecord::SetContent(std::string content, float time) {
   SCRIPTED(SingleSoundRecord, SetContent, content, time);
   auto voice = VoiceContent::Read(content);
   if (voice && !voice->IsPlayable()) voice->md5.clear();  // else it would be used as a path
-  Take(voice.value_or(VoiceContent{"", content, time}));
+  SetVoice(voice.value_or(VoiceContent{"", content, time}));
   resetUI();
 }
 

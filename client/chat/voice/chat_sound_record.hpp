@@ -19,7 +19,7 @@ class SoundElement : public LuaBehaviour, public Ears {
  protected:
   virtual void onPlayClick() {}
   virtual void onSoundNotice(Args) {}
-  void Take(const VoiceContent& voice) { _url = voice.url, _md5 = voice.md5, _time = voice.time; }
+  void SetVoice(const VoiceContent& voice) { _url = voice.url, _md5 = voice.md5, _time = voice.time; }
   void Show(bool plays);
 };
 

@@ -68,7 +68,7 @@ void ChatWindow::OnInit() {
   OnTap(kStrip + "NoFamily/ButtonAddFamily", {this, &ChatWindow::OnAppFamilyButtonClick});
   BuildPartners();
   BuildInputs();
-  Hear();
+  ListenForMessages();
 }
 
 void ChatWindow::BuildBoard() {
@@ -172,7 +172,7 @@ static ChatMessages LinesAfter(ChatWindow& window, int slot) {
   const int partner = isPrivate ? window.privateChatSelectUserId : 0;
   if (isPrivate && !partner) return {};
   auto channels = window.ReConvertTochannel(window.channelselidx);
-  if (std::ranges::count(channels, ChatChannel::World)) channels.push_back(Area);  // the area has no tab
+  if (std::ranges::count(channels, ChatChannel::World)) channels.push_back(Area);  // Area has no own tab
   return ChatManager::Instance().GetAllChatMessageList(slot, partner, channels);
 }
 
@@ -194,7 +194,7 @@ void ChatWindow::TryResetBorad() {
   CopyData();
   chatListUI->SwitchChatChannel(messages);
   chatListUI->SetShowNumLimit(getChatChannelShowNumLimit(ReConvertTochannel(channelselidx)));
-  ShowEmpty();
+  UpdateEmptyHint();
   MarkPrivateRead();
 }
 
@@ -215,16 +215,16 @@ void ChatWindow::AddLines(ChatMessages lines) {
   if (std::ssize(messages) > 2 * ChatManager::kKeptLines)
     messages.erase(messages.begin(), messages.end() - ChatManager::kKeptLines);
   chatListUI->AddChatItem(lines);
-  ShowEmpty();
+  UpdateEmptyHint();
   MarkPrivateRead();
 }
 
-void ChatWindow::ShowEmpty() {
+void ChatWindow::UpdateEmptyHint() {
   const char* why = "chat_window_empty";
   if (channelselidx == kPrivate && !privateChatSelectUserId)
     why = partners.node->IsActive() ? "chat_window_no_partner" : "chat_window_partners_hidden";
   if (channelselidx == kRoom && !ChatSender::IsMemberOf(ChatChannel::Room)) why = "chat_window_no_room";
-  const bool lacksGuild = channelselidx == kGuild && !ChatSender::IsMemberOf(Guild);  // a strip says so
+  const bool lacksGuild = channelselidx == kGuild && !ChatSender::IsMemberOf(Guild);  // a strip shows this
   const bool empty = messages.empty() && !lacksGuild;
   GetChild("Container/Bottom/ChatArea/Empty")->SetActive(empty);
   if (empty)

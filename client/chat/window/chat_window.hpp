@@ -23,7 +23,7 @@ class ChatWindow : public ListWindow {
   void OnInit() override;
   void OnOpen(Args pars) override;
   void OnClose() override;
-  int ConvertTochannel(std::vector<ChatChannel> channels);  // the tab of just these, else All
+  int ConvertTochannel(std::vector<ChatChannel> channels);  // the tab that shows just these, else All
   std::vector<ChatChannel> ReConvertTochannel(int slot);
   void OnChannelSwitchButtonClick(Node* button);
   void TryResetBorad();
@@ -153,10 +153,10 @@ class ChatWindow : public ListWindow {
   void BuildBoard();
   void BuildPartners();
   void BuildInputs();
-  void Hear();
+  void ListenForMessages();
   template <class Answer>
   void HandleMessage(const Bytes& ms, ChatChannel channel, int horn = 0);
-  void ShowEmpty();
+  void UpdateEmptyHint();
   void ShowNewName(Args player);
   void MarkPrivateRead();
   void Limit(InputField* input);

@@ -14,7 +14,7 @@
 using namespace Qm;
 using enum ret_error_code;
 
-void ChatWindow::Hear() {
+void ChatWindow::ListenForMessages() {
   Listen<CS_PacketChatXiaolabaRes>({this, &ChatWindow::onXiaoLaBaRes});
   Listen<CS_PacketChatDalabaRes>({this, &ChatWindow::onDaLaBaRes});
   Listen<CS_PacketChatGuildRes>({this, &ChatWindow::onChatGuildRes});

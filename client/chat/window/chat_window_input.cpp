@@ -143,7 +143,7 @@ bool ChatWindow::MaySpeak() {
   if (ChatRecord::Instance().IsRefuseWork())
     return TopUI::Instance().ShowTip(Texts::kNoVoiceDuringSongs), false;
   const auto channel = ReConvertTochannel(selectchatchannel);
-  const auto why = ChatSender::WhyNot(channel, privateChatSelectUserId);
+  const auto why = ChatSender::RefusalText(channel, privateChatSelectUserId);
   TopUI::Instance().ShowTip(why);
   return why.empty();
 }
@@ -164,8 +164,8 @@ void ChatWindow::OnMultiGoTxtButtonClick(Node* button) {
 void ChatWindow::OnMultiSoundRecordPress(Node* area, bool press) {
   SCRIPTED(ChatWindow, OnMultiSoundRecordPress, area, press);
   multisoundpress = press;
-  if (!press) {  // even if the state has changed since
-    if (std::exchange(soundRecordTag, false)) ChatRecord::Tell(ChatSoundEventType::CancelRecord);
+  if (!press) {  // handles a release even if the state has changed since
+    if (std::exchange(soundRecordTag, false)) ChatRecord::RaiseEvent(ChatSoundEventType::CancelRecord);
     return;
   }
   if (!MaySpeak() || UIManager::GetWindow("ChatRecordWindow")) return;

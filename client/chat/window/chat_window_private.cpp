@@ -187,7 +187,7 @@ void ChatWindow::privateUserListOpen() {
   SCRIPTED(ChatWindow, privateUserListOpen);
   isbusy = true;
   GetChild(kPanel)->SetActive(true);
-  ShowEmpty();  // shows a hint how to add a partner
+  UpdateEmptyHint();  // shows a hint how to add a partner
   for (auto& path : {kAdd, kHeader}) GetChild(path)->SetActive(false);
   CreatePrivateChatNameList(false);
   partners.node->SetLocalPosition(partners.begin);
@@ -207,7 +207,7 @@ void ChatWindow::privateUserListClose() {
   Tween::Fade(partners.node.get(), 0, alphaDuration);
   Tween::Move(partners.node.get(), partners.begin, animDuration).Then([this] {
     GetChild(kPanel)->SetActive(false);
-    ShowEmpty();
+    UpdateEmptyHint();
     isbusy = false;
   });
 }

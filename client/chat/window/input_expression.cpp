@@ -37,7 +37,7 @@ void InputExpression::OnOpen(Args pars) {
   const int w = button->Need<Widget>()->Width(), h = button->Need<Widget>()->Height();
   int x = 0, y = 0;
   for (auto& symbol : label->symbols->symbols) {
-    if (ChatText::Line(symbol->sequence) != symbol->sequence) continue;  // reserved marks
+    if (ChatText::Line(symbol->sequence) != symbol->sequence) continue;  // skips reserved marks
     const auto frame = symbol->spriteName.find('_');
     const auto image = symbol->spriteName.substr(0, frame == 0 ? std::string::npos : frame);
     if (!atlas->Find(image)) {

@@ -19,19 +19,19 @@ const std::string kBoard = "mask/Board/";
 
 HongBaoMgr& Packets() { return HongBaoMgr::Instance(); }
 
-HongBaoMgr::Packet Find(int id) {
+HongBaoMgr::Packet FindPacket(int id) {
   const auto packets = Packets().getHongbaoSortInfo();
   const auto found = std::ranges::find(packets, id, &HongbaoInfo::id);
   return found == packets.end() ? nullptr : *found;
 }
 
-// Others take shares.
-void Follow(Ref<Node> root) {
+// Polls while `root` exists, as other players take shares.
+void PollPackets(Ref<Node> root) {
   AskWhileOpen::Often(root, [] { Packets().HongBaoInfoReq(); });
 }
 
 // Stays closed if the player has left the room.
-void BackToList() {
+void ReturnToList() {
   auto party = UIManager::GetWindow("WeddingWaitingWindow");
   if (party && party->IsOpen()) UIManager::OpenWindow(kList);
 }
@@ -84,7 +84,7 @@ void HongBaoListWindow::OnOpen(Args pars) {
   _boardHongBao->KnowEntriesBy([this](int slot) { return IdOf(slot); });
   setData(false);
   CalcMineGain();
-  Follow(Root);
+  PollPackets(Root);
 }
 
 void HongBaoListWindow::OnClose() {
@@ -186,13 +186,13 @@ void HongBaoDetailWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   _detailid = pars.Get<int>(0);
   OnTap("mask/ButtonOK", {this, &HongBaoDetailWindow::onOKClick});
-  _HongbaoInfo = Find(_detailid);
+  _HongbaoInfo = FindPacket(_detailid);
   ShowShares(false);
-  Follow(Root);
+  PollPackets(Root);
 }
 
 void HongBaoDetailWindow::Refresh(Args) {
-  const auto now = Find(_detailid);
+  const auto now = FindPacket(_detailid);
   if (!IsOpen() || !now || !_HongbaoInfo || now->recv.size() == _HongbaoInfo->recv.size()) return;
   _HongbaoInfo = now;
   ShowShares(true);
@@ -235,7 +235,7 @@ void HongBaoDetailWindow::OnClose() {
   SCRIPTED(HongBaoDetailWindow, OnClose);
   UIWindow::OnClose();
   _tableUI = nullptr;
-  BackToList();
+  ReturnToList();
 }
 
 void HongBaoDetailWindow::setData(bool savepos) {
@@ -334,7 +334,7 @@ void HongBaoSendWindow::OnOpen(Args pars) {
 void HongBaoSendWindow::OnClose() {
   SCRIPTED(HongBaoSendWindow, OnClose);
   UIWindow::OnClose();
-  BackToList();
+  ReturnToList();
 }
 
 RedBag* HongBaoSendWindow::Chosen() {

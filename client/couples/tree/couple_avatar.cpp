@@ -16,7 +16,7 @@ int OwnCouple() { return static_cast<int>(RoleManager::Instance().SelfData()->Co
 CoupleAvatar::CoupleAvatar(Node* root) : ChildWindow(root) {
   _coupleInfos[OwnCouple()] = LoversTreeMgr::Ins().coupleInfo;
   Listen<CS_PacketCoupleInfoRes>({this, &CoupleAvatar::onCoupleInfoRes});
-  Listen(MH_LoversTree, MA_CoupleChange, {this, &CoupleAvatar::GiveWay});
+  Listen(MH_LoversTree, MA_CoupleChange, {this, &CoupleAvatar::OnRankingToggled});
   live = this;  // last, since a missing player throws above
 }
 
@@ -35,7 +35,7 @@ int CoupleAvatar::getSelectCoupleId() {
 }
 
 void CoupleAvatar::Show(LoversTreeMgr::Couple couple) {
-  if (givesWay) return;
+  if (isSuspended) return;
   auto& couples = LoversTreeMgr::Ins();
   if (couple) {
     couples.setAvatar(couple);
@@ -48,13 +48,13 @@ void CoupleAvatar::Show(LoversTreeMgr::Couple couple) {
   }
 }
 
-void CoupleAvatar::GiveWay(Args news) {
+void CoupleAvatar::OnRankingToggled(Args news) {
   const auto tag = news.Get<UITag>(0, UITag::ALL);
   if (tag == UITag::RankOpen) {
     Show(nullptr);
-    givesWay = true;
+    isSuspended = true;
   } else if (tag == UITag::RankClose) {
-    givesWay = false;
+    isSuspended = false;
     setCoupleId(std::exchange(_curcoupleid, 0));
   }
 }

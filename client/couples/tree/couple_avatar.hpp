@@ -19,9 +19,9 @@ class CoupleAvatar : public ChildWindow {
 
  private:
   void Show(LoversTreeMgr::Couple couple);  // null: shows nobody
-  void GiveWay(Args news);
+  void OnRankingToggled(Args news);
 
   static inline CoupleAvatar* live = nullptr;
   int _curcoupleid = 0;
-  bool givesWay = false;
+  bool isSuspended = false;
 };

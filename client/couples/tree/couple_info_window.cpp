@@ -1,6 +1,6 @@
 #include "client/couples/tree/couple_info_window.hpp"
 
-#include "client/couples/own_words.hpp"
+#include "client/couples/couple_edits.hpp"
 #include "client/couples/tree/couple_avatar.hpp"
 #include "client/couples/tree/tree_panels.hpp"
 #include "client/model/session/asked_once.hpp"
@@ -81,7 +81,7 @@ void CoupleInfoWindow::endMoveWork() {
 
 void CoupleInfoWindow::ShowStatement(std::string words) {
   SCRIPTED(CoupleInfoWindow, ShowStatement, words);
-  Follow(*GetChildComponent<InputField>(kNotice), shownWords, OwnWords::Instance().LatestAfter(words));
+  Follow(*GetChildComponent<InputField>(kNotice), shownWords, CoupleEdits::Instance().LatestMotto(words));
 }
 
 void CoupleInfoWindow::setSendReqButtonTxt() {
@@ -165,6 +165,6 @@ void CoupleInfoWindow::onStatementChange() { SCRIPTED(CoupleInfoWindow, onStatem
 void CoupleInfoWindow::onStatementSubmit() {
   SCRIPTED(CoupleInfoWindow, onStatementSubmit);
   const auto line = GetChildComponent<InputField>(kNotice);
-  OwnWords::Instance().Send(*line);
+  CoupleEdits::Instance().SendMotto(*line);
   shownWords = line->Value();
 }

@@ -27,16 +27,16 @@ const EndsWithAccount kPlace(&CoupleRankWindow::ForgetPlace);
 constexpr const char* kBoards[] = {"br/boardzhufu", "br/boardxingfu", "br/boardhaoyou"};
 
 template <class Cell>
-std::shared_ptr<TableView::TableScrollView<Cell>> ListOn(ChildWindow& panel, const std::string& board) {
+std::shared_ptr<TableView::TableScrollView<Cell>> MakeList(ChildWindow& panel, const std::string& board) {
   auto list = std::make_shared<TableView::TableScrollView<Cell>>(
       panel.GetChild(board + "/Scroll View/Container/element"));
   list->setProgressBar(panel.GetChildComponent<ProgressBar>(board + "/Scroll Bar"));
   return list;
 }
 
-std::int64_t NumberOf(const CoupleRankWindow::Couple& couple) { return couple->coupleid; }
+std::int64_t CoupleIdOf(const CoupleRankWindow::Couple& couple) { return couple->coupleid; }
 
-bool LookAlike(const CoupleRankWindow::Couple& one, const CoupleRankWindow::Couple& other) {
+bool HaveSameContent(const CoupleRankWindow::Couple& one, const CoupleRankWindow::Couple& other) {
   auto look = [](const CoupleBlessInfo& line) {
     return std::tie(line.coupleid, line.bless, line.couple->name, line.couple->malelevel,
                     line.couple->femalelevel);
@@ -46,7 +46,7 @@ bool LookAlike(const CoupleRankWindow::Couple& one, const CoupleRankWindow::Coup
 
 // Saves the selection for the next board, if it has changed.
 template <class List>
-void Mark(List& list, int slot, int& selected, CoupleRankWindow::Place& place) {
+void SaveSelection(List& list, int slot, int& selected, CoupleRankWindow::Place& place) {
   if (std::exchange(selected, slot) == slot) return;
   for (auto* cell : list.GetAllElement()) cell->setSelect();
   CoupleRankWindow::holdpos = true;
@@ -58,16 +58,16 @@ void Mark(List& list, int slot, int& selected, CoupleRankWindow::Place& place) {
 CoupleRankWindow::CoupleRankWindow(Node* go, ChatInfo::ChatWindowUpdate* update)
     : MoveInterface(go, update),
       _coupleBlessInfos(
-          std::make_shared<Bag>(OnIntChange(this, &CoupleRankWindow::SendBlessMsg), nullptr, &NumberOf)),
+          std::make_shared<Bag>(OnIntChange(this, &CoupleRankWindow::SendBlessMsg), nullptr, &CoupleIdOf)),
       _friendBlessInfos(
-          std::make_shared<Bag>(OnIntChange(this, &CoupleRankWindow::SendFriendMsg), nullptr, &NumberOf)),
+          std::make_shared<Bag>(OnIntChange(this, &CoupleRankWindow::SendFriendMsg), nullptr, &CoupleIdOf)),
       host(update),
       _zhufuselect(GetChildComponent<Toggle>("br/top/Togglezhufu")),
       _xingfuselect(GetChildComponent<Toggle>("br/top/Togglexingfu")),
       _haoyouselect(GetChildComponent<Toggle>("br/top/Togglehaoyou")),
-      _blesscells(ListOn<BlessCell>(*this, kBoards[kBlessed])),
-      _friendcells(ListOn<FriendCell>(*this, kBoards[kFriends])),
-      _weddingRoomcells(ListOn<WeddingRoomCell>(*this, kBoards[kWeddings])) {
+      _blesscells(MakeList<BlessCell>(*this, kBoards[kBlessed])),
+      _friendcells(MakeList<FriendCell>(*this, kBoards[kFriends])),
+      _weddingRoomcells(MakeList<WeddingRoomCell>(*this, kBoards[kWeddings])) {
   _blesscells->KnowEntriesBy([this](int slot) { return updateBlessCell(slot)->coupleid; });
   _friendcells->KnowEntriesBy([this](int slot) { return updateFriendCell(slot)->coupleid; });
   _weddingRoomcells->KnowEntriesBy([this](int slot) { return updateWeddingRoomCell(slot)->coupleid; });
@@ -299,13 +299,13 @@ CoupleRankWindow::Wedding CoupleRankWindow::updateWeddingRoomCell(int slot) {
 void CoupleRankWindow::BlessClick(int slot) {
   SCRIPTED(CoupleRankWindow, BlessClick, slot);
   CoupleAvatar::selectCoupleId(updateBlessCell(slot)->coupleid);
-  Mark(*_blesscells, slot, BlessCell::selectslot, curcouplePos);
+  SaveSelection(*_blesscells, slot, BlessCell::selectslot, curcouplePos);
 }
 
 void CoupleRankWindow::FriendClick(int slot) {
   SCRIPTED(CoupleRankWindow, FriendClick, slot);
   CoupleAvatar::selectCoupleId(updateFriendCell(slot)->coupleid);
-  Mark(*_friendcells, slot, FriendCell::friendselectslot, curfriendPos);
+  SaveSelection(*_friendcells, slot, FriendCell::friendselectslot, curfriendPos);
 }
 
 void CoupleRankWindow::WeddingRoomClick(int slot) {
@@ -313,7 +313,7 @@ void CoupleRankWindow::WeddingRoomClick(int slot) {
   auto wedding = updateWeddingRoomCell(slot);
   _weddingroomselectid = wedding->roomno;
   CoupleAvatar::selectCoupleId(wedding->coupleid);
-  Mark(*_weddingRoomcells, slot, WeddingRoomCell::_selectslot, curweddingPos);
+  SaveSelection(*_weddingRoomcells, slot, WeddingRoomCell::_selectslot, curweddingPos);
 }
 
 void CoupleRankWindow::WeddingRoomEnter(int slot) {
@@ -368,12 +368,12 @@ void CoupleRankWindow::ReloadList() {
   renewed->SendMsg();
 }
 
-// Selects the same couple again, at its new row.
-void CoupleRankWindow::Renew(Bag& bag, const CS_PacketBlessListRes& answer, int& selected) {
+// Replaces the list once all pages have arrived, and selects the same couple again.
+void CoupleRankWindow::AddReloadedPage(Bag& bag, const CS_PacketBlessListRes& answer, int& selected) {
   renewed->NewPageReach(answer.couplebless, answer.page);
   if (renewed->data().size() < bag.data().size() && renewed->SendMsg()) return;
   const auto before = std::exchange(bag, *std::exchange(renewed, std::nullopt)).data();
-  if (std::ranges::equal(before, bag.data(), LookAlike)) return;
+  if (std::ranges::equal(before, bag.data(), HaveSameContent)) return;
   const auto chosen =
       std::ranges::find(bag.data(), CoupleAvatar::getSelectCoupleId(), &CoupleBlessInfo::coupleid);
   if (chosen == bag.data().end())
@@ -391,7 +391,7 @@ void CoupleRankWindow::onBlessListRes(const Bytes& ms) {
   auto& bag = isOfAll ? *_coupleBlessInfos : *_friendBlessInfos;
   int& selected = isOfAll ? BlessCell::selectslot : FriendCell::friendselectslot;
   if (renewed && (isOfAll ? showcouple : showfriend) && renewed->Awaited() == answer->page)
-    return Renew(bag, *answer, selected);
+    return AddReloadedPage(bag, *answer, selected);
   const bool wasThere = selected < std::ssize(bag.data());
   bag.NewPageReach(answer->couplebless, answer->page);
   ShowAnswer(isOfAll, wasThere);

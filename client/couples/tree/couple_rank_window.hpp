@@ -77,7 +77,7 @@ class CoupleRankWindow : public MoveInterface {
   void Fill(TableView::ScrollList& list, std::size_t rows, Args cells, bool save, const Place& held,
             int selected, bool isShown);
   void ReloadList();
-  void Renew(Bag& bag, const Qm::CS_PacketBlessListRes& answer, int& selected);
+  void AddReloadedPage(Bag& bag, const Qm::CS_PacketBlessListRes& answer, int& selected);
   void ShowAnswer(bool isOfAll, bool keepsPlace);
 
   ChatInfo::Host host;

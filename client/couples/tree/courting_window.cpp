@@ -23,7 +23,7 @@ constexpr const char* kStates[] = {"wait", "recheck", "create", "enter"};
 std::string At(const std::string& path) { return "br/" + path; }
 
 // Returns "" before a proposal, and once married.
-const char* StateOf(const CoupleInfo& couple, std::uint32_t secondsLeft) {
+const char* ActiveSection(const CoupleInfo& couple, std::uint32_t secondsLeft) {
   if (couple.couplestatus == COUPLE_STATUS_WEDDING) return secondsLeft ? "enter" : "create";
   if (couple.couplestatus != COUPLE_STATUS_LOVER || !couple.appmarriagesn) return "";
   return couple.appmarriagesn == RoleManager::Instance().UID() ? "wait" : "recheck";
@@ -80,7 +80,7 @@ void CourtingWindow::OnRefresh() {
   GetChildComponent<Label>("br/recheck/LabelReq")
       ->SetText(Format(Helper::GetLanguage(kAsksYou), RoleManager::Instance().SelfData()->Name));
   auto ring = ItemCell::ThingOf(couple->ringcode);
-  const std::string shown = StateOf(*couple, roomRemainTime());
+  const std::string shown = ActiveSection(*couple, roomRemainTime());
   for (std::string state : kStates) {
     auto icon = GetChildComponent<Image>(At(state + "/ButtonRing/TextureRingIcon"));
     ItemPicture::Show(icon, ring);

@@ -1,5 +1,5 @@
 // The name of the couple below the lovers' tree, and a tip that the partner is online.
-#include "client/couples/own_words.hpp"
+#include "client/couples/couple_edits.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -125,7 +125,7 @@ void CoupleModiyNameWindow::OnOKClick() {
       name, [](char letter) { return std::string_view("\n\r\t ").find(letter) != std::string_view::npos; });
   if (name.empty()) return TopUI::Instance().ShowTip(kEmptyName);
   sentName = name;
-  OwnWords::Rename(name);
+  CoupleEdits::Rename(name);
 }
 
 void CoupleModiyNameWindow::OnNOClick() {

@@ -25,7 +25,9 @@ constexpr int kNightCosts = 2321, kDayCosts = 2322, kGardenByNight = 9195, kGard
 constexpr int kFirstGarden = 100, kLastGarden = 199;  // a scene's jurisdiction
 constexpr const char* kReport = "createweddingroom";
 
-void Tell(UITag tag) { ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {tag}); }
+void RaiseTreeEvent(UITag tag) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {tag});
+}
 
 int CostOf(bool isVip) {
   return Helper::GetGlobalConfig(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
@@ -49,7 +51,7 @@ void CreateWeddinRoomWindow::OnDestroy() {
 void CreateWeddinRoomWindow::OnOpen(Args pars) {
   SCRIPTED(CreateWeddinRoomWindow, OnOpen, pars);
   constexpr int kCapacity = 2319, kProposedName = 2320;
-  Tell(UITag::CreateRoomOpen);
+  RaiseTreeEvent(UITag::CreateRoomOpen);
   CreateRoomWindow::OnOpen(pars);
   auto bind = [this](const std::string& scene, auto& toggle, auto& texture, auto& most, auto& price,
                      const std::string& kind) {
@@ -86,7 +88,7 @@ void CreateWeddinRoomWindow::FindGardens() {
 
 void CreateWeddinRoomWindow::OnClose() {
   SCRIPTED(CreateWeddinRoomWindow, OnClose);
-  Tell(UITag::CreateRoomClose);
+  RaiseTreeEvent(UITag::CreateRoomClose);
 }
 
 void CreateWeddinRoomWindow::SceneSelectNormal() { SCRIPTED(CreateWeddinRoomWindow, SceneSelectNormal); }

@@ -45,7 +45,7 @@ void Replace(std::string& text, std::string_view mark, const std::string& by) {
 }
 
 // Fills in the partners' names; other braces stay.
-std::string Line(std::string text) {
+std::string FillInNames(std::string text) {
   Replace(text, "\\n", "\n");
   Replace(text, "{0}", NameOfPartner(0));
   Replace(text, "{1}", NameOfPartner(1));
@@ -184,8 +184,8 @@ void WeddingMarchWindow::StartWedding() {
 
   _camctrl = CameraControl::Instance->Animator()->GetController();
   const bool isByDay = SceneManager::Instance().Current() == "wutai_010";
-  stage.TakeCamera(isByDay ? "Motion/cam/wedding_cam_010.controller"
-                           : "Motion/cam/wedding_cam_011.controller");
+  stage.PlayCameraShots(isByDay ? "Motion/cam/wedding_cam_010.controller"
+                                : "Motion/cam/wedding_cam_011.controller");
 
   const auto handlers = _worker;
   for (auto& [key, begin] : handlers) begin(nullptr);
@@ -223,7 +223,7 @@ bool WeddingMarchWindow::OnUpdate(float seconds) {
 
 // The chains
 
-WeddingMarchWindow::Step WeddingMarchWindow::Next(Steps& chain, TickTimeCallBack handler) {
+WeddingMarchWindow::Step WeddingMarchWindow::StartNextStep(Steps& chain, TickTimeCallBack handler) {
   if (chain.empty()) {
     if (IsTickEmpty()) WeddingFinish(false);
     return nullptr;
@@ -249,34 +249,34 @@ void WeddingMarchWindow::PlayPartner(const Ref<Role>& role, const Step& step) {
 void WeddingMarchWindow::NpcTalk(Step ended) {
   SCRIPTED(WeddingMarchWindow, NpcTalk, ended);
   if (ended && ended->content != kPause) _NPC->SetActive(false);
-  const Step step = Next(_npctalk, {this, &WeddingMarchWindow::NpcTalk});
+  const Step step = StartNextStep(_npctalk, {this, &WeddingMarchWindow::NpcTalk});
   if (!step) return;
   _NPC->SetActive(true);
-  _LabelText->SetText(Line(step->content));
+  _LabelText->SetText(FillInNames(step->content));
   _LabelTitle->SetText(step->title);
 }
 void WeddingMarchWindow::MaleAnim(Step ended) {
   SCRIPTED(WeddingMarchWindow, MaleAnim, ended);
-  PlayPartner(_male, Next(_maleanim, {this, &WeddingMarchWindow::MaleAnim}));
+  PlayPartner(_male, StartNextStep(_maleanim, {this, &WeddingMarchWindow::MaleAnim}));
 }
 void WeddingMarchWindow::FeMaleAnim(Step ended) {
   SCRIPTED(WeddingMarchWindow, FeMaleAnim, ended);
-  PlayPartner(_female, Next(_femaleanim, {this, &WeddingMarchWindow::FeMaleAnim}));
+  PlayPartner(_female, StartNextStep(_femaleanim, {this, &WeddingMarchWindow::FeMaleAnim}));
 }
 void WeddingMarchWindow::WitnessAnim(Step ended) {
   SCRIPTED(WeddingMarchWindow, WitnessAnim, ended);
-  Play(_witness, Next(_witnessanim, {this, &WeddingMarchWindow::WitnessAnim}));
+  Play(_witness, StartNextStep(_witnessanim, {this, &WeddingMarchWindow::WitnessAnim}));
 }
 void WeddingMarchWindow::BestManAnim(Step ended) {
   SCRIPTED(WeddingMarchWindow, BestManAnim, ended);
-  const Step step = Next(_bestmananim, {this, &WeddingMarchWindow::BestManAnim});
+  const Step step = StartNextStep(_bestmananim, {this, &WeddingMarchWindow::BestManAnim});
   if (!step) return;
   for (auto& role : {_BestMan1, _BestMan2}) Play(role, step);
   LogInfo("man:" + step->content);
 }
 void WeddingMarchWindow::BestGirlAnim(Step ended) {
   SCRIPTED(WeddingMarchWindow, BestGirlAnim, ended);
-  const Step step = Next(_bestgirlanim, {this, &WeddingMarchWindow::BestGirlAnim});
+  const Step step = StartNextStep(_bestgirlanim, {this, &WeddingMarchWindow::BestGirlAnim});
   if (!step) return;
   for (auto& role : {_BestGirl1, _BestGirl2}) Play(role, step);
   LogInfo("girl:" + step->content);

@@ -61,7 +61,7 @@ class WeddingMarchWindow : public UIWindow {
 
  private:
   std::array<Ref<Role>*, 7> Models();
-  Step Next(Steps& chain, TickTimeCallBack handler);  // none for a pause and at the end
+  Step StartNextStep(Steps& chain, TickTimeCallBack handler);  // none for a pause and at the end
   void Play(const Ref<Role>& role, const Step& step);
   void PlayPartner(const Ref<Role>& role, const Step& step);
   void HideReplacedAvatars(Args pars);

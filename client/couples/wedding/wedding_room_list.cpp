@@ -24,7 +24,9 @@ using namespace Qm;
 namespace {
 
 auto& Weddings() { return LoversTreeMgr::Ins().weddingRoomInfoList; }
-bool TellsOfWeddings(const Args& pars) { return pars.size() > 0 && pars.Get<UITag>(0) == UITag::WeddingRoom; }
+bool IsWeddingsUpdate(const Args& pars) {
+  return pars.size() > 0 && pars.Get<UITag>(0) == UITag::WeddingRoom;
+}
 
 void OpenTree() {
   if (UIManager::GetWindow("LoversTreeWindow")) return;
@@ -62,7 +64,7 @@ void WeddingRoomList::setUI() {
 
 void WeddingRoomList::onCoupleChange(Args pars) {
   SCRIPTED(WeddingRoomList, onCoupleChange, pars);
-  if (TellsOfWeddings(pars) && tableScrollView) setUI();
+  if (IsWeddingsUpdate(pars) && tableScrollView) setUI();
 }
 
 void WeddingRoomList::OnCloseClick() {
@@ -143,7 +145,8 @@ void WeddingRoomListEnter::OnClose() {
 
 void WeddingRoomListEnter::onCoupleChange(Args pars) {
   SCRIPTED(WeddingRoomListEnter, onCoupleChange, pars);
-  if (TellsOfWeddings(pars) && _robRedPacket) _robRedPacket->SetActive(LoversTreeMgr::Ins().hasWeddingRoom());
+  if (IsWeddingsUpdate(pars) && _robRedPacket)
+    _robRedPacket->SetActive(LoversTreeMgr::Ins().hasWeddingRoom());
 }
 
 void WeddingRoomListEnter::OnRobRedPacketClick() {

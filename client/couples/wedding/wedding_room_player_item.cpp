@@ -122,7 +122,7 @@ void WeddingRoomPlayerItem::OnClickItem(Node* object) {
   _popid = PopupMenuWindow::getslotid();
 }
 
-void WeddingRoomPlayerItem::Ask(WEDDING_STAFF staff) {
+void WeddingRoomPlayerItem::RequestPart(WEDDING_STAFF staff) {
   Client::Send<CS_PacketRoomWeddingStaffReq>([&](auto& request) {
     request.usersn = _usersn;
     request.staff = staff;
@@ -131,19 +131,19 @@ void WeddingRoomPlayerItem::Ask(WEDDING_STAFF staff) {
 
 void WeddingRoomPlayerItem::OnSetPastor(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnSetPastor, param);
-  Ask(STAFF_MC);
+  RequestPart(STAFF_MC);
 }
 void WeddingRoomPlayerItem::OnSetNormal(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnSetNormal, param);
-  Ask(STAFF_NONE);
+  RequestPart(STAFF_NONE);
 }
 void WeddingRoomPlayerItem::OnSetBestMan(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnSetBestMan, param);
-  Ask(GetUserInfoByStaff(STAFF_BESTMAN) ? STAFF_BESTMAN2 : STAFF_BESTMAN);
+  RequestPart(GetUserInfoByStaff(STAFF_BESTMAN) ? STAFF_BESTMAN2 : STAFF_BESTMAN);
 }
 void WeddingRoomPlayerItem::OnSetBestGirl(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnSetBestGirl, param);
-  Ask(GetUserInfoByStaff(STAFF_BRIDESMAID) ? STAFF_BRIDESMAID2 : STAFF_BRIDESMAID);
+  RequestPart(GetUserInfoByStaff(STAFF_BRIDESMAID) ? STAFF_BRIDESMAID2 : STAFF_BRIDESMAID);
 }
 void WeddingRoomPlayerItem::OnLook(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnLook, param);

@@ -13,7 +13,7 @@ void WeddingStage::PlayMarch() {
   song->Play();
 }
 
-void WeddingStage::TakeCamera(const std::string& shots) {
+void WeddingStage::PlayCameraShots(const std::string& shots) {
   auto& camera = CameraControl::Instance;
   before = camera->Animator()->GetController();
   fieldOfView = camera->MainCamera()->fieldOfView;

@@ -6,7 +6,7 @@
 class WeddingStage {
  public:
   void PlayMarch();
-  void TakeCamera(const std::string& shots);  // a controller
+  void PlayCameraShots(const std::string& shots);  // path of a controller
   void Restore();
 
  private:

@@ -221,7 +221,7 @@ void WeddingWaitingWindow::ReflashAvatar(WEDDING_STAFF staff) {
 // The list
 
 // In list order: first seats, staff, other guests.
-std::vector<int> WeddingWaitingWindow::Order() {
+std::vector<int> WeddingWaitingWindow::SlotsInListOrder() {
   auto& players = Here().Players;
   std::vector<int> order(players.size());
   for (std::size_t slot = 0; slot < order.size(); ++slot) order[slot] = static_cast<int>(slot);
@@ -239,14 +239,16 @@ std::vector<int> WeddingWaitingWindow::Order() {
 void WeddingWaitingWindow::UpdateMemberList() {
   SCRIPTED(WeddingWaitingWindow, UpdateMemberList);
   Room& room = Here();
-  FillRows(_memberItemPfb.get(), _MemberList, Order(), [&](WeddingRoomPlayerItem& item, int slot, int place) {
-    if (room.SlotID(slot) == 0) return item.Close();
-    auto& player = room.Players[slot];
-    item.m_Root->name = player->ismaster ? "player_0_00" : Format("player_1_{0:00}", place);  // sort order
-    item.SetInfo(player, slot);
-    const bool isParty = place < kCouple || player->staff != STAFF_NONE;
-    (isParty ? _danceSlot : _watchSlot)->Value() ? item.Open() : item.Close();
-  });
+  FillRows(_memberItemPfb.get(), _MemberList, SlotsInListOrder(),
+           [&](WeddingRoomPlayerItem& item, int slot, int place) {
+             if (room.SlotID(slot) == 0) return item.Close();
+             auto& player = room.Players[slot];
+             item.m_Root->name =
+                 player->ismaster ? "player_0_00" : Format("player_1_{0:00}", place);  // sort order
+             item.SetInfo(player, slot);
+             const bool isParty = place < kCouple || player->staff != STAFF_NONE;
+             (isParty ? _danceSlot : _watchSlot)->Value() ? item.Open() : item.Close();
+           });
   if (std::exchange(_needRepos, false)) _scrollView->ResetPosition();
 }
 

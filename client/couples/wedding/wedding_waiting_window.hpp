@@ -67,5 +67,5 @@ class WeddingWaitingWindow : public RoomWindow {
   Ref<Component> eff;  // an EffectTarget
 
  private:
-  std::vector<int> Order();
+  std::vector<int> SlotsInListOrder();
 };

@@ -115,13 +115,13 @@ void WeddingWindow::StartWedding() {
   m_Male = take(m_MaleID);
   m_Female = take(m_FemaleID);
   Play(0);
-  stage.TakeCamera("Motion/Role/Common/wedding_cam.controller");
+  stage.PlayCameraShots("Motion/Role/Common/wedding_cam.controller");
   GetChild("Panel/Waiting/Left/Information")->SetActive(false);
   m_Controller->SetActive(false);
   m_Waiting->SetActive(false);
   m_Wedding->SetActive(true);
   m_WeddingStep = 0;
-  Say(kWelcome, m_MaleID, m_FemaleID);
+  ShowLine(kWelcome, m_MaleID, m_FemaleID);
 }
 
 void WeddingWindow::Play(int clip) {
@@ -130,7 +130,7 @@ void WeddingWindow::Play(int clip) {
   if (m_Female) m_Female->PlayAnimation("w" + name, kCrossFade, 0, 1, false);
 }
 
-void WeddingWindow::Say(int text, unsigned first, unsigned second) {
+void WeddingWindow::ShowLine(int text, unsigned first, unsigned second) {
   m_LabelText->SetText(Format(Helper::GetLanguage(text), NameOf(first), NameOf(second)));
 }
 
@@ -142,16 +142,16 @@ void WeddingWindow::OnNPCTalkFinish(int unread) {
       m_NPC->SetActive(true);
       return say(kSpeaker);
     case 1:
-      return Say(kVow, m_MaleID, m_MaleID);
+      return ShowLine(kVow, m_MaleID, m_MaleID);
     case 2:
-      return Say(kVow, m_FemaleID, m_FemaleID);
+      return ShowLine(kVow, m_FemaleID, m_FemaleID);
     case 3:
       return say(kRings);
     case 4:
       return say(kMarried);  // brief: the rings follow
     case 5:
       m_NPC->SetActive(true);
-      return Say(kMarried, m_MaleID, m_FemaleID);
+      return ShowLine(kMarried, m_MaleID, m_FemaleID);
     case 6:
       m_Waiting->SetActive(true);
       m_BottonRight->SetActive(false);

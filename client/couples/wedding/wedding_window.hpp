@@ -35,5 +35,5 @@ class WeddingWindow : public UIWindow {
  private:
   WeddingStage stage;
   void Play(int clip);
-  void Say(int text, unsigned first, unsigned second);
+  void ShowLine(int text, unsigned first, unsigned second);
 };

@@ -31,7 +31,7 @@ constexpr float kPickReach = 150, kReleaseReach = 100, kDriftReach = 100, kPoint
 constexpr float kLinesPerTick = 2;
 constexpr unsigned kComboStep = 50;
 
-// Scales the reaches with the window on desktops, as the bubbles do.
+// Returns the distance; on desktops it is scaled with the window, like the bubbles.
 float Distance(Vector2 finger, Vector2 target) {
   return glm::distance(finger, target) * (Device::IsPhone() ? 1 : InterfaceRoot::PixelSize());
 }
@@ -40,22 +40,22 @@ float Distance(Vector2 finger, Vector2 target) {
 
 // Picking
 
-Vector2 BubbleDanceController::OnScreen(const Ref<Node>& object) const {
+Vector2 BubbleDanceController::ScreenPointOf(const Ref<Node>& object) const {
   return Vector2(m_EffectCamera->WorldToScreen(object->Position()));
 }
 
 template <class Note>
-Note* BubbleDanceController::Nearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::* line,
-                                     Vector2 point) const {
+Note* BubbleDanceController::FindNearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::* line,
+                                         Vector2 point) const {
   if (IsLesson() && !m_isPause) return nullptr;
   Note* nearest = nullptr;
   float least = kPickReach;
   for (auto& note : notes) {
-    const float ahead = Ahead((*note).*line);
-    if (ahead > Window()) break;
+    const float ahead = LinesAhead((*note).*line);
+    if (ahead > HitWindow()) break;
     // After a very long frame a note may be due before it has been shown.
-    if (note->notestate != NOTESTATE_UNJUDGED || std::abs(ahead) >= Window() || !note->noteObj) continue;
-    if (const float far = Distance(point, OnScreen(note->noteObj)); far <= least) {
+    if (note->notestate != NOTESTATE_UNJUDGED || std::abs(ahead) >= HitWindow() || !note->noteObj) continue;
+    if (const float far = Distance(point, ScreenPointOf(note->noteObj)); far <= least) {
       nearest = note.get();
       least = far;
     }
@@ -65,12 +65,12 @@ Note* BubbleDanceController::Nearest(const std::vector<std::shared_ptr<Note>>& n
 
 Maybe<ShortNote> BubbleDanceController::GetCurrentShortNote(float x, float y) {
   SCRIPTED(BubbleDanceController, GetCurrentShortNote, x, y);
-  return Nearest(m_AllShortNotes[kOnlyKey], &ShortNote::noteLine, {x, y});
+  return FindNearest(m_AllShortNotes[kOnlyKey], &ShortNote::noteLine, {x, y});
 }
 
 Maybe<LongNote> BubbleDanceController::GetCurrentLongNote(float x, float y) {
   SCRIPTED(BubbleDanceController, GetCurrentLongNote, x, y);
-  return Nearest(m_AllLongNotes[kOnlyKey], &LongNote::startLine, {x, y});
+  return FindNearest(m_AllLongNotes[kOnlyKey], &LongNote::startLine, {x, y});
 }
 
 // Touches
@@ -81,7 +81,7 @@ bool BubbleDanceController::CheckKeyRate(int touchid, float x, float y) {
   if (ShortNote* tap = GetCurrentShortNote(x, y)) {
     const Vector3 at = tap->noteObj->Position();
     PlayShortNoteEffect(at.x, at.y, at.z);
-    Score(GetScore(std::abs(Ahead(tap->noteLine))), tap->noteObj);
+    Score(GetScore(std::abs(LinesAhead(tap->noteLine))), tap->noteObj);
     tap->notestate = NOTESTATE_JUDGED;
     Tween::Scale(tap->noteObj.get(), Vector3(kBurstScale), kFading / m_LinePerSecond).With(Ease::OutBack);
     tap->judgedLine = m_JudgeLine;
@@ -99,7 +99,7 @@ bool BubbleDanceController::CheckKeyRate(int touchid, float x, float y) {
 
 void BubbleDanceController::Grab(LongNote& note, int touchid) {
   PlayPop();
-  Score(GetScore(std::abs(Ahead(note.startLine))), note.noteObj);
+  Score(GetScore(std::abs(LinesAhead(note.startLine))), note.noteObj);
   note.notestate = NOTESTATE_INJUDGE;
   note.touchID = touchid;
   note.judgeNum = 0;
@@ -125,10 +125,10 @@ bool BubbleDanceController::CheckKeyMove(int touchid, float x, float y) {
   }
   if (note->notestate != NOTESTATE_INJUDGE) return false;
   if (IsSlide(*note)) {
-    if (auto& trail = m_ShowingLongMoveEffect[touchid]) trail->node->SetPosition(UnderFinger(x, y));
+    if (auto& trail = m_ShowingLongMoveEffect[touchid]) trail->node->SetPosition(WorldPointAt(x, y));
     FollowSlide(*note, {x, y});
-  } else if (Distance({x, y}, OnScreen(note->noteObj)) > kDriftReach &&
-             std::abs(Ahead(note->endLine)) > Window()) {
+  } else if (Distance({x, y}, ScreenPointOf(note->noteObj)) > kDriftReach &&
+             std::abs(LinesAhead(note->endLine)) > HitWindow()) {
     LongNotesMissed(note);
     ReleaseFinger(*note);
   }
@@ -139,10 +139,10 @@ bool BubbleDanceController::CheckKeyMove(int touchid, float x, float y) {
 void BubbleDanceController::FollowSlide(LongNote& note, Vector2 point) {
   const int next = note.judgeNum + 1, points = static_cast<int>(note.longPos.size());
   const Ref<Node> marker = next == points ? note.endObj : note.pointObjs.at(note.judgeNum);
-  if (Distance(point, OnScreen(marker)) > kPointReach) return;
-  const float ahead = Ahead(note.startLine) + static_cast<float>(note.endLine - note.startLine) *
-                                                  static_cast<float>(next) / static_cast<float>(points);
-  if (std::abs(ahead) > Window()) {
+  if (Distance(point, ScreenPointOf(marker)) > kPointReach) return;
+  const float ahead = LinesAhead(note.startLine) + static_cast<float>(note.endLine - note.startLine) *
+                                                       static_cast<float>(next) / static_cast<float>(points);
+  if (std::abs(ahead) > HitWindow()) {
     LongNotesMissed(&note);
     return ReleaseFinger(note);
   }
@@ -162,7 +162,7 @@ bool BubbleDanceController::CheckKeyRelease(int touchid, float x, float y) {
   LongNote* note = std::exchange(m_LongNote[touchid], nullptr).get();
   if (!note || note->notestate != NOTESTATE_INJUDGE) return false;
   const Ref<Node>& goal = IsSlide(*note) ? note->endObj : note->noteObj;
-  if (Ahead(note->endLine) > Window() || Distance({x, y}, OnScreen(goal)) > kReleaseReach) {
+  if (LinesAhead(note->endLine) > HitWindow() || Distance({x, y}, ScreenPointOf(goal)) > kReleaseReach) {
     LongNotesMissed(note);
   } else {
     note->notestate = NOTESTATE_JUDGED;
@@ -175,13 +175,13 @@ bool BubbleDanceController::CheckKeyRelease(int touchid, float x, float y) {
 // Judged by time
 
 void BubbleDanceController::JudgeHold(LongNote& note) {
-  if (Ahead(note.endLine) <= 0) {
+  if (LinesAhead(note.endLine) <= 0) {
     note.notestate = NOTESTATE_JUDGED;
     const Vector3 at = note.noteObj->Position();
     PlayHoldHitEffect(at.x, at.y, at.z);
     return ReleaseFinger(note);
   }
-  const int ticks = static_cast<int>(-Ahead(note.startLine) / kLinesPerTick);
+  const int ticks = static_cast<int>(-LinesAhead(note.startLine) / kLinesPerTick);
   if (ticks <= note.judgeNum) return;
   ++note.judgeNum;  // one a frame: catches up after long frames
   m_LongNote[note.touchID].get() == &note ? Score(DS_Perfect, note.noteObj) : LongNotesMissed(&note);
@@ -191,7 +191,7 @@ void BubbleDanceController::JudgeHold(LongNote& note) {
 void BubbleDanceController::ExpireSlide(LongNote& note) {
   const auto share =
       std::int64_t{note.endLine - note.startLine} * (note.judgeNum + 1) / std::ssize(note.longPos);
-  if (Ahead(note.startLine + static_cast<int>(share)) >= -Window()) return;
+  if (LinesAhead(note.startLine + static_cast<int>(share)) >= -HitWindow()) return;
   LongNotesMissed(&note);
   ReleaseFinger(note);
 }
@@ -199,13 +199,13 @@ void BubbleDanceController::ExpireSlide(LongNote& note) {
 void BubbleDanceController::CheckMissKey() {
   SCRIPTED(BubbleDanceController, CheckMissKey);
   for (auto& note : m_AllShortNotes[kOnlyKey]) {
-    if (Ahead(note->noteLine) >= -Window()) break;
+    if (LinesAhead(note->noteLine) >= -HitWindow()) break;
     if (note->notestate != NOTESTATE_UNJUDGED) continue;
     Score(DS_Miss, note->noteObj);
     note->OnMiss();
   }
   for (auto& note : m_AllLongNotes[kOnlyKey]) {
-    if (Ahead(note->startLine) >= -Window()) break;
+    if (LinesAhead(note->startLine) >= -HitWindow()) break;
     if (note->notestate == NOTESTATE_UNJUDGED && note->noteNum != kRollNote) LongNotesMissed(note.get());
   }
 }

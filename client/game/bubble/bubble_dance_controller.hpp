@@ -125,16 +125,16 @@ class BubbleDanceController : public DanceController {
  private:
   static constexpr float kClosing = 8;  // lines before a note in which its ring closes
   static constexpr float kFading = 4;   // lines of a tap's fade-out
-  float Ahead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
-  float Window() const { return rateLine.at(kWindow); }
+  float LinesAhead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
+  float HitWindow() const { return rateLine.at(kWindow); }
   static bool IsSlide(const LongNote& note) { return !note.longPos.empty(); }
   static float Length(const LongNote& note) {  // in lines; never 0
     return static_cast<float>(std::max(note.endLine - note.startLine, 1));
   }
 
   template <class Note>
-  Note* Nearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::* line, Vector2 point) const;
-  Vector2 OnScreen(const Ref<Node>& object) const;
+  Note* FindNearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::* line, Vector2 point) const;
+  Vector2 ScreenPointOf(const Ref<Node>& object) const;
   void Score(DanceScore score, const Ref<Node>& at);
   void Grab(LongNote& note, int touchid);
   void ReleaseFinger(const LongNote& note);
@@ -146,7 +146,7 @@ class BubbleDanceController : public DanceController {
   void HandleKey(const InputEvent& event);
   void HandlePointer(const InputEvent& event);
   void Move(int finger, const InputEvent& event, bool isLast);
-  void Reached(int touchid, TouchPhase phase, float x, float y);
+  void RecordTouch(int touchid, TouchPhase phase, float x, float y);
   void AutoPlay(ShortNote& note);
   void AutoPlay(LongNote& note);
 
@@ -164,11 +164,11 @@ class BubbleDanceController : public DanceController {
   void FinishNote(LongNote& note);
 
   Node* MakeObject(const Ref<Node>& original);
-  Node* Take(Objects& pool, const Ref<Node>& original, int depth);
+  Node* TakeFromPool(Objects& pool, const Ref<Node>& original, int depth);
   static void ReturnToPool(Objects& pool, const Ref<Node>& object);
   EffectTarget* MakeEffect(int id);
   EffectTarget* ShowEffect(Effects& pool, int id, float seconds, Vector3 place);
-  Vector3 UnderFinger(float x, float y) const;
+  Vector3 WorldPointAt(float x, float y) const;
   void ShowPress(int touchid, float x, float y);
   void EndPress(int touchid);
   static void PlayPop();
@@ -176,15 +176,15 @@ class BubbleDanceController : public DanceController {
   void CountHit();
   bool HasOneShowTime() const;
 
-  void StopAt(ShortNote& note);
-  void StopAt(LongNote& note);
+  void PauseLessonAt(ShortNote& note);
+  void PauseLessonAt(LongNote& note);
   bool PauseIfDue(int line, NOTESTATE state, const Ref<Node>& finger);
   void ResumeLesson();
-  void Point(ShortNote& note);
-  void Point(LongNote& note);
-  bool WantsFinger(const Ref<Node>& finger) const;
-  Node* TakeFinger(const Ref<Node>& bubble);
-  void Freeze(const char* routine, Value note, int page);
+  void ShowFingerAt(ShortNote& note);
+  void ShowFingerAt(LongNote& note);
+  bool NeedsFinger(const Ref<Node>& finger) const;
+  Node* AddFinger(const Ref<Node>& bubble);
+  void ExplainNote(const char* routine, Value note, int page);
   Routine Blink(Ref<Node> bubble, Ref<Node> ring);
   void Praise(const ShortNote& note);
   void Praise(const LongNote& note);

@@ -51,7 +51,7 @@ Vector3 BubbleDanceController::GetNotesPos(float x, float y) {
 template <class Note>
 void BubbleDanceController::ShowApproach(Note& note, float ahead) {
   constexpr float kSpin = 480, kFingerLead = 2;
-  if (ahead > 0 && ahead <= kClosing) Point(note);
+  if (ahead > 0 && ahead <= kClosing) ShowFingerAt(note);
   if (ahead < kFingerLead && !IsLesson()) SetFingerDown(note.fingerObj, true);
   if (ahead <= 0) return;
   Resize(note.noteObj, BubbleSize(ahead));
@@ -70,18 +70,18 @@ void BubbleDanceController::UpdateShortNotes(const ShortNotes& notes) {
   if (m_isPause) return;
   for (auto& note : notes) {
     if (note->notestate == NOTESTATE_OVER) continue;
-    StopAt(*note);
-    const float ahead = Ahead(note->noteLine);
+    PauseLessonAt(*note);
+    const float ahead = LinesAhead(note->noteLine);
     if (ahead > static_cast<float>(m_PreviewLine)) break;
     const bool hit = note->notestate == NOTESTATE_JUDGED, missed = note->notestate == NOTESTATE_MISSED;
-    if ((hit && -ahead > kFading) || (missed && -ahead > Window() + kFading)) {
+    if ((hit && -ahead > kFading) || (missed && -ahead > HitWindow() + kFading)) {
       FinishNote(*note);
       continue;
     }
     if (!note->noteObj) Show(*note);
     if (hit) Fade(note->noteObj, 1 - (m_JudgeLine - note->judgedLine) / kFading);
     if (missed)
-      for (auto& part : {note->noteObj, note->judgeObj}) Fade(part, 1 + (ahead + Window()) / kFading);
+      for (auto& part : {note->noteObj, note->judgeObj}) Fade(part, 1 + (ahead + HitWindow()) / kFading);
     ShowApproach(*note, ahead);
     if (ahead <= 0) {
       Resize(note->judgeObj, kRingClosed);
@@ -92,8 +92,8 @@ void BubbleDanceController::UpdateShortNotes(const ShortNotes& notes) {
 }
 
 void BubbleDanceController::Show(ShortNote& note) {
-  note.SetObj(Take(m_NoteObjects, shortNotePfb, Depth(note.noteLine, kBubble)),
-              Take(m_NoteJudgeObjects, shortNoteJudgePfb, Depth(note.noteLine, kRing)));
+  note.SetObj(TakeFromPool(m_NoteObjects, shortNotePfb, Depth(note.noteLine, kBubble)),
+              TakeFromPool(m_NoteJudgeObjects, shortNoteJudgePfb, Depth(note.noteLine, kRing)));
   for (auto& part : {note.noteObj, note.judgeObj})
     part->SetLocalPosition(GetNotesPos(note.notePos.x, note.notePos.y));
 }
@@ -114,14 +114,14 @@ void BubbleDanceController::FinishNote(ShortNote& note) {
 void BubbleDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
   SCRIPTED(BubbleDanceController, UpdateLongNotes, notes, key);
   for (auto& note : notes) {
-    if (Ahead(note->startLine) > static_cast<float>(m_PreviewLine)) break;
+    if (LinesAhead(note->startLine) > static_cast<float>(m_PreviewLine)) break;
     IsSlide(*note) ? UpdateLongNote(note.get()) : UpdateHoldNote(note.get());
   }
 }
 
 bool BubbleDanceController::IsOver(const LongNote& note) const {
   return (note.notestate == NOTESTATE_JUDGED || note.notestate == NOTESTATE_MISSED) &&
-         Ahead(note.endLine) < -kLingering;
+         LinesAhead(note.endLine) < -kLingering;
 }
 
 void BubbleDanceController::FinishNote(LongNote& note) {
@@ -143,21 +143,21 @@ void BubbleDanceController::FinishNote(LongNote& note) {
 
 void BubbleDanceController::UpdateHoldNote(LongNote* note) {
   SCRIPTED(BubbleDanceController, UpdateHoldNote, note);
-  StopAt(*note);
+  PauseLessonAt(*note);
   if (IsOver(*note)) FinishNote(*note);
   if (note->notestate == NOTESTATE_OVER) return;
   if (!note->noteObj) ShowHold(*note);
-  ShowApproach(*note, Ahead(note->startLine));
-  if (Ahead(note->startLine) <= 0) note->judgeObj->SetActive(false);
+  ShowApproach(*note, LinesAhead(note->startLine));
+  if (LinesAhead(note->startLine) <= 0) note->judgeObj->SetActive(false);
   UpdateHoldBar(*note);
   if (note->notestate == NOTESTATE_INJUDGE) JudgeHold(*note);
   if (m_Auto) AutoPlay(*note);
 }
 
 void BubbleDanceController::ShowHold(LongNote& note) {
-  note.SetNoteObj(Take(m_HoldNoteObjects, holdNotePfb, Depth(note.startLine, kBubble)));
-  note.SetJudgeObj(Take(m_HoldJudgeObjects, holdJudgePfb, Depth(note.startLine, kRing)));
-  note.SetHoldObj(Take(m_HoldBarObjects, holdBarPfb, Depth(note.startLine, kBar)));
+  note.SetNoteObj(TakeFromPool(m_HoldNoteObjects, holdNotePfb, Depth(note.startLine, kBubble)));
+  note.SetJudgeObj(TakeFromPool(m_HoldJudgeObjects, holdJudgePfb, Depth(note.startLine, kRing)));
+  note.SetHoldObj(TakeFromPool(m_HoldBarObjects, holdBarPfb, Depth(note.startLine, kBar)));
   for (auto& part : {note.noteObj, note.judgeObj, note.holdBarObj})
     part->SetLocalPosition(PathPoint(note, 0));
   note.holdBarObj->SetActive(false);
@@ -167,10 +167,10 @@ void BubbleDanceController::UpdateHoldBar(LongNote& note) {
   constexpr float kFullEarly = 2;  // in chart lines
   constexpr float kLeastBar = 175, kBarSwell = 130, kLeastBubble = 148, kBubbleSwell = 32;
   const bool held = note.notestate == NOTESTATE_INJUDGE;
-  if (!held && (Ahead(note.startLine) > 0 || Ahead(note.endLine) <= 0)) return;
+  if (!held && (LinesAhead(note.startLine) > 0 || LinesAhead(note.endLine) <= 0)) return;
   note.holdBarObj->SetActive(true);
   auto* bar = note.holdBarObj->Need<ProgressBar>();
-  bar->SetValue(-Ahead(note.startLine) / std::max(Length(note) - kFullEarly, 1.0f));
+  bar->SetValue(-LinesAhead(note.startLine) / std::max(Length(note) - kFullEarly, 1.0f));
   if (!held && note.notestate != NOTESTATE_UNJUDGED) return;
   bar->SetAlpha(held ? 1 : 0.5f);
   for (Widget* part : {bar->Background(), bar->Foreground()})
@@ -180,12 +180,12 @@ void BubbleDanceController::UpdateHoldBar(LongNote& note) {
 
 void BubbleDanceController::UpdateLongNote(LongNote* note) {
   SCRIPTED(BubbleDanceController, UpdateLongNote, note);
-  StopAt(*note);
+  PauseLessonAt(*note);
   if (IsOver(*note)) FinishNote(*note);
   if (note->notestate == NOTESTATE_OVER) return;
   if (!note->noteObj) ShowSlide(*note);
-  ShowApproach(*note, Ahead(note->startLine));
-  if (Ahead(note->startLine) <= 0) {
+  ShowApproach(*note, LinesAhead(note->startLine));
+  if (LinesAhead(note->startLine) <= 0) {
     note->judgeObj->SetActive(false);
     MoveHead(*note);
   }
@@ -202,20 +202,21 @@ Vector3 BubbleDanceController::PathPoint(const LongNote& note, int index) {
 
 void BubbleDanceController::ShowSlide(LongNote& note) {
   const int line = note.startLine, legs = static_cast<int>(note.longPos.size());
-  note.SetNoteObj(Take(m_LongNoteObjects, longNotePfb, Depth(line, kBubble)));
-  note.SetJudgeObj(Take(m_LongJudgeObjects, longJudgePfb, Depth(line, kRing)));
-  note.SetStartObj(Take(m_LongStartObjects, longStartPfb, Depth(line, kMarker)));
-  note.SetEndObj(Take(m_LongEndObjects, longEndPfb, Depth(line, kMarker)));
+  note.SetNoteObj(TakeFromPool(m_LongNoteObjects, longNotePfb, Depth(line, kBubble)));
+  note.SetJudgeObj(TakeFromPool(m_LongJudgeObjects, longJudgePfb, Depth(line, kRing)));
+  note.SetStartObj(TakeFromPool(m_LongStartObjects, longStartPfb, Depth(line, kMarker)));
+  note.SetEndObj(TakeFromPool(m_LongEndObjects, longEndPfb, Depth(line, kMarker)));
   for (auto& part : {note.noteObj, note.judgeObj, note.startObj}) part->SetLocalPosition(PathPoint(note, 0));
   Turn(note.noteObj, Heading(PathPoint(note, 1) - PathPoint(note, 0)));
 
   Objects lines, points;
   for (int leg = 0; leg < legs; ++leg) {
     const Vector3 from = PathPoint(note, leg), to = PathPoint(note, leg + 1);
-    lines.push_back(Take(m_LongLineObjects, longLinePfb, Depth(line, kPath)));
+    lines.push_back(TakeFromPool(m_LongLineObjects, longLinePfb, Depth(line, kPath)));
     lines.back()->SetLocalPosition(from);
     Turn(lines.back(), Heading(to - from));
-    if (leg + 1 < legs) points.push_back(Take(m_LongPointObjects, longPointPfb, Depth(line, kMarker)));
+    if (leg + 1 < legs)
+      points.push_back(TakeFromPool(m_LongPointObjects, longPointPfb, Depth(line, kMarker)));
     (leg + 1 < legs ? points.back() : note.endObj)->SetLocalPosition(to);
   }
   note.SetLineObjs(std::move(lines));
@@ -225,7 +226,7 @@ void BubbleDanceController::ShowSlide(LongNote& note) {
 // Each leg takes the same time, whatever its length.
 void BubbleDanceController::MoveHead(LongNote& note) {
   const auto legs = static_cast<float>(note.longPos.size());
-  const float way = std::min(-Ahead(note.startLine) / Length(note), 1.0f) * legs;
+  const float way = std::min(-LinesAhead(note.startLine) / Length(note), 1.0f) * legs;
   if (way <= 0) return;
   const int leg = static_cast<int>(std::ceil(way)) - 1;
   const Vector3 from = PathPoint(note, leg), to = PathPoint(note, leg + 1);
@@ -237,7 +238,7 @@ void BubbleDanceController::MoveHead(LongNote& note) {
 
 void BubbleDanceController::DrawPath(LongNote& note) {
   const int legs = static_cast<int>(note.longPos.size());
-  const float way = (kPathLead - Ahead(note.startLine)) / Length(note) * static_cast<float>(legs);
+  const float way = (kPathLead - LinesAhead(note.startLine)) / Length(note) * static_cast<float>(legs);
   for (int leg = 0; leg < legs; ++leg) {
     const Ref<Node>&line = note.lineObjs.at(leg),
           &marker = leg + 1 < legs ? note.pointObjs.at(leg) : note.endObj;

@@ -19,14 +19,14 @@ T TakeFirst(std::vector<T>& list) {
   return first;
 }
 
-void Retire(const Ref<EffectTarget>& effect, BubbleDanceController::Effects& pool) {
+void RecycleEffect(const Ref<EffectTarget>& effect, BubbleDanceController::Effects& pool) {
   if (!effect) return;
   effect->HideEffect();
   pool.push_back(effect);
 }
 
-void RetireOldest(BubbleDanceController::Effects& showing, BubbleDanceController::Effects& pool) {
-  if (!showing.empty()) Retire(TakeFirst(showing), pool);
+void RecycleOldestEffect(BubbleDanceController::Effects& showing, BubbleDanceController::Effects& pool) {
+  if (!showing.empty()) RecycleEffect(TakeFirst(showing), pool);
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ Node* BubbleDanceController::MakeObject(const Ref<Node>& original) {
   return object;
 }
 
-Node* BubbleDanceController::Take(Objects& pool, const Ref<Node>& original, int depth) {
+Node* BubbleDanceController::TakeFromPool(Objects& pool, const Ref<Node>& original, int depth) {
   Node* object = pool.empty() ? MakeObject(original) : &*TakeFirst(pool);
   object->Need<Widget>()->SetDepth(depth);
   object->SetLocalAngles(Vector3(0));
@@ -105,19 +105,19 @@ EffectTarget* BubbleDanceController::ShowEffect(Effects& pool, int id, float sec
   return effect;
 }
 
-Vector3 BubbleDanceController::UnderFinger(float x, float y) const {
+Vector3 BubbleDanceController::WorldPointAt(float x, float y) const {
   return Vector3(Vector2(m_EffectCamera->ScreenToWorld({x, y, 0})), node->Position().z);
 }
 
 void BubbleDanceController::ShowPress(int touchid, float x, float y) {
   if (auto& effect = m_ShowingEffect[touchid])
-    effect->node->SetPosition(UnderFinger(x, y));
+    effect->node->SetPosition(WorldPointAt(x, y));
   else
-    effect = ShowEffect(m_PressEffecs, kPress, kForGood, UnderFinger(x, y));
+    effect = ShowEffect(m_PressEffecs, kPress, kForGood, WorldPointAt(x, y));
 }
 
 void BubbleDanceController::EndPress(int touchid) {
-  if (auto entry = m_ShowingEffect.extract(touchid)) Retire(entry.mapped(), m_PressEffecs);
+  if (auto entry = m_ShowingEffect.extract(touchid)) RecycleEffect(entry.mapped(), m_PressEffecs);
 }
 
 void BubbleDanceController::PlayPop() {
@@ -159,27 +159,27 @@ void BubbleDanceController::PlayLongMoveEffect(int touchid, float x, float y, fl
 
 void BubbleDanceController::EndShorNoteEffect() {
   SCRIPTED(BubbleDanceController, EndShorNoteEffect);
-  RetireOldest(m_ShortHitEffecsUsed, m_ShortHitEffecs);
+  RecycleOldestEffect(m_ShortHitEffecsUsed, m_ShortHitEffecs);
 }
 
 void BubbleDanceController::EndHoldHitEffect() {
   SCRIPTED(BubbleDanceController, EndHoldHitEffect);
-  RetireOldest(m_HoldHitEffecsUsed, m_HoldHitEffecs);
+  RecycleOldestEffect(m_HoldHitEffecsUsed, m_HoldHitEffecs);
 }
 
 void BubbleDanceController::EndHoldEffect() {
   SCRIPTED(BubbleDanceController, EndHoldEffect);
-  RetireOldest(m_HoldEffecsUsed, m_HoldEffecs);
+  RecycleOldestEffect(m_HoldEffecsUsed, m_HoldEffecs);
 }
 
 void BubbleDanceController::EndLongPointEffect() {
   SCRIPTED(BubbleDanceController, EndLongPointEffect);
-  RetireOldest(m_LongPointEffecsUsed, m_LongPointEffecs);
+  RecycleOldestEffect(m_LongPointEffecsUsed, m_LongPointEffecs);
 }
 
 void BubbleDanceController::EndLongMoveEffect(int touchid) {
   SCRIPTED(BubbleDanceController, EndLongMoveEffect, touchid);
-  Retire(std::exchange(m_ShowingLongMoveEffect[touchid], nullptr), m_LongMoveEffecs);
+  RecycleEffect(std::exchange(m_ShowingLongMoveEffect[touchid], nullptr), m_LongMoveEffecs);
 }
 
 // Grades
@@ -194,7 +194,7 @@ void BubbleDanceController::UpdateScoreUI(DanceScore score, float x, float y, fl
     recorder->AddBubbleDanceRate(m_MusicTime, static_cast<int>(score), x, y, z);
 
   const char* picture = kWords.at(static_cast<std::size_t>(score));
-  Node* word = Take(m_ScoreObjects, scorePfb, kBehindAll + static_cast<int>(m_ComboNum));
+  Node* word = TakeFromPool(m_ScoreObjects, scorePfb, kBehindAll + static_cast<int>(m_ComboNum));
   m_ScoreObjectsInUse.push_back(word);
   word->Need<Sprite>()->SetSprite(picture);
   word->Need<Sprite>()->MakePixelPerfect();

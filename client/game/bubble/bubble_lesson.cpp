@@ -28,26 +28,26 @@ constexpr double kFreezeSeconds = 3, kFarewellSeconds = 6;
 
 // While a ring closes
 
-void BubbleDanceController::Point(ShortNote& note) {
+void BubbleDanceController::ShowFingerAt(ShortNote& note) {
   if (IsLesson() && !m_isSmallPaulse && !m_FirstShortNote) {
     m_FirstShortNote = &note;
-    Freeze("SmallPauseShort", &note, Bubble_Normal_Guide_1);
+    ExplainNote("SmallPauseShort", &note, Bubble_Normal_Guide_1);
   }
-  if (WantsFinger(note.fingerObj)) note.SetFinger(TakeFinger(note.noteObj));
+  if (NeedsFinger(note.fingerObj)) note.SetFinger(AddFinger(note.noteObj));
 }
 
-void BubbleDanceController::Point(LongNote& note) {
+void BubbleDanceController::ShowFingerAt(LongNote& note) {
   Ref<LongNote>& first = IsSlide(note) ? m_FirstLongNote : m_FirstHoldNote;
   if (IsLesson() && !m_isSmallPaulse && !first) {
     first = &note;
-    Freeze("SmallPauseHold", &note, IsSlide(note) ? Bubble_Long_Guide_1 : Bubble_Hold_Guide_1);
+    ExplainNote("SmallPauseHold", &note, IsSlide(note) ? Bubble_Long_Guide_1 : Bubble_Hold_Guide_1);
   }
-  if (!WantsFinger(note.fingerObj)) return;
-  note.SetFinger(TakeFinger(note.noteObj));
-  if (IsLesson() && IsSlide(note)) note.SetFinger2(TakeFinger(note.noteObj));
+  if (!NeedsFinger(note.fingerObj)) return;
+  note.SetFinger(AddFinger(note.noteObj));
+  if (IsLesson() && IsSlide(note)) note.SetFinger2(AddFinger(note.noteObj));
 }
 
-void BubbleDanceController::Freeze(const char* routine, Value note, int page) {
+void BubbleDanceController::ExplainNote(const char* routine, Value note, int page) {
   m_isSmallPaulse = true;
   StopRoutine(routine);
   StartRoutine(routine, note);
@@ -81,7 +81,8 @@ Routine BubbleDanceController::Blink(Ref<Node> bubble, Ref<Node> ring) {
 // Stopping
 
 bool BubbleDanceController::PauseIfDue(int line, NOTESTATE state, const Ref<Node>& finger) {
-  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
+  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesAhead(line) > 0)
+    return false;
   ResumeLesson();
   m_JudgeLine = static_cast<float>(line);
   m_isPause = true;
@@ -89,12 +90,12 @@ bool BubbleDanceController::PauseIfDue(int line, NOTESTATE state, const Ref<Node
   return true;
 }
 
-void BubbleDanceController::StopAt(ShortNote& note) {
+void BubbleDanceController::PauseLessonAt(ShortNote& note) {
   if (PauseIfDue(note.noteLine, note.notestate, note.fingerObj))
     StartRoutine("UpdateGuildFingerShort", &note);
 }
 
-void BubbleDanceController::StopAt(LongNote& note) {
+void BubbleDanceController::PauseLessonAt(LongNote& note) {
   if (PauseIfDue(note.startLine, note.notestate, note.fingerObj))
     StartRoutine(IsSlide(note) ? "UpdateGuildFingerLong" : "UpdateGuildFingerHold", &note);
 }
@@ -126,7 +127,7 @@ void BubbleDanceController::Praise(const LongNote& note) {
 
 // Fingers. They reach in from the nearer side of the screen.
 
-bool BubbleDanceController::WantsFinger(const Ref<Node>& finger) const {
+bool BubbleDanceController::NeedsFinger(const Ref<Node>& finger) const {
   return !finger && (m_IsTest || m_isGuide || m_isNewBee);
 }
 
@@ -134,9 +135,9 @@ Vector3 BubbleDanceController::FingerOffset(const Ref<Node>& bubble) {
   return GuideFinger::OffsetFromTarget(bubble->LocalPosition().x < 0);
 }
 
-Node* BubbleDanceController::TakeFinger(const Ref<Node>& bubble) {
+Node* BubbleDanceController::AddFinger(const Ref<Node>& bubble) {
   constexpr int kBeforeAll = 100;
-  Node* finger = Take(m_FingerObjects, guildFingerPfb, kBeforeAll);
+  Node* finger = TakeFromPool(m_FingerObjects, guildFingerPfb, kBeforeAll);
   const Vector3 offset = FingerOffset(bubble);
   finger->SetLocalPosition(bubble->LocalPosition() + offset);
   finger->Need<Sprite>()->SetFlip(offset.x < 0 ? Flip::Horizontally : Flip::Nothing);

@@ -36,7 +36,7 @@ void BubbleDanceController::HandleTouch(const InputEvent& event) {
   if (touch == Input::Touches().end()) return;
   if (event.phase == TouchPhase::Moved) return Move(event.code, event, event.position == touch->position);
   if (event.phase != touch->phase) return;
-  const AtTouch then(*this, event.time);
+  const TouchMoment then(*this, event.time);
   OnTouch(event.code, static_cast<int>(event.phase), event.position.x, event.position.y);
 }
 
@@ -45,7 +45,7 @@ void BubbleDanceController::HandleKey(const InputEvent& event) {
   if (std::ranges::count(kKeys, event.code) == 0 || event.repeats) return;
   const int finger = FingerOfKey(event.code);
   if (event.down ? !keysDown.insert(finger).second : keysDown.erase(finger) == 0) return;
-  const AtTouch then(*this, event.time);
+  const TouchMoment then(*this, event.time);
   OnTouch(finger, static_cast<int>(event.down ? TouchPhase::Began : TouchPhase::Ended), pointer.x, pointer.y);
 }
 
@@ -57,12 +57,12 @@ void BubbleDanceController::HandlePointer(const InputEvent& event) {
 void BubbleDanceController::Move(int finger, const InputEvent& event, bool isLast) {
   constexpr double kOften = 1.0 / 60;  // a mouse may report a thousand times a second
   if (!isLast && event.time - moves[finger] < kOften) return;
-  // A mouse may move to the next bubble before its button is up. There it must not grab a slide, only to drop
+  // A mouse may reach the next bubble before its button is up. It must not grab a slide there, only to drop
   // it.
   const bool isMouse = keysDown.contains(finger) || !Device::IsPhone();
   if (isMouse && m_TouchIdRecorded[finger] && !m_LongNote[finger]) return;
   moves[finger] = event.time;
-  const AtTouch then(*this, event.time);
+  const TouchMoment then(*this, event.time);
   OnTouch(finger, static_cast<int>(TouchPhase::Moved), event.position.x, event.position.y);
 }
 
@@ -92,7 +92,7 @@ bool BubbleDanceController::OnTouchBegin(int touchid, float x, float y) {
   ++autotouchid;
   ShowPress(touchid, x, y);
   if (!CheckKeyRate(touchid, x, y)) return false;
-  Reached(touchid, TouchPhase::Began, x, y);
+  RecordTouch(touchid, TouchPhase::Began, x, y);
   return true;
 }
 
@@ -100,11 +100,11 @@ bool BubbleDanceController::OnTouchMove(int touchid, float x, float y) {
   SCRIPTED(BubbleDanceController, OnTouchMove, touchid, x, y);
   ShowPress(touchid, x, y);
   if (!CheckKeyMove(touchid, x, y) && !m_TouchIdRecorded[touchid]) return false;
-  Reached(touchid, TouchPhase::Moved, x, y);
+  RecordTouch(touchid, TouchPhase::Moved, x, y);
   return true;
 }
 
-void BubbleDanceController::Reached(int touchid, TouchPhase phase, float x, float y) {
+void BubbleDanceController::RecordTouch(int touchid, TouchPhase phase, float x, float y) {
   RecordKey(touchid, static_cast<int>(phase), x, y);
   m_TouchIdRecorded[touchid] = true;
   if (IsLesson()) ResumeLesson();
@@ -141,7 +141,7 @@ void BubbleDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   if (auto* bubbles = dynamic_cast<BubbleDanceRecorder*>(recorder.get()))
     while (auto due = bubbles->GetBubbleDanceRate(m_MusicTime)) UpdateReplayScores(due);
   while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) {
-    const AtTouch then = When(due->time);
+    const TouchMoment then = When(due->time);
     UpdateReplayKeys(due);
   }
 }
@@ -163,7 +163,7 @@ void BubbleDanceController::UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecor
   if (!record) return;
   for (auto& touch : record->touchs) {
     m_RecordPosObj->SetLocalPosition({touch->touchPosX, touch->touchPosY, touch->touchPosZ});
-    const Vector2 point = OnScreen(m_RecordPosObj);
+    const Vector2 point = ScreenPointOf(m_RecordPosObj);
     OnTouch(touch->touchId, touch->touchState, point.x, point.y);
   }
 }
@@ -171,9 +171,9 @@ void BubbleDanceController::UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecor
 // Automatic
 
 void BubbleDanceController::AutoPlay(ShortNote& note) {
-  if (note.notestate != NOTESTATE_UNJUDGED || Ahead(note.noteLine) > 0) return;
+  if (note.notestate != NOTESTATE_UNJUDGED || LinesAhead(note.noteLine) > 0) return;
   const int finger = autotouchid;
-  const Vector2 point = OnScreen(note.noteObj);
+  const Vector2 point = ScreenPointOf(note.noteObj);
   OnTouchBegin(finger, point.x, point.y);
   Run(AutoTouchEnd(finger), "AutoTouchEnd");
 }
@@ -185,11 +185,11 @@ Routine BubbleDanceController::AutoTouchEnd(int id) {
 }
 
 void BubbleDanceController::AutoPlay(LongNote& note) {
-  const Vector2 head = OnScreen(note.noteObj);
-  if (note.notestate == NOTESTATE_UNJUDGED && Ahead(note.startLine) <= 0) {
+  const Vector2 head = ScreenPointOf(note.noteObj);
+  if (note.notestate == NOTESTATE_UNJUDGED && LinesAhead(note.startLine) <= 0) {
     OnTouchBegin(autotouchid, head.x, head.y);
-  } else if (IsSlide(note) ? Ahead(note.endLine) <= 0 : Ahead(note.endLine) < 0) {
-    const Vector2 end = IsSlide(note) ? OnScreen(note.endObj) : head;
+  } else if (IsSlide(note) ? LinesAhead(note.endLine) <= 0 : LinesAhead(note.endLine) < 0) {
+    const Vector2 end = IsSlide(note) ? ScreenPointOf(note.endObj) : head;
     OnTouchEnd(note.touchID, end.x, end.y);
   } else if (IsSlide(note) && note.notestate == NOTESTATE_INJUDGE) {
     OnTouchMove(note.touchID, head.x, head.y);

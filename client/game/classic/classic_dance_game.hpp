@@ -42,5 +42,5 @@ class ClassicDanceGame : public DanceGame {
   void DanceCoupleStep(const Dancer& dancer);
   void PlaceSoloist(Gender soloist);
   void WalkBehind(Role* role, Node* mark, Vector3 front);
-  Routine Announce(Ref<Node> banner, unsigned sound);
+  Routine ShowBanner(Ref<Node> banner, unsigned sound);
 };

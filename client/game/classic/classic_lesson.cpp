@@ -20,7 +20,7 @@ constexpr int kRowStop = 20, kBeatHint = 4;  // lines before the step's own
 
 }  // namespace
 
-void ClassicsDanceController::Teach() {
+void ClassicsDanceController::UpdateLesson() {
   if (!m_isGuide && !m_isNewBee) return;
   const int next = GetNextKey();
   auto stopsAt = [&](int linesBefore) {

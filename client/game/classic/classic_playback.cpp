@@ -9,7 +9,7 @@ void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   std::multimap<float, std::function<void()>> events;
   while (auto due = recorder->GetSelfHitKeys(m_MusicTime))
     events.emplace(due->time, [this, due] {
-      const AtTouch then = When(due->time);
+      const TouchMoment then = When(due->time);
       UpdateHitKeys(due);
     });
   if (auto classic = std::dynamic_pointer_cast<ClassicsDanceRecoder>(recorder)) {
@@ -36,7 +36,7 @@ void ClassicsDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords>
 void ClassicsDanceController::UpdateGameKeys(std::shared_ptr<Qm::DanceIntRecords> record) {
   SCRIPTED(ClassicsDanceController, UpdateGameKeys, record);
   SetTargetKeys(record->values);
-  ToggleRow();
+  UpdateRowVisibility();
 }
 
 void ClassicsDanceController::UpdateUICtrls(std::shared_ptr<Qm::ClassicsDanceUICtrls> record) {

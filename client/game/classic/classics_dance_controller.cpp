@@ -176,10 +176,10 @@ void ClassicsDanceController::CheckInput() {
 void ClassicsDanceController::OnLateUpdate() {
   SCRIPTED(ClassicsDanceController, OnLateUpdate);
   m_BeatBar->UpdateMusic(m_JudgeLine);
-  Pulse();
+  PulseRow();
   if (m_JudgeLine < 0 || !HasStep() || m_IsReplay) return;
-  ToggleRow();
-  Teach();
+  UpdateRowVisibility();
+  UpdateLesson();
 }
 
 // Input
@@ -190,7 +190,7 @@ bool ClassicsDanceController::AcceptsTouches() const {
 
 void ClassicsDanceController::OnNoteKey(Node* button, bool pressed) {
   SCRIPTED(ClassicsDanceController, OnNoteKey, button, pressed);
-  const AtTouch then(*this);
+  const TouchMoment then(*this);
   if (pressed && AcceptsTouches() && IsWithin(kRowLead)) UpdateNoteKey(button);
 }
 
@@ -210,7 +210,7 @@ void ClassicsDanceController::UpdateNoteKey(Node* button) {
 
 void ClassicsDanceController::OnBeat(Node* button, bool pressed) {
   SCRIPTED(ClassicsDanceController, OnBeat, button, pressed);
-  const AtTouch then(*this);
+  const TouchMoment then(*this);
   if (pressed && AcceptsTouches() && IsWithin(IsLesson() ? 0 : kTapLead)) UpdateBeat();
 }
 
@@ -249,7 +249,7 @@ void ClassicsDanceController::JudgeNotes(DanceScore score) {
   }
   m_CurrentNoteLine = GetJudgeLine();
   if (!m_IsReplay) SetTargetNotes();
-  ToggleRow();
+  UpdateRowVisibility();
 }
 
 void ClassicsDanceController::UpdateCombo(DanceScore score) {

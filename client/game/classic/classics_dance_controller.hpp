@@ -115,12 +115,12 @@ class ClassicsDanceController : public DanceController {
 
   void MakeRow();
   void ResetRow();
-  void ToggleRow();
+  void UpdateRowVisibility();
   void ShowRow(bool shown);
   void ShowStepNumber(int number);
-  void Pulse();
+  void PulseRow();
 
-  void Teach();
+  void UpdateLesson();
   void TeachAfterKey();
   void TeachAfterStep();
   void PointAt(int key);

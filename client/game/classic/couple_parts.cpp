@@ -138,15 +138,15 @@ void ClassicDanceGame::PlaceSoloist(Gender soloist) {
 
 Routine ClassicDanceGame::OnBoysTime() {
   SCRIPTED_ROUTINE(ClassicDanceGame, OnBoysTime);
-  co_await Announce(m_BoysTime, kBoysSound);
+  co_await ShowBanner(m_BoysTime, kBoysSound);
 }
 
 Routine ClassicDanceGame::OnGirlsTime() {
   SCRIPTED_ROUTINE(ClassicDanceGame, OnGirlsTime);
-  co_await Announce(m_GirlsTime, kGirlsSound);
+  co_await ShowBanner(m_GirlsTime, kGirlsSound);
 }
 
-Routine ClassicDanceGame::Announce(Ref<Node> banner, unsigned sound) {
+Routine ClassicDanceGame::ShowBanner(Ref<Node> banner, unsigned sound) {
   co_await Seconds(1);
   banner->SetActive(true);
   PlaySound(sound);

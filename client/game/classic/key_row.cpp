@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kRoundText = 818000;
 
-void Celebrate(Node* icon) {
+void PlayEnteredEffect(Node* icon) {
   constexpr float kSeconds = 0.2f, kSpeed = 2.5f;
   if (!icon->IsActive()) return;  // in long frames the finger comes before the row
   icon->Need<EffectTarget>()->ShowEffect(kSeconds);
@@ -86,14 +86,14 @@ bool ClassicsDanceController::CheckInputKeys() {
       return false;
     }
     m_NotesList.at(i)->SetSprite(m_NoteSpriteName.at(button) + "2");
-    if (++press == m_ClickKeys.end()) Celebrate(m_NotesList[i]->node);
+    if (++press == m_ClickKeys.end()) PlayEnteredEffect(m_NotesList[i]->node);
   }
   return true;
 }
 
 // Show and hide
 
-void ClassicsDanceController::ToggleRow() {
+void ClassicsDanceController::UpdateRowVisibility() {
   if (IsWithin(kRowLead) == m_ShowNotes) return;
   m_ShowNotes = !m_ShowNotes;
   ShowNotes(m_ShowNotes);
@@ -141,7 +141,7 @@ void ClassicsDanceController::ShowStepNumber(int number) {
 }
 
 // Lights the row in another colour on each beat: white on the tap's, where the mark also swells.
-void ClassicsDanceController::Pulse() {
+void ClassicsDanceController::PulseRow() {
   constexpr float kBeat = kLinesPerBeat, kHalfBeat = kBeat / 2, kDim = 0.5f, kMarkWidth = 80;
   constexpr int kBeatsPerBar = 4, kLeadIn = 10;  // keeps the remainders above 0 before the first line
   const float near = std::abs(std::fmod(m_JudgeLine + kLeadIn * kBeat, kBeat) - kHalfBeat) / kHalfBeat;

@@ -12,7 +12,8 @@ constexpr int kNotesToLearn = 3;
 }  // namespace
 
 bool TaiguDanceController::PauseIfDue(int line, NOTESTATE state) {
-  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
+  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesAhead(line) > 0)
+    return false;
   m_JudgeLine = static_cast<float>(line);
   m_isPause = true;
   strokesWithOneHand = 0;

@@ -107,7 +107,7 @@ void TaiguDanceController::UpdateShortNotes(const ShortNotes& notes) {
   SCRIPTED(TaiguDanceController, UpdateShortNotes, notes);
   for (auto& note : notes) {
     if (PauseIfDue(note->noteLine, note->notestate)) TeachTap(*note);
-    const float ahead = Ahead(note->noteLine);
+    const float ahead = LinesAhead(note->noteLine);
     if (ahead > kSightAhead) break;
     if (note->notestate == NOTESTATE_JUDGED || note->notestate == NOTESTATE_MISSED) {
       note->notestate = NOTESTATE_OVER;
@@ -126,7 +126,7 @@ void TaiguDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
   SCRIPTED(TaiguDanceController, UpdateLongNotes, notes, key);
   for (auto& note : notes) {
     if (PauseIfDue(note->startLine, note->notestate)) TeachLong(*note);
-    if (Ahead(note->startLine) > kSightAhead) break;
+    if (LinesAhead(note->startLine) > kSightAhead) break;
     UpdateLongNote(note.get());
   }
 }
@@ -135,7 +135,7 @@ void TaiguDanceController::UpdateLongNote(LongNote* note) {
   SCRIPTED(TaiguDanceController, UpdateLongNote, note);
   if (note->notestate == NOTESTATE_UNJUDGED) note->setVisible(true);
   if (note->noteNum == kRollNote) return UpdateRoll(*note);
-  const float left = Ahead(note->endLine);
+  const float left = LinesAhead(note->endLine);
   if (note->notestate == NOTESTATE_JUDGED || (note->notestate == NOTESTATE_INJUDGE && left <= 0) ||
       left < -kSightBehind)
     note->setVisible(false);
@@ -143,15 +143,15 @@ void TaiguDanceController::UpdateLongNote(LongNote* note) {
     note->notestate = NOTESTATE_OVER;
     EndTeaching(longcount, "yingdao_dance_02");
   }
-  PlaceLong(*note);
-  if (m_Auto && note->notestate == NOTESTATE_UNJUDGED && Ahead(note->startLine) <= 0)
+  PlaceLongNote(*note);
+  if (m_Auto && note->notestate == NOTESTATE_UNJUDGED && LinesAhead(note->startLine) <= 0)
     AutoPress(note->noteNum, static_cast<float>(note->endLine - note->startLine) / m_LinePerSecond);
 }
 
 // Keeps the head of a held note on the target, and shrinks its bar into it.
-void TaiguDanceController::PlaceLong(LongNote& note) {
+void TaiguDanceController::PlaceLongNote(LongNote& note) {
   if (!note._setVisible) return;
-  const float end = Ahead(note.endLine), perLine = speed * m_SpeedRate;
+  const float end = LinesAhead(note.endLine), perLine = speed * m_SpeedRate;
   auto* bar = note.lineObj1->Need<Widget>();
   if (note.notestate == NOTESTATE_UNJUDGED)
     bar->SetWidth(static_cast<int>(static_cast<float>(note.endLine - note.startLine) * perLine));
@@ -164,10 +164,10 @@ void TaiguDanceController::PlaceLong(LongNote& note) {
 // Rolls
 
 void TaiguDanceController::UpdateRoll(LongNote& note) {
-  if (!m_InMadly && note.notestate == NOTESTATE_UNJUDGED && Ahead(note.startLine) <= 0) BeginRoll(note);
-  PlaceLong(note);
+  if (!m_InMadly && note.notestate == NOTESTATE_UNJUDGED && LinesAhead(note.startLine) <= 0) BeginRoll(note);
+  PlaceLongNote(note);
   if (note.notestate != NOTESTATE_INJUDGE) return;
-  if (Ahead(note.endLine) <= 0) return EndRoll(note);
+  if (LinesAhead(note.endLine) <= 0) return EndRoll(note);
   if (m_Auto && m_JudgeLine - lastautomadlyhitline > 1) {
     lastautomadlyhitline = m_JudgeLine;
     AutoPress(automadlyhittimes++ % 2 ? kLeft : kRight, kAutoSeconds);
@@ -179,7 +179,7 @@ void TaiguDanceController::BeginRoll(LongNote& note) {
   m_InMadly = true;
   m_ComboMadly = 0;
   m_MadlyHitProgress = 0;
-  DanceController::UpdateScoreComboUI(DS_TaiguHit);  // hides grade and combo for the panel
+  DanceController::UpdateScoreComboUI(DS_TaiguHit);  // hides grade and combo, since the panel replaces them
   m_MadlyHits->SetActive(true);
   m_MadlyHitComb->SetText(Helper::GetLanguage(kNoHits));
   m_MadlyHitAnim->Play("ScoreBeat");
@@ -220,7 +220,7 @@ void TaiguDanceController::EndRoll(LongNote& note) {
   HideGuide();
 }
 
-int TaiguDanceController::ShowTimes() const {
+int TaiguDanceController::ShowTimeCount() const {
   const auto song = m_Game->m_SongData->ID();
   return song == DanceSongData::kLesson || song == DanceSongData::kLesson + 1 ? 1 : 2;
 }
@@ -230,13 +230,13 @@ void TaiguDanceController::OnDelayShowTime() {
   ++showTimeNum;
   node->SetActive(false);
   m_PressTag = 0;  // hidden drums get no release events
-  ReportShowTime(showTimeNum, m_MadlyHitProgress == 1, showTimeNum == 2 || ShowTimes() == 1);
+  ReportShowTime(showTimeNum, m_MadlyHitProgress == 1, showTimeNum == 2 || ShowTimeCount() == 1);
   CallLater("OnShowTimeFinish", kShowSeconds);
 }
 
 void TaiguDanceController::OnShowTimeFinish() {
   SCRIPTED(TaiguDanceController, OnShowTimeFinish);
-  if (showTimeNum < ShowTimes()) node->SetActive(true);
+  if (showTimeNum < ShowTimeCount()) node->SetActive(true);
   if (!IsLesson()) return;
   ShowGuide(Taigu_Guide_Finish);
   m_Game->CallLater("DanceFinish", 3);
@@ -247,7 +247,7 @@ void TaiguDanceController::OnShowTimeFinish() {
 void TaiguDanceController::OnPressKey(Node* go, bool b) {
   SCRIPTED(TaiguDanceController, OnPressKey, go, b);
   if (go != m_LeftBtn.get() && go != m_RightBtn.get()) return;
-  const AtTouch then(*this);
+  const TouchMoment then(*this);
   const bool left = go == m_LeftBtn.get();
   const int hand = left ? kLeft : kRight;
   m_PressTag = b ? m_PressTag | hand : m_PressTag & ~hand;
@@ -313,7 +313,7 @@ void TaiguDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(TaiguDanceController, Replay, recorder);
   DanceController::Replay(recorder);
   while (auto due = recorder->GetSelfHitKeys(m_MusicTime)) {
-    const AtTouch then = When(due->time);
+    const TouchMoment then = When(due->time);
     UpdateHitKeys(due);
   }
 }
@@ -350,12 +350,12 @@ DanceScore TaiguDanceController::GetScore(float Line) {
 bool TaiguDanceController::CheckKeyRate() {
   SCRIPTED(TaiguDanceController, CheckKeyRate);
   auto hits = [&](int noteNum, int line) {
-    return m_PressTag == (noteNum & kBoth) && std::abs(Ahead(line)) <= rateLine.at(kWindow);
+    return m_PressTag == (noteNum & kBoth) && std::abs(LinesAhead(line)) <= rateLine.at(kWindow);
   };
   if (ShortNote* tap = GetCurrentShortNote(kOnlyKey, m_PressTag); tap && hits(tap->noteNum, tap->noteLine)) {
     tap->noteObj->SetActive(false);
     PlayShortNoteEffect(tap);
-    UpdateScore(GetScore(std::abs(Ahead(tap->noteLine))));
+    UpdateScore(GetScore(std::abs(LinesAhead(tap->noteLine))));
     tap->notestate = NOTESTATE_JUDGED;
     return true;
   }
@@ -368,7 +368,7 @@ bool TaiguDanceController::CheckKeyRate() {
   lastNum1 = 0;
   PlaySound(kHoldSound);
   PlayLongNoteEffect(hold);
-  UpdateScore(GetScore(std::abs(Ahead(hold->startLine))));
+  UpdateScore(GetScore(std::abs(LinesAhead(hold->startLine))));
   hold->notestate = NOTESTATE_INJUDGE;
   return true;
 }
@@ -378,12 +378,12 @@ void TaiguDanceController::CheckLongKeyPressed() {
   constexpr float kLinesPerTick = 2;
   LongNote* note = m_CurrentLongNotes.at(kOnlyKey).get();
   if (!note || note->noteNum == kRollNote) return;
-  if (Ahead(note->endLine) <= 0) {
+  if (LinesAhead(note->endLine) <= 0) {
     note->notestate = NOTESTATE_JUDGED;
     m_CurrentLongNotes[kOnlyKey] = nullptr;
     return;
   }
-  const float held = -Ahead(note->startLine);
+  const float held = -LinesAhead(note->startLine);
   if (held <= kLinesPerTick || note->notestate != NOTESTATE_INJUDGE) return;
   if (const int tick = static_cast<int>(held / kLinesPerTick); std::exchange(lastNum1, tick) == tick) return;
   if (m_PressTag != (note->noteNum & kBoth)) return LongNotesMissed(note, kOnlyKey);
@@ -398,7 +398,7 @@ void TaiguDanceController::CheckLongNote() {
   if (!note || note->noteNum == kRollNote || (note->noteNum & kBoth & ~m_PressTag) == 0) return;
   m_CurrentLongNotes[kOnlyKey] = nullptr;
   if (note->notestate != NOTESTATE_INJUDGE) return;
-  if (Ahead(note->startLine) < 0 && Ahead(note->endLine) > rateLine.at(kWindow))
+  if (LinesAhead(note->startLine) < 0 && LinesAhead(note->endLine) > rateLine.at(kWindow))
     LongNotesMissed(note, kOnlyKey);
   else
     note->notestate = NOTESTATE_JUDGED;

@@ -28,7 +28,7 @@ class TaiguDanceController : public DanceController {
   Ref<ClipPlayer> m_MadlyHitAnim;
   Ref<EffectTarget> m_MadlyHitEffect;
   int m_PressTag = 0;                                // the hands that are down
-  std::vector<float> rateLine{3, 2.5f, 2, 1.5f, 1};  // hides the base's, which finds and misses notes
+  std::vector<float> rateLine{3, 2.5f, 2, 1.5f, 1};  // for grades; the base's finds and misses notes
   bool m_InMadly = false;                            // true during a roll
   int m_ComboMadly = 0;
   float m_MadlyHitProgress = 0, m_IncreaseProgress = 0, m_LastMadlyHitTime = 0;
@@ -68,17 +68,17 @@ class TaiguDanceController : public DanceController {
   Routine UpdateGuildFingerMadly(Ref<LongNote> note);
 
  private:
-  float Ahead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
+  float LinesAhead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
   Node* MakePart(const std::vector<Ref<Node>>& originals, int noteNum, int depth);
   void Place(Ref<Node> part, float linesAhead) const;
-  void PlaceLong(LongNote& note);
+  void PlaceLongNote(LongNote& note);
   void UpdateRoll(LongNote& note);
   void BeginRoll(LongNote& note);
   void EndRoll(LongNote& note);
   void ShowRollHit();
   void SetHand(Node* button, bool down);
   void AutoPress(int hands, float seconds);
-  int ShowTimes() const;
+  int ShowTimeCount() const;
 
   bool PauseIfDue(int line, NOTESTATE state);
   void TeachTap(ShortNote& note);

@@ -19,11 +19,13 @@ constexpr float kHitSeconds = 0.5f, kAutoSeconds = 0.05f;
 
 Camera* OverPanel::FlatCamera() { return TopUI::Instance().node->NeedInChildren<Camera>(); }
 
-Vector2 OverPanel::OnScreen(const Node* onPanel) {
+Vector2 OverPanel::ScreenPointOf(const Node* onPanel) {
   return Vector2(ThreeDUI::Instance->Camera3D->WorldToScreen(onPanel->Position()));
 }
 
-Vector3 OverPanel::Place(const Node* onPanel) { return FlatCamera()->ScreenToWorld({OnScreen(onPanel), 0}); }
+Vector3 OverPanel::Place(const Node* onPanel) {
+  return FlatCamera()->ScreenToWorld({ScreenPointOf(onPanel), 0});
+}
 
 EffectTarget* OverPanel::AddEffect(int id) {
   const auto window = Qm::UIManager::GetWindow<DanceControllerWindow>();

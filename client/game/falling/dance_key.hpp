@@ -9,7 +9,7 @@ class EffectTarget;
 // over it, in the match's window.
 namespace OverPanel {
 Camera* FlatCamera();
-Vector2 OnScreen(const Node* onPanel);
+Vector2 ScreenPointOf(const Node* onPanel);
 Vector3 Place(const Node* onPanel);  // the node's place in the flat world
 EffectTarget* AddEffect(int id);     // hidden
 }  // namespace OverPanel

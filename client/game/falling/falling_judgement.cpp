@@ -43,7 +43,7 @@ void VosDanceController::TakeOverSlide(int keyId) {
     const LongNote* held = m_CurrentLongNotes[from].get();
     if (from != keyId && held && held->notestate == NOTESTATE_INJUDGE && held->nextLongNote &&
         static_cast<int>(held->nextLongNote->keyIndex) == keyId &&
-        Ahead(held->endLine) <= rateLine.at(kWindow))
+        LinesAhead(held->endLine) <= rateLine.at(kWindow))
       CheckKeyRelease(from);
   }
 }
@@ -61,7 +61,7 @@ bool VosDanceController::CheckKeyRate(int key) {
     }
     if (tap->noteObj) tap->noteObj->SetActive(false);
     ShowHitEffect(key);
-    UpdateScore(GetScore(std::abs(Ahead(tap->noteLine))));
+    UpdateScore(GetScore(std::abs(LinesAhead(tap->noteLine))));
     tap->notestate = NOTESTATE_JUDGED;
     return true;
   }
@@ -69,8 +69,9 @@ bool VosDanceController::CheckKeyRate(int key) {
   LongNote* head = GetCurrentLongNote(key, 0);
   if (!head) return false;
   SetCurrentLongNote(head);
-  Hold(*head);
-  if (!IsStep(head)) UpdateScore(GetScore(std::abs(Ahead(head->startLine))));  // a slide counts at its arrow
+  StartHold(*head);
+  if (!IsStep(head))
+    UpdateScore(GetScore(std::abs(LinesAhead(head->startLine))));  // slides count at the arrow
   return true;
 }
 
@@ -78,14 +79,14 @@ bool VosDanceController::CheckKeyMoveIn(int keyId) {
   SCRIPTED(VosDanceController, CheckKeyMoveIn, keyId);
   LongNote* next = m_CurrentLongNotes.at(keyId).get();
   if (!next || next->notestate != NOTESTATE_UNJUDGED) return false;
-  const float off = std::abs(Ahead(next->startLine));
+  const float off = std::abs(LinesAhead(next->startLine));
   if (off > rateLine.at(kWindow)) return false;
-  Hold(*next);
+  StartHold(*next);
   UpdateScore(IsStep(next) && IsStep(next->LastNote()) ? GetScore(off) : DS_Perfect);
   return true;
 }
 
-void VosDanceController::Hold(LongNote& note) {
+void VosDanceController::StartHold(LongNote& note) {
   const int key = static_cast<int>(note.keyIndex);
   lastNum.at(key) = 0;
   StartPressEffect(key);
@@ -96,7 +97,7 @@ void VosDanceController::CheckKeyRelease(int keyId) {
   SCRIPTED(VosDanceController, CheckKeyRelease, keyId);
   EndPressEffect(keyId);
   if (auto& note = m_CurrentLongNotes.at(keyId))
-    ReleaseNote(keyId, Ahead(note->endLine) <= rateLine.at(kWindow));
+    ReleaseNote(keyId, LinesAhead(note->endLine) <= rateLine.at(kWindow));
 }
 
 void VosDanceController::CheckKeyMoveOut(int keyId) {
@@ -104,7 +105,7 @@ void VosDanceController::CheckKeyMoveOut(int keyId) {
   auto& note = m_CurrentLongNotes.at(keyId);
   if (!note) return;
   EndPressEffect(keyId);
-  ReleaseNote(keyId, std::abs(Ahead(note->endLine)) <= rateLine.at(kWindow));
+  ReleaseNote(keyId, std::abs(LinesAhead(note->endLine)) <= rateLine.at(kWindow));
 }
 
 void VosDanceController::ReleaseNote(int keyId, bool inTime) {

@@ -19,7 +19,8 @@ constexpr const char* kFingerRoutines[] = {"UpdateGuildFingerShort", "UpdateGuil
 }  // namespace
 
 bool VosDanceController::PauseIfDue(int line, NOTESTATE state) {
-  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
+  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesAhead(line) > 0)
+    return false;
   m_JudgeLine = static_cast<float>(line);
   m_isPause = true;
   for (auto* name : kFingerRoutines) StopRoutine(name);
@@ -46,14 +47,14 @@ void VosDanceController::TeachLong(LongNote& note) {
   if ((slide ? movecount : longcount)++ == 0) ShowGuide(slide ? Vos_Guide_Move : Vos_Guide_Long);
 }
 
-void VosDanceController::EndTap() {
+void VosDanceController::EndTeachingTap() {
   HideFinger();
   if (!IsLesson() || shortcount != kTapsToLearn) return;
   HideGuide();
   m_Game->AnimateAll("yingdao_dance_01");
 }
 
-void VosDanceController::EndLong(const LongNote& note) {
+void VosDanceController::EndTeachingLong(const LongNote& note) {
   HideFinger();
   if (!IsLesson()) return;
   const bool slide = note.endLine - note.startLine <= kStepLines;

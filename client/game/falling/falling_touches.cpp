@@ -45,8 +45,8 @@ void VosDanceController::CheckInput() {
 }
 
 void VosDanceController::Handle(const Touch& touch) {
-  const AtTouch then(*this, touch.time);
-  const bool changedKey = Apply(touch.finger, touch.phase, touch.position);
+  const TouchMoment then(*this, touch.time);
+  const bool changedKey = HandleTouch(touch.finger, touch.phase, touch.position);
   if (!m_Start || m_IsTest) return;
   m_RecordKeyTime += Time::Frame();
   const bool sampled = m_RecordKeyTime >= kSampleSeconds;
@@ -55,7 +55,7 @@ void VosDanceController::Handle(const Touch& touch) {
     RecordKey(touch.finger, static_cast<int>(touch.phase), touch.position);
 }
 
-bool VosDanceController::Apply(int touchId, TouchPhase phase, Vector2 point) {
+bool VosDanceController::HandleTouch(int touchId, TouchPhase phase, Vector2 point) {
   DanceKey* key = GetTargerKey({point, 0});
   const auto entry = m_PressedKey.find(touchId);
   DanceKey* pressed = entry == m_PressedKey.end() ? nullptr : entry->second.get();
@@ -111,7 +111,7 @@ void VosDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(VosDanceController, Replay, recorder);
   DanceController::Replay(recorder);
   while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) {
-    const AtTouch then = When(due->time);
+    const TouchMoment then = When(due->time);
     UpdateReplayKeys(due);
   }
 }
@@ -135,7 +135,7 @@ void VosDanceController::ReplayTouch() {
   for (auto& touch : m_ReplayKeys) {
     const auto phase = static_cast<TouchPhase>(touch->touchState);
     m_RecordPosObj->SetLocalPosition({touch->touchPosX, touch->touchPosY, touch->touchPosZ});
-    Apply(touch->touchId, phase, OverPanel::OnScreen(m_RecordPosObj.get()));
+    HandleTouch(touch->touchId, phase, OverPanel::ScreenPointOf(m_RecordPosObj.get()));
     if (phase == Began) touch->touchState = static_cast<int>(Moved);  // the finger stays down until its end
   }
   std::erase_if(m_ReplayKeys, [](auto& touch) { return touch->touchState == static_cast<int>(Ended); });

@@ -12,7 +12,7 @@ void StageLift::OnEnable() {
   static std::once_flag once;
   std::call_once(once, [] {  // runs after the camera's clips, before the name boards
     auto step = [] {
-      if (shown && shown->IsActive() && shown->camera) shown->Lift();
+      if (shown && shown->IsActive() && shown->camera) shown->WidenView();
     };
     World::On(World::Phase::Animate, "the lifted stage", step, 1);
   });
@@ -22,21 +22,21 @@ void StageLift::OnEnable() {
 }
 
 void StageLift::Update() {
-  Lower();  // clips blend from the camera's own view
+  RestoreView();  // clips blend from the camera's own view
   share = std::min(share + Time::Frame() / seconds, 1.0f);
 }
 
-// The view grows over the screen's upper edge.
-void StageLift::Lift() {
+// Extends the view above the screen's upper edge.
+void StageLift::WidenView() {
   const float eased = Eased(Ease::InOut, share), height = 2 * std::lerp(0.5f, middle, eased);
-  Lower();
+  RestoreView();
   own = camera->fieldOfView;
   const float half = std::tan(glm::radians(own) / 2) * height / std::lerp(1.0f, zoom, eased);
   camera->fieldOfView = widened = glm::degrees(2 * std::atan(half));
   camera->viewport.height = height;
 }
 
-void StageLift::Lower() {
+void StageLift::RestoreView() {
   if (!camera) return;
   if (camera->fieldOfView == widened) camera->fieldOfView = own;  // unless changed by others
   camera->viewport.height = 1;

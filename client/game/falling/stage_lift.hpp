@@ -11,11 +11,11 @@ class StageLift : public Component {
 
   void OnEnable() override;
   void Update() override;
-  void OnDisable() override { Lower(); }
+  void OnDisable() override { RestoreView(); }
 
  private:
-  void Lift();
-  void Lower();
+  void WidenView();
+  void RestoreView();
 
   Ref<Camera> camera;
   float share = 0;             // progress of the move, 0 to 1

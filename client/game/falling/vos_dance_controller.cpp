@@ -74,7 +74,7 @@ float VosDanceController::HeightAt(float ahead) const {
   return straight < -2 * kCurveDepth ? straight : CurvedHeight(ahead);
 }
 
-Vector3 VosDanceController::Above(DanceKeyIndex key, float height) const {
+Vector3 VosDanceController::PointAbove(DanceKeyIndex key, float height) const {
   return m_StartPos.at(static_cast<std::size_t>(key)) + Vector3(0, height, 0);
 }
 
@@ -143,12 +143,12 @@ VosDanceController::Pool& VosDanceController::PoolOf(const ShortNote& note) {
 void VosDanceController::UpdateShortNotes(const ShortNotes& notes) {
   SCRIPTED(VosDanceController, UpdateShortNotes, notes);
   for (auto& note : notes) {
-    if (Ahead(note->noteLine) > kSightAhead) break;
+    if (LinesAhead(note->noteLine) > kSightAhead) break;
     if (PauseIfDue(note->noteLine, note->notestate)) TeachTap(*note);
     if (note->notestate == NOTESTATE_JUDGED ||
-        (note->notestate == NOTESTATE_MISSED && -Ahead(note->noteLine) > rateLine.at(kSight))) {
+        (note->notestate == NOTESTATE_MISSED && -LinesAhead(note->noteLine) > rateLine.at(kSight))) {
       note->notestate = NOTESTATE_OVER;
-      EndTap();
+      EndTeachingTap();
     }
     if (note->notestate != NOTESTATE_OVER) {
       ShowTap(*note);
@@ -165,8 +165,8 @@ void VosDanceController::ShowTap(ShortNote& note) {
     auto& original = isBomb ? shortNoteBoomPfb : IsLeft(note.keyIndex) ? shortNoteLeftPfb : shortNoteRightPfb;
     note.SetObj(Take(PoolOf(note), original.get()), nullptr);
   }
-  note.noteObj->SetLocalPosition(Above(note.keyIndex, HeightAt(Ahead(note.noteLine))));
-  if (!m_Auto || isBomb || note.notestate != NOTESTATE_UNJUDGED || Ahead(note.noteLine) > 0) return;
+  note.noteObj->SetLocalPosition(PointAbove(note.keyIndex, HeightAt(LinesAhead(note.noteLine))));
+  if (!m_Auto || isBomb || note.notestate != NOTESTATE_UNJUDGED || LinesAhead(note.noteLine) > 0) return;
   const int finger = AutoFinger(note.keyIndex);
   PressKey(finger, m_Keys.at(finger).get());
   ReleaseKey(finger, m_Keys.at(finger).get());
@@ -191,7 +191,7 @@ void VosDanceController::CreateLongNote(LongNote* note) {
 void VosDanceController::CreateSegment(LongNote& note) {
   const DanceKeyIndex key = note.keyIndex;
   auto waitingAt = [&](DanceKeyIndex lane, int line) {
-    return Above(lane, speed * SpeedRate() * (static_cast<float>(line) + kOutOfSight));
+    return PointAbove(lane, speed * SpeedRate() * (static_cast<float>(line) + kOutOfSight));
   };
   const Vector3 start = waitingAt(key, note.startLine);
   note.notestate = NOTESTATE_UNJUDGED;
@@ -219,11 +219,11 @@ void VosDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
   SCRIPTED(VosDanceController, UpdateLongNotes, notes, key);
   if (m_Auto) AutoRelease(key);
   for (auto& note : notes) {
-    if (Ahead(note->startLine) > -kSightAhead) note->setVisible(true);
+    if (LinesAhead(note->startLine) > -kSightAhead) note->setVisible(true);
     TeachLong(*note);
-    if (Ahead(note->startLine) > kSightAhead) break;
+    if (LinesAhead(note->startLine) > kSightAhead) break;
     UpdateLongNote(note.get());
-    if (!m_Auto || note->notestate != NOTESTATE_UNJUDGED || Ahead(note->startLine) > 0) continue;
+    if (!m_Auto || note->notestate != NOTESTATE_UNJUDGED || LinesAhead(note->startLine) > 0) continue;
     const int finger = AutoFinger(note->keyIndex);
     ReleaseKey(finger, m_Keys.at(finger).get());
     PressKey(finger, m_Keys.at(finger).get());
@@ -232,7 +232,7 @@ void VosDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
 
 void VosDanceController::AutoRelease(int key) {
   LongNote* held = m_CurrentLongNotes.at(key).get();
-  if (!held || held->notestate != NOTESTATE_INJUDGE || Ahead(held->endLine) > 0) return;
+  if (!held || held->notestate != NOTESTATE_INJUDGE || LinesAhead(held->endLine) > 0) return;
   const int finger = AutoFinger(held->keyIndex);
   if (!held->nextLongNote) return ReleaseKey(finger, m_Keys.at(finger).get());
   const int next = AutoFinger(held->nextLongNote->keyIndex);
@@ -250,7 +250,7 @@ void VosDanceController::UpdateLongNote(LongNote* note) {
 
 void VosDanceController::UpdateSegment(LongNote& note) {
   if (note.notestate == NOTESTATE_OVER) return;
-  const float past = -Ahead(note.endLine);
+  const float past = -LinesAhead(note.endLine);
   if (past > kSightBehind / SpeedRate() || (note.notestate == NOTESTATE_JUDGED && past >= 0))
     return FinishSegment(note);
   float& judgedLine = judgedLines[&note];
@@ -268,24 +268,26 @@ void VosDanceController::PlaceSegment(LongNote& note, float headLine) {
   const float head = HeightAt(headLine - m_JudgeLine);
   if (note.noteObj) {  // a slide's head lies level with its arrow
     const bool slides = note.nextLongNote && headLine + kStepLines == static_cast<float>(note.endLine);
-    note.noteObj->SetLocalPosition(Above(key, slides ? HeightAt(headLine + 1 - m_JudgeLine) : head));
+    note.noteObj->SetLocalPosition(PointAbove(key, slides ? HeightAt(headLine + 1 - m_JudgeLine) : head));
   }
   if (Node* bar = note.LineObject1()) {
-    const float top = CurvedHeight(Ahead(note.endLine - 1));
+    const float top = CurvedHeight(LinesAhead(note.endLine - 1));
     bar->SetActive(top > head);
     bar->Need<Sprite>()->SetHeight(static_cast<int>(std::clamp(top - head, 0.0f, 1e9f)));
-    bar->SetLocalPosition(Above(key, (head + top) / 2));
+    bar->SetLocalPosition(PointAbove(key, (head + top) / 2));
   }
-  if (note.pointObj1) note.pointObj1->SetLocalPosition(Above(key, HeightAt(Ahead(note.endLine - 1))));
+  if (note.pointObj1)
+    note.pointObj1->SetLocalPosition(PointAbove(key, HeightAt(LinesAhead(note.endLine - 1))));
 
   if (note.notestate == NOTESTATE_INJUDGE) {
     for (Node* part : {note.LineObject2(), note.PointObject2(), note.ArrowObject()}) Hide(part);
     return;
   }
   if (note.lineObj2)
-    note.lineObj2->SetLocalPosition((Above(note.lastLongNote->keyIndex, head) + Above(key, head)) / 2.0f);
+    note.lineObj2->SetLocalPosition((PointAbove(note.lastLongNote->keyIndex, head) + PointAbove(key, head)) /
+                                    2.0f);
   for (Node* part : {note.PointObject2(), note.ArrowObject()})
-    if (part) part->SetLocalPosition(Above(key, head));
+    if (part) part->SetLocalPosition(PointAbove(key, head));
 }
 
 void VosDanceController::FinishSegment(LongNote& note) {
@@ -297,7 +299,7 @@ void VosDanceController::FinishSegment(LongNote& note) {
     (IsLeft(note.keyIndex) ? m_LongStartObjectsLeft : m_LongStartObjectsRight).push_back(note.noteObj);
     note.SetNoteObj(nullptr);
   }
-  EndLong(note);
+  EndTeachingLong(note);
 }
 
 // The panel's lights

@@ -90,12 +90,12 @@ class VosDanceController : public DanceController {
   static constexpr int kRingEffect = 25;
   static bool IsStep(const LongNote* note) { return note && note->endLine == note->startLine + kStepLines; }
   static bool IsLeft(DanceKeyIndex key) { return key < DanceKeyIndex::DKI_Right4; }
-  float Ahead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
+  float LinesAhead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
 
   float SpeedRate() const { return std::max(m_SpeedRate, 1.0f); }  // recordings may be invalid
   float CurvedHeight(float ahead) const;                           // height above the keys
-  float HeightAt(float ahead) const;  // as CurvedHeight, but endless below the keys
-  Vector3 Above(DanceKeyIndex key, float height) const;
+  float HeightAt(float ahead) const;  // like CurvedHeight, but never turns upwards
+  Vector3 PointAbove(DanceKeyIndex key, float height) const;
   Node* Make(Node* original, Vector3 pos);
   Node* Take(Pool& pool, Node* original);
   Pool& PoolOf(const ShortNote& note);
@@ -108,24 +108,24 @@ class VosDanceController : public DanceController {
   void HideComboEffects();
 
   void Handle(const Touch& touch);
-  bool Apply(int touchId, TouchPhase phase, Vector2 point);  // true when the finger has changed its key
+  bool HandleTouch(int touchId, TouchPhase phase, Vector2 point);  // true when the finger has changed its key
   void ShowRing(int touchId, Vector3 place);
   void HideRing(int touchId);
 
   void TakeOverSlide(int keyId);
-  void Hold(LongNote& note);
+  void StartHold(LongNote& note);
   void ReleaseNote(int keyId, bool inTime);
 
   bool PauseIfDue(int line, NOTESTATE state);
   void TeachTap(ShortNote& note);
   void TeachLong(LongNote& note);
-  void EndTap();
-  void EndLong(const LongNote& note);
+  void EndTeachingTap();
+  void EndTeachingLong(const LongNote& note);
   void ResumeLesson();
   void HideFinger();
   void PointAt(Node* head, DanceKeyIndex key);
   Vector3 FingerPlace(Node* part, DanceKeyIndex key) const;
   void ShowFinger(bool down);
 
-  std::unordered_map<const LongNote*, float> judgedLines;  // up to which each segment has been held
+  std::unordered_map<const LongNote*, float> judgedLines;  // by segment: the line up to which it was held
 };

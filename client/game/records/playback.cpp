@@ -44,7 +44,7 @@ void CheckChart(const DanceRecorder& dance) try {
   throw DamagedRecording(Format("The recording is damaged: {0}", fault.what()));
 }
 
-void CheckSung(const Qm::RoomInfoRecord& info, const Qm::KTVGameRecord& sung) {
+void CheckSongRecording(const Qm::RoomInfoRecord& info, const Qm::KTVGameRecord& sung) {
   if (!MusicManager::Instance().GetSingSongData(static_cast<std::uint32_t>(sung.songId)))
     throw DamagedRecording(Format("The recording is of song {0}, which the game does not have", sung.songId));
   constexpr std::size_t kMostSeats = 4;
@@ -67,7 +67,8 @@ std::shared_ptr<GameRecorder> GameRecordManager::ReadWhole(const std::string& fi
   const auto* dance = dynamic_cast<DanceRecorder*>(recorder.get());
   CheckPlayable(*info, dance);
   if (dance) CheckChart(*dance);
-  if (auto* song = dynamic_cast<SingGameRecorder*>(recorder.get())) CheckSung(*info, *song->ktvGameRecord);
+  if (auto* song = dynamic_cast<SingGameRecorder*>(recorder.get()))
+    CheckSongRecording(*info, *song->ktvGameRecord);
   for (auto& slot : recorder->roomInfo->players) {
     if (slot->baseinfo) slot->baseinfo->nick = ChatText::Nick(slot->baseinfo->nick);
     if (slot->guildinfo) slot->guildinfo->guildname = ChatText::Nick(slot->guildinfo->guildname);

@@ -32,7 +32,7 @@ constexpr float kUsualOffset = 0.08f;
 constexpr int kLinesPerTick = 2;      // lines of a hold between judgements
 constexpr float kOldestTouch = 0.5f;  // seconds
 
-bool Fits(int noteNum, int presstag) { return presstag == 0 || (noteNum & 3) == presstag; }
+bool MatchesPress(int noteNum, int presstag) { return presstag == 0 || (noteNum & 3) == presstag; }
 
 template <class Notes>
 const Notes& NotesOfKey(const std::map<int, Notes>& all, int key) {
@@ -53,7 +53,7 @@ double TimeOfHandledTouch(double otherwise) {
 void DanceController::Wake() {
   LuaBehaviour::Wake();
   m_MusicOffset = Settings::GetFloat("MusicOffset", kUsualOffset);
-  m_IsTest = DanceGame::Tester().has_value();
+  m_IsTest = DanceGame::GetTestChoice().has_value();
   OnAwake();
 }
 
@@ -213,7 +213,7 @@ float DanceController::MoveLine(float startline, float ticktime) {
   return startline + ticktime * m_LinePerSecond;
 }
 
-DanceController::AtTouch::AtTouch(DanceController& notes, double realTime)
+DanceController::TouchMoment::TouchMoment(DanceController& notes, double realTime)
     : notes(notes), before(notes.m_JudgeLine, notes.m_MusicTime) {
   if (!notes.m_Start || notes.IsWaiting()) return;
   const float later = std::max(static_cast<float>(realTime - notes.lineTime), -kOldestTouch);
@@ -221,8 +221,8 @@ DanceController::AtTouch::AtTouch(DanceController& notes, double realTime)
   notes.m_MusicTime += later;
 }
 
-DanceController::AtTouch::AtTouch(DanceController& notes)
-    : AtTouch(notes, TimeOfHandledTouch(notes.lineTime)) {}
+DanceController::TouchMoment::TouchMoment(DanceController& notes)
+    : TouchMoment(notes, TimeOfHandledTouch(notes.lineTime)) {}
 
 void DanceController::FinishMusic() {
   SCRIPTED(DanceController, FinishMusic);
@@ -254,7 +254,8 @@ Maybe<ShortNote> DanceController::GetCurrentShortNote(int key, int presstag) {
   for (auto& note : NotesOfKey(m_AllShortNotes, key)) {
     const float ahead = static_cast<float>(note->noteLine) - m_JudgeLine;
     if (ahead > window) break;
-    if (note->notestate == NOTESTATE_UNJUDGED && std::abs(ahead) < window && Fits(note->noteNum, presstag))
+    if (note->notestate == NOTESTATE_UNJUDGED && std::abs(ahead) < window &&
+        MatchesPress(note->noteNum, presstag))
       return note.get();
   }
   return nullptr;
@@ -267,8 +268,8 @@ Maybe<LongNote> DanceController::GetCurrentLongNote(int key, int presstag) {
   float least = rateLine.at(kWindow);
   for (auto& note : NotesOfKey(m_AllLongNotes, key)) {
     const float ahead = static_cast<float>(note->startLine) - m_JudgeLine;
-    if (note->notestate == NOTESTATE_UNJUDGED && std::abs(ahead) < least && Fits(note->noteNum, presstag) &&
-        note->noteNum != kRollNote) {
+    if (note->notestate == NOTESTATE_UNJUDGED && std::abs(ahead) < least &&
+        MatchesPress(note->noteNum, presstag) && note->noteNum != kRollNote) {
       nearest = note.get();
       least = std::abs(ahead);
     }

@@ -105,22 +105,22 @@ class DanceController : public LuaBehaviour {
   virtual void UpdateScoreComboUI(DanceScore score);
   virtual void UpdateReplayScores(std::shared_ptr<Qm::DanceIntRecords> record);
 
-  // Judges touches at their exact time, since frames are coarse and sometimes long: while an AtTouch lives,
-  // judge line and music time are those of that moment, also for the recording.
+  // Judges touches at their exact time, since frames are coarse and sometimes long: while a TouchMoment
+  // lives, judge line and music time are those of that moment, also for the recording.
   //
-  //   const AtTouch then(*this, touch.time);  // in a button's handler: AtTouch then(*this);
-  class AtTouch {
+  //   const TouchMoment then(*this, touch.time);  // in a button's handler: TouchMoment then(*this);
+  class TouchMoment {
    public:
-    AtTouch(DanceController& notes, double realTime);
-    explicit AtTouch(DanceController& notes);  // the touch being handled by the interface, if any
-    AtTouch(const AtTouch&) = delete;
-    ~AtTouch() { std::tie(notes.m_JudgeLine, notes.m_MusicTime) = before; }
+    TouchMoment(DanceController& notes, double realTime);
+    explicit TouchMoment(DanceController& notes);  // the touch being handled by the interface, if any
+    TouchMoment(const TouchMoment&) = delete;
+    ~TouchMoment() { std::tie(notes.m_JudgeLine, notes.m_MusicTime) = before; }
 
    private:
     DanceController& notes;
     const std::pair<float, float> before;
   };
-  AtTouch When(float musicTime) { return {*this, lineTime + musicTime - m_MusicTime}; }  // for playbacks
+  TouchMoment When(float musicTime) { return {*this, lineTime + musicTime - m_MusicTime}; }  // for playbacks
   double lineTime = 0;  // the real time that matches `m_JudgeLine`
 
   void Wake() override;

@@ -70,7 +70,7 @@ int FirstLessonPage(Qm::GAMEMODE mode) {
 
 // Queries
 
-std::optional<DanceGame::TestChoice> DanceGame::Tester() {
+std::optional<DanceGame::TestChoice> DanceGame::GetTestChoice() {
   if (!NotesTest::Instance) return std::nullopt;
   return TestChoice{NotesTest::Instance->diff, NotesTest::Instance->speed};
 }
@@ -159,7 +159,7 @@ void DanceGame::LoadGameData() {
 
   if (m_IsReplay && !m_IsTestGame && !m_isGuide && !m_isNewBee) m_Controller->SetReplay();
   const auto [diff, speed] =
-      m_IsTestGame ? Tester().value() : TestChoice{mRoom->RoomInfo->diff, mRoom->RoomInfo->speed};
+      m_IsTestGame ? GetTestChoice().value() : TestChoice{mRoom->RoomInfo->diff, mRoom->RoomInfo->speed};
   m_Controller->PrepareDatas(m_GameMode, m_SongData, diff, this,
                              m_GameMode == SINGLE_GAMEMODE_VOS ? static_cast<float>(speed) : 1);
   m_Controller->node->SetActive(false);

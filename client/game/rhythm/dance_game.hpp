@@ -168,7 +168,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void ListenToRoom();
   void OnBack();
   void LeaveCallBack(bool b);
-  bool KeepsRoom() const;  // if the player left the round now
+  bool KeepsRoom() const;  // true if the room stays when the player leaves the round
   void AppReset(Args args);
   void ClearWaitRoomStack();
   void OnBtnExpressions1();
@@ -189,13 +189,13 @@ class DanceGame : public LuaBehaviour, public Ears {
   bool Watches() const;                             // in a playback, about the recorded player
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
-  bool HasSong() const;  // read to its end
+  bool HasSong() const;  // song decoded to its end
   void AnimateAll(const std::string& animation);
 
   struct TestChoice {
     int diff, speed;
   };
-  static std::optional<TestChoice> Tester();  // none outside the note tester
+  static std::optional<TestChoice> GetTestChoice();  // none outside the note tester
 
   void Wake() override;
   void Start() override { Run(Prepare(), "Prepare"); }  // now the note controller has woken, too
@@ -218,7 +218,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   std::vector<Dancer> TeamDancers() const;
   Maybe<SceneController> Stage() const;                    // may be none
   static Maybe<Node> Mark(const Marks& marks, int index);  // none if out of range
-  static Vector3 Between(const Marks& marks, int first);
+  static Vector3 MiddleOf(const Marks& marks, int first);
   static void Walk(Role* role, Node* mark);  // does nothing if either is missing
   static void Turn(Role* role, Vector3 angles);
   void MoveHearts(const Marks& marks);  // above the two pairs
@@ -241,7 +241,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   Routine Open(bool couples);
   Routine Flash(Ref<Node> picture, unsigned sound, double seconds);
   void BeginShowTime(int key);
-  void TakeShowPlaces();
+  void WalkToShowPlaces();
   void DanceShowTime(int key);
   void JoinShowTime(int playerId, bool isok);
   void DanceAlone(int player, bool isok, float passed);

@@ -42,7 +42,7 @@ class KeyFinger : public Component {
   void Update() override {
     if (InputField::Focused()) return OnDisable();  // comments may be typed during a playback
     // The window may be resized.
-    if (Camera* eye = Eye())
+    if (Camera* eye = FindCamera())
       for (Key key : codes) Input::BindKey(key, Vector2(eye->WorldToScreen(node->Position())));
   }
   void OnDisable() override {
@@ -50,7 +50,7 @@ class KeyFinger : public Component {
   }
 
  private:
-  Camera* Eye() const {
+  Camera* FindCamera() const {
     if (const auto layer = node->GetInParents<ThreeDUI>()) return layer->Camera3D.get();
     const auto flat = InterfaceCamera::For(node);
     return flat ? flat->GetCamera() : nullptr;

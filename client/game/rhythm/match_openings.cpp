@@ -61,13 +61,13 @@ Routine DanceGame::Open(bool couples) {
       else
         moves->PlayTeamOpen(team, dancer.place);
     }
-    light->node->SetPosition(Between(start, red ? 0 : 2));
+    light->node->SetPosition(MiddleOf(start, red ? 0 : 2));
     light->ShowEffect(kTeamSeconds);
   };
   auto lineUp = [&](const Marks& marks) {
     for (auto& dancer : TeamDancers()) MoveToMark(dancer.role, Mark(marks, markOf(dancer)));
-    if (m_EffectHeartRed) m_EffectHeartRed->node->SetPosition(Between(marks, 0) + m_EffectHeartOffset);
-    if (m_EffectHeartBlue) m_EffectHeartBlue->node->SetPosition(Between(marks, 2) + m_EffectHeartOffset);
+    if (m_EffectHeartRed) m_EffectHeartRed->node->SetPosition(MiddleOf(marks, 0) + m_EffectHeartOffset);
+    if (m_EffectHeartBlue) m_EffectHeartBlue->node->SetPosition(MiddleOf(marks, 2) + m_EffectHeartOffset);
   };
 
   co_await Seconds(0.5);

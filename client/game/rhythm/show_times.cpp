@@ -52,7 +52,7 @@ Maybe<Node> DanceGame::Mark(const Marks& marks, int index) {
   return index >= 0 && index < std::ssize(marks) ? marks[index].get() : nullptr;
 }
 
-Vector3 DanceGame::Between(const Marks& marks, int first) {
+Vector3 DanceGame::MiddleOf(const Marks& marks, int first) {
   Node *one = Mark(marks, first), *other = Mark(marks, first + 1);
   return one && other ? (one->Position() + other->Position()) / 2.0f : Vector3(0);
 }
@@ -70,7 +70,7 @@ void DanceGame::Turn(Role* role, Vector3 angles) {
 void DanceGame::MoveHearts(const Marks& marks) {
   for (auto [heart, first] : {std::pair(m_EffectHeartRed, 0), std::pair(m_EffectHeartBlue, 2)})
     if (heart)
-      Tween::Move(heart->node, Between(marks, first) + m_EffectHeartOffset, kMoveSeconds, false)
+      Tween::Move(heart->node, MiddleOf(marks, first) + m_EffectHeartOffset, kMoveSeconds, false)
           .With(Ease::OutQuad);
 }
 
@@ -129,14 +129,14 @@ void DanceGame::BeginShowTime(int key) {
     scene->SetSceneVisible(false);
     scene->ShowSkyShowtime(true);
   }
-  if (Stage()) TakeShowPlaces();
+  if (Stage()) WalkToShowPlaces();
   if (IsLive() && Room::CurrentRoom() && Dances()) m_Expressions->SetActive(true);
   CancelCalls("OnShowTimeFinish");
   CallLater("OnShowTimeFinish", m_ShowtimeTime);
   DanceShowTime(key);
 }
 
-void DanceGame::TakeShowPlaces() {
+void DanceGame::WalkToShowPlaces() {
   const Marks& marks = Stage()->positionsTeamShowTime;
   if (m_TeamMode == kTeams || m_TeamMode == kCouples) {
     for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(marks, ShowTimeMark(dancer)));

@@ -247,7 +247,7 @@ void DanceSettingWindow::RollModeFor(DanceSongData& song) {
   }
 }
 
-int DanceSettingWindow::ChoiceOf(const char* toggles, int otherwise) {
+int DanceSettingWindow::SelectedToggle(const char* toggles, int otherwise) {
   for (int i = kToggles; i > 0; --i)
     if (GetChildComponent<Toggle>(Format("{0}{1}", toggles, i - 1))->Value()) return i;
   return otherwise;
@@ -255,13 +255,13 @@ int DanceSettingWindow::ChoiceOf(const char* toggles, int otherwise) {
 
 void DanceSettingWindow::OnSelectDiff() {
   SCRIPTED(DanceSettingWindow, OnSelectDiff);
-  const int diff = ChoiceOf(kDiffToggles, m_Diff);
+  const int diff = SelectedToggle(kDiffToggles, m_Diff);
   if (std::exchange(m_Diff, diff) != diff) UpdateUI();
 }
 
 void DanceSettingWindow::OnSelectSpeed() {
   SCRIPTED(DanceSettingWindow, OnSelectSpeed);
-  m_Speed = ChoiceOf(kSpeedToggles, m_Speed);
+  m_Speed = SelectedToggle(kSpeedToggles, m_Speed);
 }
 
 void DanceSettingWindow::OnModleLeft() {

@@ -31,7 +31,7 @@ class DanceSettingWindow : public UIWindow {
   void OnClickHardLock();
   void OnRoomStarGetRes(const Bytes& stream);
 
-  Qm::GAMEMODE _gameMode = Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC;  // without the team's hundreds
+  Qm::GAMEMODE _gameMode = Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC;  // without the hundreds that mark teams
   int m_Scene = 0, _songId = 0, m_Diff = 1, m_Speed = 1;
   bool _randMode = false, _randScene = false, _randSong = false;
   Qm::GAMEMODE _lastGameMode{};  // this and the next three: the room's values on opening
@@ -54,13 +54,13 @@ class DanceSettingWindow : public UIWindow {
   static constexpr const char *kDiffToggles = "Top/Diffs/ToggleDiff_", *kSpeedToggles = "Speeds/ToggleSpeed_";
 
  private:
-  int ChoiceOf(const char* toggles, int otherwise);
+  int SelectedToggle(const char* toggles, int otherwise);
   void ShowLocks();  // marks what beginners cannot use
   void ShowScene();
   void StepMode(int step);
   void StepScene(int step);
   void RollModeFor(DanceSongData& song);
-  bool MayUseScene();  // if not, the player is told why
+  bool MayUseScene();  // if not, shows the reason
   void Preview();
   void EndPreview();
 

@@ -44,10 +44,10 @@ void DanceSongItem::SetData(std::shared_ptr<DanceSongData> data, MethodCallback2
   if (data)
     ShowSong(mode, isRandMode);
   else
-    ShowChance();
+    ShowRandomChoice();
 }
 
-void DanceSongItem::ShowChance() {
+void DanceSongItem::ShowRandomChoice() {
   GetChildComponent<Image>("Icon")->SetTexture(SongCover::Of(0));
   m_Root->name = "00_00000";
   Write("Clip/Name", Helper::GetLanguage(Texts::kAnySong));

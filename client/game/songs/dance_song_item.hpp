@@ -22,7 +22,7 @@ class DanceSongItem : public ChildWindow {
   std::string mKey;
 
  private:
-  void ShowChance();
+  void ShowRandomChoice();
   void ShowSong(Qm::GAMEMODE mode, bool isRandMode);
   bool IsOffered(Qm::GAMEMODE mode, bool isRandMode) const;
   void Write(const char* label, const std::string& text);

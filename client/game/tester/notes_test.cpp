@@ -48,10 +48,10 @@ void NotesTest::StartGetGPS() {
 
 void NotesTest::DelayFrames(int delayFrames, MethodCallback3 function, Args parameters) {
   SCRIPTED(NotesTest, DelayFrames, delayFrames, function, parameters);
-  Run(AfterFrames(delayFrames, function, parameters));
+  Run(RunAfterFrames(delayFrames, function, parameters));
 }
 
 void NotesTest::DelayTime(float time, MethodCallback3 function, Args arguments) {
   SCRIPTED(NotesTest, DelayTime, time, function, arguments);
-  Run(AfterSeconds(time, function, arguments));
+  Run(RunAfterSeconds(time, function, arguments));
 }

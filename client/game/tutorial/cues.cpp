@@ -17,9 +17,11 @@ namespace {
 
 constexpr int kFingers = 8, kFirstThatStays = 4, kTalks = 4;
 
-int AtSpeed(int rate, float speed) { return static_cast<int>(std::lround(static_cast<float>(rate) * speed)); }
+int ScaleRate(int rate, float speed) {
+  return static_cast<int>(std::lround(static_cast<float>(rate) * speed));
+}
 
-void Say(const std::string& voice) {
+void PlayVoice(const std::string& voice) {
   const std::string path = "SoundGuide/" + voice + ".mp3";
   if (voice.empty() || !Common::ResourceLoader::Exists(path)) return;
   const auto source = SoundController::Instance->UserSound();
@@ -68,7 +70,7 @@ void DanceMovieAction::beginMove() {
                      {this, &DanceMovieAction::Tick});
     if (points.size() > 1) Tween::MoveAlong(_shadow.get(), points, _cfg.movetime);
   }
-  Say(_cfg.voice);
+  PlayVoice(_cfg.voice);
 }
 
 void DanceMovieAction::ActionEndBack() {
@@ -105,7 +107,7 @@ void DanceMovieFinger::setSpeed(float sp) {
   SCRIPTED(DanceMovieFinger, setSpeed, sp);
   if (!activespAnim) return;
   const int own = ownRates.try_emplace(_cfg.type, activespAnim->framesPerSecond).first->second;
-  activespAnim->framesPerSecond = std::max(1, AtSpeed(own, _speed = sp));
+  activespAnim->framesPerSecond = std::max(1, ScaleRate(own, _speed = sp));
 }
 
 void DanceMovieFinger::beginMove() {
@@ -158,7 +160,7 @@ void DanceMovieTalk::TimerCallBack(Args pars) {
 
 void DanceMovieTalk::setSpeed(float sp) {
   SCRIPTED(DanceMovieTalk, setSpeed, sp);
-  _labeleffect->charactersPerSecond = AtSpeed(ownRate, _speed = sp);
+  _labeleffect->charactersPerSecond = ScaleRate(ownRate, _speed = sp);
   _labeleffect->Restart();
 }
 

@@ -5,7 +5,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/timed_text.hpp"
 
-void BattleParts::ShowPlace(Node* row, int slot) {
+void BattleParts::ShowRank(Node* row, int slot) {
   constexpr int kMedals = 3;
   row->name = Format("place_{0}", slot + 1);
   for (int medal = 0; medal < kMedals; ++medal)

@@ -8,7 +8,7 @@ namespace BattleParts {
 
 using Tick = DanceGame1v1Window::Tick;
 
-void ShowPlace(Node* row, int slot);  // a medal, or the number
+void ShowRank(Node* row, int slot);  // a medal, or the number
 void Write(Node* row, const char* part, const std::string& text);
 void OpenRules();
 // Shows `text` and the time until `end`.

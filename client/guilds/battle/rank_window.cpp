@@ -140,7 +140,7 @@ void GuildBattleRankWindow::setCell(ElementBase* cell) {
   const int slot = cell->slot;
   const auto guild = _rankinfo->guildinfo.at(static_cast<std::size_t>(slot));
   Node* row = cell->root.get();
-  BattleParts::ShowPlace(row, slot);
+  BattleParts::ShowRank(row, slot);
   BattleParts::Write(row, "name", guild->name);
   BattleParts::Write(row, "lv", Format("Lv.{0}", guild->level));
   BattleParts::Write(row, "num", std::to_string(guild->point));

@@ -202,7 +202,7 @@ void GuildBattleSingleScore::setCell(ElementBase* cell) {
   SCRIPTED(GuildBattleSingleScore, setCell, cell);
   const auto& player = *(_ismine ? _userdatas1 : _userdatas2).at(static_cast<std::size_t>(cell->slot));
   Node* row = cell->root.get();
-  BattleParts::ShowPlace(row, cell->slot);
+  BattleParts::ShowRank(row, cell->slot);
   RoleData::GetHeadIcon(player.usersn, row->Need("SpriteGendergong/TextureIcon")->Need<Image>(), player.icon,
                         player.head_url, player.head_md5);
   const bool isKnown = !player.nick.empty();

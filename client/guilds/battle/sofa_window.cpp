@@ -56,7 +56,7 @@ void GuildBattleSofaWindow::LoadScene() {
   Common::SceneLoader::LoadSceneAdditive(kScene);
 }
 
-// Scenes load in the next frame, so this unloads in the next one, too, or a pending scene would stay.
+// Unloads in the next frame: scenes load then, and a pending one would stay.
 void GuildBattleSofaWindow::UnLoadScene() {
   SCRIPTED(GuildBattleSofaWindow, UnLoadScene);
   World::Post([] {

@@ -33,7 +33,7 @@ CLASS(GuildBattleStartWindow, UIWindow);
 FIELDS(GuildBattleStartWindow, testPlayers);
 
 namespace {
-std::string InMuseum(const char* file) { return DirContainer::Instance().museum() + file; }
+std::string PathInMuseum(const char* file) { return DirContainer::Instance().museum() + file; }
 }  // namespace
 
 void GuildBattleStartWindow::OnInit() {
@@ -65,12 +65,12 @@ void GuildBattleStartWindow::Test1() {
 
 void GuildBattleStartWindow::Test2() {
   SCRIPTED(GuildBattleStartWindow, Test2);
-  SevenZipHelper::CompressFile(InMuseum("/guildbattletmp.replay"), InMuseum("/tmp.7z"));
+  SevenZipHelper::CompressFile(PathInMuseum("/guildbattletmp.replay"), PathInMuseum("/tmp.7z"));
 }
 
 void GuildBattleStartWindow::Test3() {
   SCRIPTED(GuildBattleStartWindow, Test3);
-  SevenZipHelper::DecompressFile(InMuseum("/tmp.7z"), InMuseum("/tmp.replay"));
+  SevenZipHelper::DecompressFile(PathInMuseum("/tmp.7z"), PathInMuseum("/tmp.replay"));
 }
 
 void GuildBattleStartWindow::Test4() {

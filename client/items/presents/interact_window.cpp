@@ -16,7 +16,7 @@ CLASS(InteractWindow, ItemBoard);
 
 namespace {
 constexpr int kOwnedText = 2399, kGoneText = 2298;
-constexpr int kShownPlayers = 2;  // a source of the chooser
+constexpr int kShownPlayers = 2;  // source for the chooser: visible players
 constexpr Vector3 kLowerRest(0, -360, 0);
 }  // namespace
 
@@ -53,7 +53,7 @@ void InteractWindow::OnOpen(Args pars) {
 
 void InteractWindow::showWin() {
   SCRIPTED(InteractWindow, showWin);
-  Offer({ShopClassification::SC_Interact});
+  LoadItems({ShopClassification::SC_Interact});
   callSetItems({});
   openedAt = Time::Real();
   Root->SetActive(true);
@@ -65,7 +65,7 @@ void InteractWindow::closeWin() {
   UIManager::CloseWindow(Name(), true);
 }
 
-// Forgets an item announced but not sent; else a later choice of a target would send it.
+// Forgets an item chosen but not sent; else a later choice of a target would send it.
 void InteractWindow::OnSlidOut() {
   currentItemCode = kNoItem;
   GetChildComponent<TweenPosition>("Mask/Board")->Rewind();
@@ -76,7 +76,7 @@ std::unique_ptr<ItemBoardCell> InteractWindow::MakeCell(Node* root) {
   return std::make_unique<InteractWindowItemInfo>(root);
 }
 
-std::vector<BagData> InteractWindow::Owned() { return BagDataManager::Instance().GetInterativeItems(); }
+std::vector<BagData> InteractWindow::OwnedItems() { return BagDataManager::Instance().GetInterativeItems(); }
 
 void InteractWindow::setSendItem(Args pars) {
   SCRIPTED(InteractWindow, setSendItem, pars);
@@ -90,9 +90,9 @@ void InteractWindow::setSendItem(Args pars) {
 void InteractWindow::setTargetPlayer(Args pars) {
   SCRIPTED(InteractWindow, setTargetPlayer, pars);
   if (!Root->IsActive()) return;  // meant for PresentWindow
-  TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
+  SelectTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (currentItemCode == kNoItem) return;
-  if (IsOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInShops)) return;
+  if (IsTabOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInShops)) return;
   if (InteractSendWindow::Send(currentItemCode, targetSn, kGoneText, static_cast<int>(currentCost)))
     currentItemCode = kNoItem;
 }
@@ -121,8 +121,8 @@ void InteractWindow::OfferGestures(Vector2 finger) { SCRIPTED(InteractWindow, Of
 
 void InteractWindow::onItemSendRes(const Bytes& ms) {
   SCRIPTED(InteractWindow, onItemSendRes, ms);
-  if (Message::Read<CS_PacketItemSendPresentRes>(ms)->res == ret_error_code::ERROR_NONE && IsOn(kFromBag))
-    RefillSoon();
+  if (Message::Read<CS_PacketItemSendPresentRes>(ms)->res == ret_error_code::ERROR_NONE && IsTabOn(kFromBag))
+    ScheduleRefill();
 }
 
 void InteractWindow::onInteractSendRes(const Bytes& ms) {

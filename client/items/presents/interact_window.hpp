@@ -29,7 +29,7 @@ class InteractWindow : public ItemBoard {
 
  private:
   std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;
-  std::vector<BagData> Owned() override;
+  std::vector<BagData> OwnedItems() override;
   bool Accepts(const Item& item) const override { return item.SubType == kInteraction; }
   void OnSlidOut() override;
 };

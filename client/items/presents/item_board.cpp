@@ -70,8 +70,8 @@ void ItemBoard::OnClose() {
     TimerManager::Instance().DelTimer({this, step});
 }
 
-void ItemBoard::Offer(std::initializer_list<ShopClassification> classes) {
-  bagDatas = Owned();
+void ItemBoard::LoadItems(std::initializer_list<ShopClassification> classes) {
+  bagDatas = OwnedItems();
   shopItems.clear();
   for (auto each : classes)
     std::ranges::copy(ShopDataManager::Instance().GetClassifications(ShopItem::kNormalShop, Gender::Boy, each,
@@ -86,12 +86,12 @@ void ItemBoard::ShowFirstList() {
   for (const char* tab : kTabs) GetChild(tab)->SetActive(false);
 }
 
-bool ItemBoard::IsOn(int tab) { return GetChildComponent<Toggle>(kTabs[tab])->Value(); }
+bool ItemBoard::IsTabOn(int tab) { return GetChildComponent<Toggle>(kTabs[tab])->Value(); }
 
 void ItemBoard::onTogChanged() {
   SCRIPTED(ItemBoard, onTogChanged);
-  if (!IsOn(kFromBag) && !IsOn(kFromShop)) return;
-  const int open = IsOn(kFromBag) ? kFromBag : kFromShop;
+  if (!IsTabOn(kFromBag) && !IsTabOn(kFromShop)) return;
+  const int open = IsTabOn(kFromBag) ? kFromBag : kFromShop;
   setItems(open, true);
   if (Toggle* chosen = Toggle::ActiveOf(kCellGroup); chosen && chosen->node->GetInParents<ScrollView>())
     chosen->SetValue(false);
@@ -115,14 +115,14 @@ void ItemBoard::setItems(int togIndex, bool needRespos) {
   if (needRespos) GetChildComponent<ScrollView>("Mask/Board/item_list")->ResetPosition();
 }
 
-void ItemBoard::RefillSoon() {
+void ItemBoard::ScheduleRefill() {
   TimerManager::Instance().AddTimer(kRefillSeconds, {this, &ItemBoard::callSetItems});
 }
 
 void ItemBoard::callSetItems(Args pars) {
   SCRIPTED(ItemBoard, callSetItems, pars);
-  bagDatas = Owned();
-  setItems(IsOn(kFromBag) ? kFromBag : kFromShop, false);
+  bagDatas = OwnedItems();
+  setItems(IsTabOn(kFromBag) ? kFromBag : kFromShop, false);
 }
 
 void ItemBoard::onNewBagNotices(const Bytes& ms) {
@@ -160,7 +160,7 @@ void ItemBoard::SetTarget(int usersn, const std::string& nick) {
   GetChild("Mask/Board/Information/Target/Nobody")->SetActive(!usersn);
 }
 
-void ItemBoard::TakeTarget(const Qm::PacketSlotUserInfo& slot) {
+void ItemBoard::SelectTarget(const Qm::PacketSlotUserInfo& slot) {
   SetTarget(slot.baseinfo->usersn, slot.baseinfo->nick);
   GetChildComponent<EffectTarget>("Mask/Board/Information/btn_choose")->HideEffect();
 }

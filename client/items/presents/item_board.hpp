@@ -56,18 +56,18 @@ class ItemBoard : public UIWindow {
   static constexpr int kNoItem = -1, kInteraction = 323;
   virtual std::unique_ptr<ItemBoardCell> MakeCell(Node* root) = 0;
   virtual Args CellData(int type, Value thing) { return {type, thing}; }
-  virtual std::vector<BagData> Owned() = 0;
+  virtual std::vector<BagData> OwnedItems() = 0;
   virtual bool Accepts(const Item& item) const = 0;  // if the item belongs on this board
   virtual void OnSlideOut() {}                       // called when sliding out starts
   virtual void OnSlidOut() = 0;
 
-  void Offer(std::initializer_list<ShopClassification> classes);
+  void LoadItems(std::initializer_list<ShopClassification> classes);
   void ShowFirstList();
   void SlideIn();
   void SetTarget(int usersn, const std::string& nick);
-  void TakeTarget(const Qm::PacketSlotUserInfo& slot);
-  bool IsOn(int tab);
-  void RefillSoon();
+  void SelectTarget(const Qm::PacketSlotUserInfo& slot);
+  bool IsTabOn(int tab);
+  void ScheduleRefill();
 
  private:
   void Slide(Args);

@@ -15,18 +15,19 @@ FIELDS(PresentLogWindow, logs);
 
 namespace {
 
-std::string Sentence(const ItemPresent& present) {
+std::string DescribePresent(const ItemPresent& present) {
   using namespace Spans;
   constexpr int kRowText = 9131, kHours = 9130;
   constexpr const char* kNewRowText = "present_new_row";  // for items without a value
   auto item = ItemCell::ThingOf(present.itemcode);
-  const auto [age, unit] = InOneUnit(std::max(present.sendsec, kMinute),
-                                     {{kDay, Texts::kDays}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
+  const auto [age, unit] =
+      CountInOneUnit(std::max(present.sendsec, kMinute),
+                     {{kDay, Texts::kDays}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
   return Format(item->Value ? Helper::GetLanguage(kRowText) : Helper::GetLanguage(kNewRowText),
                 ItemDataManager::GetPlayerNameColorStr(), Replace(present.nick, "[", "("),
                 ItemDataManager::GetQualityColorStr(item->Quality), present.itemcnt, item->Name,
                 std::int64_t{item->Value} * present.itemcnt, age,
-                unit == Texts::kDays ? UnitOfDays(age) : Helper::GetLanguage(unit));
+                unit == Texts::kDays ? DayWord(age) : Helper::GetLanguage(unit));
 }
 
 }  // namespace
@@ -48,7 +49,7 @@ void PresentLogWindow::onItemPresentLogRes(const Bytes& ms) {
   std::ranges::stable_sort(logs, {}, [](auto& present) { return present->sendsec; });
   FillRows(GetChild("Mask/Board/log_list/Grid/log"), rows, logs, [](Node* row, auto& present, int i) {
     row->name = Format("log_{0}", i + 1);
-    row->NeedInChildren<Label>()->SetText(Sentence(*present));
+    row->NeedInChildren<Label>()->SetText(DescribePresent(*present));
   });
   GetChild("Mask/Board/Empty")->SetActive(logs.empty());
   GetChildComponent<ScrollView>("Mask/Board/log_list")->ResetPosition();

@@ -71,7 +71,7 @@ void PresentWindow::OnOpen(Args pars) {
   }
   GetChild("Mask/Board/Information/btn_choose")->SetActive(sourceType == kInRoom);
   GetChild("Mask/Board/Information/Riches")->SetActive(sourceType == kInRoom);
-  Offer({SC_Room_Present, SC_Other_Present, SC_Bapin_Present});
+  LoadItems({SC_Room_Present, SC_Other_Present, SC_Bapin_Present});
   Sort(shopItems, ShopItemSort);
   SlideIn();
   ShowFirstList();
@@ -105,7 +105,7 @@ std::unique_ptr<ItemBoardCell> PresentWindow::MakeCell(Node* root) {
   return std::make_unique<PresentWindowItemInfo>(root);
 }
 
-std::vector<BagData> PresentWindow::Owned() {
+std::vector<BagData> PresentWindow::OwnedItems() {
   auto owned = BagDataManager::Instance().GetRoomPresentItems();
   std::ranges::copy(BagDataManager::Instance().GetOtherPresentItems(), std::back_inserter(owned));
   std::ranges::sort(owned, {}, &BagData::ID);
@@ -128,9 +128,9 @@ void PresentWindow::setTargetPlayer(Args pars) {
   const bool isAnswered = !sentAt || (room && !room->waitPresentRes);
   if (payment.IsOnItsWay() || (!isAnswered && Answers::MayStillCome(sentAt)))
     return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
-  TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
+  SelectTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (!pars.Get<bool>(1) || currentItemCode == kNoItem) return;
-  if (IsOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInBoxes)) return;
+  if (IsTabOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInBoxes)) return;
   if (room && !room->GetRoleData(targetSn)) return TopUI::Instance().ShowTip(kGoneText);
   Send(pars.Get<int>(2));
 }
@@ -155,7 +155,7 @@ void PresentWindow::onItemSendRes(const Bytes& ms) {
   sentAt = 0;
   if (auto room = Room::CurrentRoom()) room->waitPresentRes = false;
   if (!Helper::CheckServerErrorCode(answer->res)) return;
-  if (IsOn(kFromShop)) RefillSoon();
+  if (IsTabOn(kFromShop)) ScheduleRefill();
   if (isOwn && !answer->itemcode) {  // simulated: show the tip here
     TopUI::Instance().ShowTip(Texts::kPresentIsOnItsWay);
     return (void)UIManager::CloseWindow("PresentSendWindow", true);

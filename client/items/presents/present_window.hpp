@@ -5,7 +5,7 @@
 class PresentWindowItemInfo : public ItemBoardCell {
  public:
   explicit PresentWindowItemInfo(Node* root);
-  void SetData(Args pars) override;  // third: the board's source
+  void SetData(Args pars) override;  // [as the base, then the board's source]
 
   int sourceType = 0;
 };
@@ -26,7 +26,7 @@ class PresentWindow : public ItemBoard {
  private:
   std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;
   Args CellData(int type, Value thing) override { return {type, thing, sourceType}; }
-  std::vector<BagData> Owned() override;
+  std::vector<BagData> OwnedItems() override;
   bool Accepts(const Item& item) const override { return item.SubType != kInteraction; }
   void OnSlideOut() override;
   void OnSlidOut() override;

@@ -20,7 +20,7 @@ CLASS(InteractSendWindow, SendBox);
 
 namespace {
 constexpr int kNoSeatText = 2395, kGoneText = 2398, kRidesText = 8415;
-constexpr int kShownPlayers = 2;  // a source of the chooser
+constexpr int kShownPlayers = 2;  // source for the chooser: visible players
 }  // namespace
 
 void SendBox::setPars(Args pars) {
@@ -53,8 +53,8 @@ void SendBox::refreshLabels() {
   SetText("lab_tips", std::string(Trim(Prices::SurplusNote(*shopItem, currentNum) + "\n" + tip)));
 }
 
-void SendBox::Announce() {
-  SCRIPTED(SendBox, Announce);
+void SendBox::PassToBoards() {
+  SCRIPTED(SendBox, PassToBoards);
   ClientMsgDispatcher::Instance().Dispatch(
       MH_Interact, MA_SetItem, shopItem ? Args{item->ID, shopItem->CostType, Price()} : Args{item->ID});
 }
@@ -103,7 +103,7 @@ void InteractSendWindow::onBtnSendClicked() {
   if (shopItem && me->VIPLevel < shopItem->NeedVipLv) return TopUI::Instance().ShowTip(Texts::kNeedsVip);
   if (!targetSn) {
     UIManager::OpenWindow("PresentChoosePlayerWindow", {kShownPlayers, true, 1});
-    Announce();
+    PassToBoards();
     return onBtnCloseClicked();
   }
   if (!shopItem || Prices::CanPay(shopItem->CostType, shopItem->Cost, Prices::kInShops))

@@ -9,14 +9,14 @@ class SendBox : public ItemBox {
   void setPars(Args pars);
   void setData();
   void refreshLabels() override;
-  void Announce();  // passes the chosen item and its cost to the boards
+  void PassToBoards();  // the chosen item and its cost
 
   int type = kFromBag, targetSn = 0;
   BagData bagData;
   int globalCfg = 0;  // wealth points per diamond
 
  private:
-  std::int64_t Most() const override { return type == kFromBag ? bagData.Number : ItemBox::Most(); }
+  std::int64_t MaxCount() const override { return type == kFromBag ? bagData.Number : ItemBox::MaxCount(); }
   std::int64_t Pieces() const override { return currentNum; }
 };
 

@@ -56,7 +56,7 @@ void AnchorSelectSongWindow::OnClickSelectSong() {
   SCRIPTED(AnchorSelectSongWindow, OnClickSelectSong);
   if (!HasChoice()) return;
   if (!IsAnchor()) return Request();
-  WithMicrophone([song = _selectSong->Song()] { Room::AnchorSelectSongReq(song); });
+  RunWithMicrophone([song = _selectSong->Song()] { Room::AnchorSelectSongReq(song); });
 }
 
 void AnchorSelectSongWindow::OnClickOtherSelectSong() {

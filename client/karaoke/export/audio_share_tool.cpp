@@ -23,7 +23,7 @@ namespace {
 // Percent at the end of each stage.
 constexpr int kHasFile = 1, kHasFetched = 3, kDecodes = 5, kHasMusic = 25, kHasMp3 = 95, kAll = 100;
 
-bool Uploads() {
+bool MayUpload() {
   return !Helper::IsSdkForeignSdk() && sdkhelper::Instance().sdk() != "kelsdkMycard" &&
          !ClientConfigs::Instance().shareUrl.empty();
 }
@@ -81,7 +81,7 @@ void AudioShareTool::StartConver(std::shared_ptr<MyMedia_Info> info, Done callba
   SCRIPTED(AudioShareTool, StartConver, info, callback);
   if (_workdata) return;
   if (info->type() != Qm::MEDIA_TYPE::MEDIA_KTV)
-    return Later([this] { WorkFail(Helper::GetLanguage("export_unsupported")); });
+    return QueueStep([this] { WorkFail(Helper::GetLanguage("export_unsupported")); });
   _callback = callback;
   _myinfo = info;
   if (info->media_info) return StartConver(info->media_info);
@@ -99,7 +99,7 @@ void AudioShareTool::StartConver(std::shared_ptr<Qm::MEDIA_INFO> info) {
   SCRIPTED(AudioShareTool, StartConver, info);
   if (!Begin(info->type, info->name)) return;
   _workdata->media_info = info;
-  Later([this, info] {
+  QueueStep([this, info] {
     auto file = MuseumMgr::Instance().getMuseumDownFile(info);
     _workdata->downloadfile = file;
     _workdata->recordpath = file->savePath;
@@ -118,12 +118,12 @@ bool AudioShareTool::Begin(Qm::MEDIA_TYPE type, const std::string& song) {
 
 void AudioShareTool::DownVideoFile(bool needdown) {
   SCRIPTED(AudioShareTool, DownVideoFile, needdown);
-  if (!_workdata->songid) return Later([this] { WorkFail(Helper::GetLanguage(Texts::kUnknownSong)); });
+  if (!_workdata->songid) return QueueStep([this] { WorkFail(Helper::GetLanguage(Texts::kUnknownSong)); });
   Qm::UIManager::OpenWindow("WeiboProgressUI");
   auto goOn = [self = Ref<AudioShareTool>(this)](int stage) {
     if (!self) return;
     self->_workdata->progressmax = stage;
-    self->Later([tool = self.get()] { tool->DownVideoFileFinish(); });
+    self->QueueStep([tool = self.get()] { tool->DownVideoFileFinish(); });
   };
   if (!needdown) return goOn(kHasFile);
   Qm::Downloader::DownloadFiles({_workdata->downloadfile}, [goOn](Value) { goOn(kHasFetched); });
@@ -148,7 +148,8 @@ void AudioShareTool::DownVideoFileFinish() {
   work.gameRecorder->Load(Bytes(std::move(*file)));
   work.progressmax = kDecodes;
   workers = std::make_unique<ExportWorkers>(work.finishpath, work.progressmax, [this](bool isWhole) {
-    Later([=, this] { isWhole ? CreateVoiceFileFinish() : WorkFail(Helper::GetLanguage("export_failed")); });
+    QueueStep(
+        [=, this] { isWhole ? CreateVoiceFileFinish() : WorkFail(Helper::GetLanguage("export_failed")); });
   });
   workers->AddVoice(VoiceOf(*work.gameRecorder->ktvGameRecord),
                     static_cast<int>(song->Time()) + kAfterTheSong);
@@ -185,11 +186,11 @@ Routine AudioShareTool::CheckMp3Complete() {
     while (clip->GetState() == AudioClip::State::Loading) co_await NextFrame();
     if (clip->IsLoaded() && clip->Frames() > 0) {
       _workdata->progressmax = kHasMp3;
-      Later([this] { CreateVoiceFileFinish(); });
+      QueueStep([this] { CreateVoiceFileFinish(); });
       co_return;
     }
   }
-  Later([this, path] {
+  QueueStep([this, path] {
     if (!Files::Delete(path)) throw std::runtime_error(path + " cannot be replaced");
     DownVideoFileFinish();
   });
@@ -208,7 +209,7 @@ void AudioShareTool::CreateVoiceFile() {
   file.SendBgDataFinish();
   file.SendRecDataFinish();
   work.progressmax = kHasMp3;
-  Later([this] { CreateVoiceFileFinish(); });
+  QueueStep([this] { CreateVoiceFileFinish(); });
 }
 
 // The end
@@ -218,7 +219,7 @@ void AudioShareTool::CreateVoiceFileFinish() {
   WorkData& work = *_workdata;
   PrintTime("finish:" + work.finishpath);
   work.bgdataleft = work.bgdataright = work.userdataleft = work.userdataright = {};
-  Later([this] { Uploads() ? pushfile2www() : WorkFinish(); });
+  QueueStep([this] { MayUpload() ? pushfile2www() : WorkFinish(); });
 }
 
 void AudioShareTool::pushfile2www() {
@@ -234,7 +235,7 @@ void AudioShareTool::MineFileUpFinish(Value job, bool ok, std::string info, Medi
   if (!ok || extra["url"].empty()) return WorkFail(ok ? kNoAddress : info);
   _workdata->upurl = extra["url"];
   _workdata->upmediaurl = extra["media_url"];
-  Later([this] { ShareDone(); });
+  QueueStep([this] { ShareDone(); });
 }
 
 void AudioShareTool::ShareDone() {

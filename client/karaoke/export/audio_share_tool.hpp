@@ -54,7 +54,7 @@ class AudioShareTool : public LuaBehaviour {
 
  private:
   bool Begin(Qm::MEDIA_TYPE type, const std::string& song);
-  void Later(std::function<void()> step) { steps.push_back(std::move(step)); }
+  void QueueStep(std::function<void()> step) { steps.push_back(std::move(step)); }
   void PrintTime(std::string_view stage);
   Routine TokenBgMusic();
 

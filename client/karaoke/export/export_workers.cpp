@@ -9,7 +9,7 @@ namespace {
 // Percent at the end of each stage.
 constexpr int kHasVoice = 15, kHasSamples = 35, kForEachBlock = 5, kIsEncoded = 85;
 
-Mixdown::Stereo AtExportRate(const Mixdown::Samples& interleaved, int channels, int rate) {
+Mixdown::Stereo ResampleForExport(const Mixdown::Samples& interleaved, int channels, int rate) {
   const auto sound = Mixdown::separateChannel(interleaved, channels);
   return {Mixdown::resample(sound.left, rate, Mixdown::kRate),
           Mixdown::resample(sound.right, rate, Mixdown::kRate)};
@@ -72,7 +72,7 @@ void ExportWorkers::TokenRecMusic(const std::vector<VoiceFrame>& frames, int lon
     if ((allowed -= std::ssize(samples) / kChannels) < 0)
       throw std::runtime_error("more voice than a song holds");
     const int idx = frame.begin / kPerExported, len = frame.end / kPerExported - idx;
-    Mix([voice = AtExportRate(samples, kChannels, AudioTool::kRate), idx, len](Mixdown& mix) {
+    Mix([voice = ResampleForExport(samples, kChannels, AudioTool::kRate), idx, len](Mixdown& mix) {
       mix.SendNewRecData(voice, idx, len);
     });
   }
@@ -85,7 +85,7 @@ void ExportWorkers::LoadMaAudioCallBack(const AudioClip& clip) {
   Mixdown::Samples samples(static_cast<std::size_t>(clip.Frames()) * clip.Channels());
   if (samples.empty() || !clip.Read(0, samples)) throw std::runtime_error("the accompaniment cannot be read");
   progress = kHasSamples;
-  Mix([music = AtExportRate(samples, clip.Channels(), clip.Rate())](Mixdown& mix) {
+  Mix([music = ResampleForExport(samples, clip.Channels(), clip.Rate())](Mixdown& mix) {
     mix.SendNewBgData(music, 0, static_cast<int>(music.left.size()));
   });
   Mix(&Mixdown::SendBgDataFinish);

@@ -36,5 +36,5 @@ class ExportWorkers {
   const std::function<void(bool)> ended;
   std::atomic<bool> hasStopped = false;
   Mixdown mixdown;
-  OneThread _thread3, _thread2, _thread;  // last, to end first; the third after its feeders
+  OneThread _thread3, _thread2, _thread;  // last members, so that they end first; `_thread3` after the others
 };

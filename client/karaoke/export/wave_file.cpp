@@ -32,7 +32,7 @@ WaveHeader::WaveHeader(int sampleRates, int channels, int bodySize)
       mSampleSize(static_cast<std::int16_t>(channels * 2)) {}
 
 template <class Visit>
-void WaveHeader::EachField(Visit visit) {
+void WaveHeader::VisitFields(Visit visit) {
   for (auto field : {BytesOf(mResourceSymbol), BytesOf(mBytesBehind), BytesOf(mFileSymbol),
                      BytesOf(mFormatSymbol), BytesOf(mFilter), BytesOf(mFormatType), BytesOf(mChannels),
                      BytesOf(mSampleRates), BytesOf(mByteRates), BytesOf(mSampleSize), BytesOf(mPcmWidth)})
@@ -41,7 +41,7 @@ void WaveHeader::EachField(Visit visit) {
 
 Bytes WaveHeader::ToBytes(std::shared_ptr<WaveHeader> header) {
   Bytes bytes;
-  header->EachField([&](std::span<char> field) { bytes.append(field.data(), field.size()); });
+  header->VisitFields([&](std::span<char> field) { bytes.append(field.data(), field.size()); });
   return bytes;
 }
 
@@ -49,7 +49,7 @@ std::shared_ptr<WaveHeader> WaveHeader::Parse(Bytes data) {
   if (std::ssize(data) < HeaderSize) throw std::invalid_argument("too short for the header of a WAV file");
   auto header = std::make_shared<WaveHeader>();
   std::size_t at = 0;
-  header->EachField([&](std::span<char> field) { at += data.copy(field.data(), field.size(), at); });
+  header->VisitFields([&](std::span<char> field) { at += data.copy(field.data(), field.size(), at); });
   return header;
 }
 

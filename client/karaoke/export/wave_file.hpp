@@ -26,7 +26,7 @@ struct WaveHeader : Object {
 
  private:
   template <class Visit>
-  void EachField(Visit visit);  // visits the fields in file order
+  void VisitFields(Visit visit);  // visits the fields in file order
 
   std::string mResourceSymbol = "RIFF";
   std::int32_t mBytesBehind = 0;

@@ -29,7 +29,7 @@ class SetVideoSoundQualityWindow : public UIWindow {
  private:
   using Toggles = std::vector<Ref<Toggle>>;
   Toggles Bind(std::initializer_list<const char*> paths, Callback<void()> changed);
-  static int Chosen(const Toggles& toggles);  // -1: none
+  static int ChosenIndex(const Toggles& toggles);  // -1: none
   void Show(const Qm::KTVGameRecord& mix);
 
   Held<Qm::KTVGameRecord> playing;
@@ -46,7 +46,7 @@ Window::Toggles Window::Bind(std::initializer_list<const char*> paths, Callback<
   return toggles;
 }
 
-int Window::Chosen(const Toggles& toggles) {
+int Window::ChosenIndex(const Toggles& toggles) {
   const auto on = std::ranges::find_if(toggles, [](auto& toggle) { return toggle->Value(); });
   return on == toggles.end() ? -1 : static_cast<int>(on - toggles.begin());
 }
@@ -101,7 +101,7 @@ void Window::onSideSliderChange() {
 void Window::onBlendSliderChange() {
   SCRIPTED(SetVideoSoundQualityWindow, onBlendSliderChange);
   playing->reverbNum = _blendSlider->Value();
-  SingMix::Raise(MA_SetVoiceReverbNum, Chosen(_effectToggles) == 0 ? 0.0f : playing->reverbNum);
+  SingMix::Raise(MA_SetVoiceReverbNum, ChosenIndex(_effectToggles) == 0 ? 0.0f : playing->reverbNum);
 }
 
 void Window::onhrzqClick(bool on) {
@@ -116,14 +116,14 @@ void Window::onsymhClick(bool on) {
 
 void Window::oneffectCheck() {
   SCRIPTED(SetVideoSoundQualityWindow, oneffectCheck);
-  const int type = Chosen(_effectToggles);
+  const int type = ChosenIndex(_effectToggles);
   playing->reverb = std::max(type, 0);
   if (type >= 0) SingMix::ApplyReverb(type, _blendSlider->Value());
 }
 
 void Window::onsoundCheck() {
   SCRIPTED(SetVideoSoundQualityWindow, onsoundCheck);
-  const int change = Chosen(_soundToggles);
+  const int change = ChosenIndex(_soundToggles);
   playing->voiceChange = std::max(change, 0);
   if (change >= 0) SingMix::Raise(MA_SetVoiceChangePitch, change);
 }
@@ -150,8 +150,8 @@ void Window::onSaveClick() {
   record.reverbNum = _blendSlider->Value();
   record.surround = _hrzqSliderButton->issel;
   record.embellish = _symhSliderButton->issel;
-  record.reverb = std::max(Chosen(_effectToggles), 0);
-  record.voiceChange = std::max(Chosen(_soundToggles), 0);
+  record.reverb = std::max(ChosenIndex(_effectToggles), 0);
+  record.voiceChange = std::max(ChosenIndex(_soundToggles), 0);
   TopUI::Instance().ShowTip(recorder.Save(GameRecordManager::Instance().CurFile())
                                 ? Helper::GetLanguage(Texts::kSaved)
                                 : Helper::GetLanguage("sing_not_saved"));

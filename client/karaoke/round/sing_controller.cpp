@@ -29,7 +29,7 @@ FIELDS(SingController, _volumePos, _notePfb, _notesContainer, delayTip, _notePos
 FIELDS(SingController, _bmsData, _lyric, _curSongId, _lyricIndex, curbmsIndex, _hitNoteNum, _allNoteNum,
        _songLength, _waitTime, _speed, _voiceChanel, _audioFixTime, _isSinger, _isReplay, _isBegin, _isfinish,
        _loadFinish);
-METHODS(SingController, LyricNum, musicTime, Halt);
+METHODS(SingController, LyricNum, musicTime, StopRound);
 
 namespace {
 
@@ -107,7 +107,7 @@ void SingController::Start() {
   if (_isfinish) return;
   if (ways.hasVoice && !_isReplay) StartProbe();
   auto song = MusicManager::Instance().GetSingSongData(_curSongId);
-  if (!song) return GiveUp(Format("song {0} is not in the catalogue", _curSongId));
+  if (!song) return AbortRound(Format("song {0} is not in the catalogue", _curSongId));
   _songLength = static_cast<float>(song->Time());
   openedAt = Time::Real();
   AwaitFiles();
@@ -125,11 +125,11 @@ void SingController::BeforeDestroy() { SCRIPTED(SingController, BeforeDestroy); 
 void SingController::OnDestroy() {
   Guarded("SingController.BeforeDestroy", [&] { BeforeDestroy(); });
   StopListening();
-  if (!_isfinish) Halt();
+  if (!_isfinish) StopRound();
   VoiceController::OnDestroy();
 }
 
-void SingController::Halt() {
+void SingController::StopRound() {
   _isfinish = true;
   if (IsLiveSinger()) microphoneLevel.Save();
   StopMicrophone();
@@ -153,7 +153,7 @@ void SingController::OnSingDownloadFinish(Args pars) {
 
 void SingController::LoadSong() {
   if (LacksFiles(_curSongId)) {
-    if (_isSinger) return GiveUp("the song's files have not come");
+    if (_isSinger) return AbortRound("the song's files have not come");
     TopUI::Instance().ShowTip(Helper::GetLanguage("sing_no_song_yet"), kTipSeconds);
     return TimerManager::Instance().AddTimer(kTriesAgain, [self = Ref(this)](Args) {
       if (self) self->AwaitFiles();
@@ -170,16 +170,16 @@ void SingController::Load(int file, const char* type, void (SingController::*the
       if (asset.IsNone()) throw std::runtime_error("it cannot be read");
       (self.get()->*then)(asset);
     } catch (const std::exception& error) {
-      self->GiveUp(path + ": " + error.what());
+      self->AbortRound(path + ": " + error.what());
     }
   });
 }
 
 // Ends this player's round; the room goes on.
-void SingController::GiveUp(const std::string& why) {
+void SingController::AbortRound(const std::string& why) {
   if (_isfinish) return;
   LogInfo("SingController: " + why);
-  Halt();
+  StopRound();
   TopUI::Instance().ShowTip(Helper::GetLanguage("sing_no_song"), kTipSeconds);
   if (IsLiveSinger()) Room::GameEndReq(0);
 }
@@ -187,7 +187,7 @@ void SingController::GiveUp(const std::string& why) {
 void SingController::LoadBmsCallBack(Value text) {
   SCRIPTED(SingController, LoadBmsCallBack, text);
   _bmsData = BmsData::Parse(Held(As<TextAsset>(text))->text);
-  if (_bmsData->Notes().empty() || _bmsData->Bpm() <= 0) return GiveUp("the chart is empty");
+  if (_bmsData->Notes().empty() || _bmsData->Bpm() <= 0) return AbortRound("the chart is empty");
   Load(kLyrics, "TextAsset", &SingController::LoadLyricCallBack);
 }
 
@@ -276,7 +276,7 @@ void SingController::Update() {
   StartDance();
   _progressBar->SetValue(_songLength > 0 ? musicTime() / _songLength : 0);
   if (_isSinger && musicTime() > _songLength + ways.tail) return Finish();
-  TakeLoudness();
+  UpdateLoudness();
   while (_isReplay && FeedRecorded(musicTime() + kFeedAhead)) continue;
   CheckCountDown();
   CheckLyric();
@@ -286,7 +286,7 @@ void SingController::Update() {
 }
 
 void SingController::Finish() {
-  Halt();
+  StopRound();
   if (_isReplay)
     Qm::UIManager::OpenWindow("DanceResultWindow", {recorder->ktvGameRecord->results, 0});
   else

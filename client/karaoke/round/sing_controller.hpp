@@ -29,7 +29,7 @@ class SingController : public VoiceController {
 
   int LyricNum() const { return _lyric ? _lyric->Line() : 0; }
   float musicTime() const { return _musicTime; }
-  void Halt();  // ends the round here: stops microphone, voice and music
+  void StopRound();  // ends the round here: stops microphone, voice and music
 
   // Lifetime, the song's files and the clock: sing_controller.cpp
   void Wake() override;
@@ -78,7 +78,7 @@ class SingController : public VoiceController {
   bool _isSinger = false, _isReplay = false, _isBegin = false, _isfinish = false, _loadFinish = false;
 
  protected:
-  // Differences of SingGame.
+  // Options in which SingGame differs.
   struct Options {
     bool hasVoice = true;  // sends, receives and shows it; handles pauses and the guide
     float tail = 3;        // seconds from the song's end to the round's
@@ -91,7 +91,7 @@ class SingController : public VoiceController {
   void AwaitFiles();
   void LoadSong();
   void Load(int file, const char* type, void (SingController::*then)(Value));
-  void GiveUp(const std::string& why);
+  void AbortRound(const std::string& why);
   void StartClock(float time);
   void Finish();
   bool IsKtv() const;
@@ -99,14 +99,14 @@ class SingController : public VoiceController {
 
   void ReadSongPosition(const Bytes& stream);
   void StartReceiving();
-  std::optional<double> HeardVoice();  // song time of the voice, seconds
+  std::optional<double> HeardVoiceTime();  // song time of the voice, seconds
   void SyncMusic();
   Routine WatchMicrophone();
   void EndWithoutMicrophone();
   std::optional<float> WantedLoudness() const;  // loudness of the current note
   bool FeedRecorded(float until);               // feeds one chunk
-  void TakeLoudness();
-  void Sending(const std::shared_ptr<Packet>& packet) override;
+  void UpdateLoudness();
+  void BeforeSending(const std::shared_ptr<Packet>& packet) override;
   void OnPacket(const Packet& packet) override;
   void ShowSingersLag(int level) override;
   void ShowOwnLag(bool shown) override;
@@ -114,7 +114,7 @@ class SingController : public VoiceController {
   void ReadGeometry();
   void FindPlaceInSong();
   void MoveStrip();
-  void Roll();
+  void RollLyrics();
   float NoteStart(int note) const;  // infinity if not in the chart
   float NoteEnd(int note) const;
   float LineEnd() const;  // end of the current line

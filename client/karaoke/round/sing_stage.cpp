@@ -132,7 +132,7 @@ void SingController::SetLyricData(SingLyric* display, int index) {
 }
 
 // A roll takes a sixteenth.
-void SingController::Roll() {
+void SingController::RollLyrics() {
   _rollAngle = std::min(_rollAngle + Time::Frame() * kAngle / _bmsData->ShotDuration(), kAngle);
   _isRolling = _rollAngle < kAngle;
   auto place = [&](const Ref<SingLyric>& line, float angle) {
@@ -146,7 +146,7 @@ void SingController::Roll() {
 
 void SingController::CheckLyric() {
   SCRIPTED(SingController, CheckLyric);
-  if (_isRolling) Roll();
+  if (_isRolling) RollLyrics();
   const float now = musicTime();
   auto& starts = _lyric->StartIndex();
   auto isUnrated = [&] { return _lyricIndex >= 0 && _lyricIndex < LyricNum() && !_showScore; };
@@ -163,7 +163,7 @@ void SingController::CheckLyric() {
   if (isUnrated()) ShowScoreRate();
   _showScore = false;
   SetLyricData(&*_nextLyric, ++_lyricIndex + 1);
-  Roll();  // places the next line before the frame is drawn
+  RollLyrics();  // places the next line before the frame is drawn
 }
 
 void SingController::ShowScoreRate() {

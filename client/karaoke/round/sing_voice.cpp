@@ -46,7 +46,7 @@ Routine SingController::WatchMicrophone() {
 }
 
 void SingController::EndWithoutMicrophone() {
-  Halt();
+  StopRound();
   TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);  // a dialog would close with the scene
   Room::GameEndReq(0);
 }
@@ -69,7 +69,7 @@ std::optional<float> SingController::WantedLoudness() const {
 
 void SingController::UpdateVolume(float volume) {
   SCRIPTED(SingController, UpdateVolume, volume);
-  if (IsLiveSinger()) volume = microphoneLevel.Scaled(volume, WantedLoudness());
+  if (IsLiveSinger()) volume = microphoneLevel.ScaleReading(volume, WantedLoudness());
   const float share = std::clamp((volume - MINI_VOLUME) / MAX_VOLUME, 0.0f, 1.0f);
   _voiceChanel = kTopLane * share;
   const Vector3 foot = _notePoses.at(0)->LocalPosition(), top = _notePoses.back()->LocalPosition();
@@ -79,7 +79,7 @@ void SingController::UpdateVolume(float volume) {
   _tempVoices.emplace(musicTime(), volume);
 }
 
-void SingController::Sending(const std::shared_ptr<Packet>& packet) {
+void SingController::BeforeSending(const std::shared_ptr<Packet>& packet) {
   packet->time = SecondsOf(packet->begin) + _adjustTime - _audioFixTime;
   {
     std::scoped_lock lock(mutex);
@@ -148,7 +148,7 @@ void SingController::OnUdpAudioStartPlay() {
   if (_isfinish) return;
   std::unique_lock lock(mutex);
   const float time =
-      _udpStartTime.value_or(_waitTime) + SecondsOf(receiver->Player()->Played()) - ways.listenersLead;
+      _udpStartTime.value_or(_waitTime) + SecondsOf(receiver->Player()->PlayedSamples()) - ways.listenersLead;
   _udpVoices.erase(_udpVoices.begin(), _udpVoices.lower_bound(time));
   lock.unlock();
   if (!_isBegin || std::exchange(isWithoutVoice, false)) return StartClock(time);
@@ -160,13 +160,13 @@ void SingController::OnUdpAudioStartPlay() {
   Run(PlayAudio());
 }
 
-std::optional<double> SingController::HeardVoice() {
+std::optional<double> SingController::HeardVoiceTime() {
   if (!ways.hasVoice || IsLiveSinger() || isWithoutVoice || !receiver) return {};
   const auto player = receiver->Player();
   if (!player || !player->m_IsStart || !player->m_AudioSource->IsPlaying()) return {};
   std::scoped_lock lock(mutex);
   if (!_udpStartTime) return {};
-  return *_udpStartTime + SecondsOf(player->Played());
+  return *_udpStartTime + SecondsOf(player->PlayedSamples());
 }
 
 // Keeps the clock with the sound. After a stutter, a singer's music catches up; a listener's stays with the
@@ -175,7 +175,7 @@ void SingController::SyncMusic() {
   double heard = _adjustTime + Time::Real() - _beginTime;
   const auto song = SoundController::Instance->CurrentMusicAudio();
   const double music = song->IsPlaying() ? song->Time() - _audioFixTime : heard;
-  if (const auto voice = HeardVoice(); voice && std::abs(music - *voice) < kLargestStep) {
+  if (const auto voice = HeardVoiceTime(); voice && std::abs(music - *voice) < kLargestStep) {
     const double late = voiceSlip.LastingGap(heard - *voice);
     _beginTime += late;
     waited += late;
@@ -184,7 +184,7 @@ void SingController::SyncMusic() {
   SoundController::Instance->ResyncSong(heard + _audioFixTime);
 }
 
-void SingController::TakeLoudness() {
+void SingController::UpdateLoudness() {
   std::unique_lock lock(mutex);
   const auto next = _udpVoices.upper_bound(musicTime());
   if (next == _udpVoices.begin()) return;

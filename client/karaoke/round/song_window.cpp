@@ -37,7 +37,7 @@ void CloseSideWindows() {
 
 }  // namespace
 
-void SongWindow::PlayWithVoice(bool withVoice) {
+void SongWindow::SetVocalsOn(bool withVoice) {
   SoundController::Instance->MusicAudioOrigin()->mute = !withVoice;
   SoundController::Instance->MusicAudioAccompany()->mute = withVoice;
 }
@@ -56,7 +56,7 @@ bool SongWindow::IsOn(const std::string& toggle) {
 
 void SongWindow::OnInit() {
   SCRIPTED(SongWindow, OnInit);
-  PlayWithVoice(false);
+  SetVocalsOn(false);
   Listen<Qm::CS_PacketItemSendPresentRes>({this, &SongWindow::onItemSendRes});
   Listen<Qm::CS_PacketGameInGameRes>({this, &SongWindow::GetGameScoreRes});
   Listen<Qm::CS_PacketSetSongReq>({this, &SongWindow::OnGetSongSettings});
@@ -148,7 +148,7 @@ void SongWindow::SetUpMix() {
 
 void SongWindow::OnClose() {
   SCRIPTED(SongWindow, OnClose);
-  if (_controller) _controller->Halt();  // hiding it would not stop the microphone
+  if (_controller) _controller->StopRound();  // hiding it would not stop the microphone
   CloseSideWindows();
   TopUI::Instance().HideAll();
   ChatRecord::Instance().ktvend();
@@ -266,7 +266,7 @@ void SongWindow::FinishCD(Args pars) {
 void SongWindow::ShowResult(Args pars) {
   SCRIPTED(SongWindow, ShowResult, pars);
   CloseSideWindows();
-  _controller->Halt();
+  _controller->StopRound();
   if (CameraControl::Instance) CameraControl::Instance->FixCamera();
   ShowScene(true);
   _showResult = true;

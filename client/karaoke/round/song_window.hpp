@@ -65,7 +65,7 @@ class SongWindow : public UIWindow {
   void ShowPresent(int item, int count);
 
  private:
-  static void PlayWithVoice(bool withVoice);
+  static void SetVocalsOn(bool withVoice);
   static void ShowScene(bool shown);
   void Bind();
   void SetUpMix();

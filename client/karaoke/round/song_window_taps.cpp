@@ -36,7 +36,7 @@ void SongWindow::OnClickUI() {
 void SongWindow::OnClickReturn() {
   SCRIPTED(SongWindow, OnClickReturn);
   auto fallSilent = [](SongWindow& window) {
-    window._controller->Halt();
+    window._controller->StopRound();
     SoundController::Instance->PlayBackground(1, true, 0);
   };
   if (_isReplay) {
@@ -55,7 +55,7 @@ void SongWindow::OnStopSong() {
   SCRIPTED(SongWindow, OnStopSong);
   if (_isReplay || !_isSinger) return;
   Confirm(kStopYourSong, "sing_stop", [](SongWindow& window) {
-    window._controller->Halt();
+    window._controller->StopRound();
     Room::GameEndReq(0);
   });
 }
@@ -118,7 +118,7 @@ void SongWindow::ShowMore(bool shown) {
 
 void SongWindow::OnSwitchToggle() {
   SCRIPTED(SongWindow, OnSwitchToggle);
-  PlayWithVoice(!IsOn("Modes"));
+  SetVocalsOn(!IsOn("Modes"));
 }
 
 void SongWindow::OnClickPlayerMenu() {

@@ -22,7 +22,7 @@ void SingSelectSongWindow::OnClickSelectSong() {
   if (!room || !HasChoice()) return;
   if (!_selectSong->HasDownload()) return TopUI::Instance().ShowTip(kGetItFirst);
   const int song = _selectSong->Song();
-  if (!ListsGuideSong()) return WithMicrophone([song] { Room::SelectSongReq(song); });
+  if (!ListsGuideSong()) return RunWithMicrophone([song] { Room::SelectSongReq(song); });
   room->Singers.push_back(RoleManager::Instance().UID());
   room->Songs.push_back(SingSongItem::kGuideSong);
   ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Refresh, {});

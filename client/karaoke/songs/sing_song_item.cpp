@@ -36,7 +36,7 @@ SingSongItem::SingSongItem(Node* root) : ChildWindow(root) {
   OnTap("StarRoot", {this, &SingSongItem::OnClickStar});
 }
 
-std::string SingSongItem::PlaceOf(const SingSongData& song) {
+std::string SingSongItem::SortName(const SingSongData& song) {
   return song.ID() == kGuideSong ? "00_0" : Format("00_{0:00000}", kLastInOrder - song.Sort());
 }
 
@@ -48,10 +48,10 @@ void SingSongItem::SetData(std::shared_ptr<SingSongData> data, OnSelectItem sele
   _selectItem = selectItem;
   m_SongName->SetText(data->Name());
   m_Bpm->SetText(data->Artist());
-  m_Root->name = PlaceOf(*data);
+  m_Root->name = SortName(*data);
   m_TagRoot->SetActive(data->IsNew() > 0);
   Select(false);
-  ShowFiles();
+  UpdateDownloadState();
   if (!m_SingTimes) return;
   auto room = Room::CurrentRoom();
   const int times = room && room->anchorSingTimes.contains(Song()) ? room->anchorSingTimes[Song()] : 0;
@@ -59,7 +59,7 @@ void SingSongItem::SetData(std::shared_ptr<SingSongData> data, OnSelectItem sele
   m_SingTimes->node->SetActive(times > 0);
 }
 
-void SingSongItem::ShowFiles() {
+void SingSongItem::UpdateDownloadState() {
   _needDownloadFiles = Common::ResourceManager::NeedDownloadFiles(SingSongData::Files(Song()));
   m_DownloadBtn->SetActive(!m_SingTimes && !HasDownload());
   m_DownloadBar->node->SetActive(false);
@@ -120,6 +120,6 @@ void SingSongItem::OnDownloadProgress(Args parameters) {
 void SingSongItem::OnDownloadFinish(Args parameters) {
   SCRIPTED(SingSongItem, OnDownloadFinish, parameters);
   if (parameters.Get<int>(0) != Song()) return;
-  ShowFiles();
+  UpdateDownloadState();
   if (!HasDownload()) TopUI::Instance().ShowTip(Texts::kDownloadFailed);
 }

@@ -16,7 +16,7 @@ class SingSongItem : public ChildWindow {
   static constexpr int kGuideSong = 10000;
 
   explicit SingSongItem(Node* root);
-  static std::string PlaceOf(const SingSongData& song);  // the cell's name, by which the grid orders them
+  static std::string SortName(const SingSongData& song);  // the cell's name, by which the grid orders them
   void SetData(std::shared_ptr<SingSongData> data, OnSelectItem selectItem);
   void Select(bool on);
   void UpdateStars();
@@ -39,7 +39,7 @@ class SingSongItem : public ChildWindow {
   Qm::Downloader::DownloadList _needDownloadFiles;
 
  private:
-  void ShowFiles();
+  void UpdateDownloadState();
   void ShowProgress(float fraction);
   OnSelectItem _selectItem;
 };

@@ -39,7 +39,7 @@ class SongDownTip : public UIWindow {
   std::int64_t _totalsize = 0;
 
  private:
-  Qm::Downloader::DownloadList Missing() const;
+  Qm::Downloader::DownloadList MissingFiles() const;
   void ShowProgress();
   Vector3 _beginpos{0};
   std::vector<std::int64_t> lengths;  // bytes of each of _needDownloadFiles
@@ -81,7 +81,7 @@ void SongDownTip::OnOpen(Args pars) {
   if (!_downfinish) _progressLabel->Run(GetTotalSize());
 }
 
-Qm::Downloader::DownloadList SongDownTip::Missing() const {
+Qm::Downloader::DownloadList SongDownTip::MissingFiles() const {
   Qm::Downloader::DownloadList files;
   for (int song : _songid)
     for (auto& file : Common::ResourceManager::NeedDownloadFiles(SingSongData::Files(song)))
@@ -99,7 +99,7 @@ Qm::Downloader::DownloadList SongDownTip::Missing() const {
 
 void SongDownTip::CheckNeedWork() {
   SCRIPTED(SongDownTip, CheckNeedWork);
-  _needDownloadFiles = Missing();
+  _needDownloadFiles = MissingFiles();
   if (!_needDownloadFiles.empty()) return;
   _curf = _realf = 1;
   GetChild("mask")->SetActive(false);
@@ -155,7 +155,7 @@ void SongDownTip::OnDownloadProgress(Args parameters) {
 
 void SongDownTip::OnDownloadFinish() {
   SCRIPTED(SongDownTip, OnDownloadFinish);
-  _downfinish = Missing().empty();
+  _downfinish = MissingFiles().empty();
   _realf = _downfinish ? 1 : 0;
   if (!_downfinish) ReTry();
 }
@@ -179,7 +179,7 @@ bool SongDownTip::OnUpdate(float seconds) {
   const Args again = param;
   if (isDone) DownOK();
   Qm::UIManager::CloseWindow("SongDownTip", true);
-  if (reopens)  // next frame: the end of this update would stop the new window's
+  if (reopens)  // not now: the end of this update would stop the new window's
     TimerManager::Instance().AddFarmeTimer(
         1, [again](Args) { Qm::UIManager::OpenWindow("SongDownTip", again); });
   return true;

@@ -104,7 +104,7 @@ Routine SongShelfWindow::UpdateUI() {
     std::erase_if(songs, [](auto& song) { return song->ID() == SingSongItem::kGuideSong; });
   // In the grid's order, so that new cells do not move visible ones.
   std::ranges::reverse(songs);
-  std::ranges::stable_sort(songs, {}, [](auto& song) { return SingSongItem::PlaceOf(*song); });
+  std::ranges::stable_sort(songs, {}, [](auto& song) { return SingSongItem::SortName(*song); });
   GetChild("Empty")->SetActive(songs.empty());
   for (std::size_t i = 0; self && i < songs.size(); ++i) {
     if (i == _songItems.size())
@@ -156,7 +156,7 @@ bool SongShelfWindow::HasChoice() {
   return static_cast<bool>(_selectSong);
 }
 
-void SongShelfWindow::WithMicrophone(std::function<void()> step) {
+void SongShelfWindow::RunWithMicrophone(std::function<void()> step) {
   RecordPermission::Instance().Auth([self = Ref<SongShelfWindow>(this), step] {
     if (!self || !self->IsOpen()) return;
     step();

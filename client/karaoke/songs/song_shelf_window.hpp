@@ -29,7 +29,7 @@ class SongShelfWindow : public UIWindow {
   virtual bool ListsGuideSong() { return false; }
   bool HasChoice();  // if not, shows a tip
   // Runs `step` and closes the window, if recording is permitted and the window still open.
-  void WithMicrophone(std::function<void()> step);
+  void RunWithMicrophone(std::function<void()> step);
 
  private:
   int Tab();

@@ -23,7 +23,7 @@ float MicrophoneLevel::Gain() const {
   return readSum > 0 ? std::clamp(wantedSum / readSum, 1 / kMostGain, kMostGain) : 1;
 }
 
-float MicrophoneLevel::Scaled(float reading, std::optional<float> wanted) {
+float MicrophoneLevel::ScaleReading(float reading, std::optional<float> wanted) {
   if (wanted && reading > kSilence) {
     wantedSum += *wanted - wantedSum * kForgets;
     readSum += reading - readSum * kForgets;

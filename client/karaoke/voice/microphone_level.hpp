@@ -8,7 +8,7 @@ class MicrophoneLevel {
   MicrophoneLevel();
   // Scales a reading to the lanes. `wanted` is the loudness of the current note; without one it learns
   // nothing.
-  float Scaled(float reading, std::optional<float> wanted);
+  float ScaleReading(float reading, std::optional<float> wanted);
   void Save() const;
 
  private:

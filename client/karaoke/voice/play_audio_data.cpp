@@ -8,7 +8,7 @@
 CLASS(PlayAudioData, LuaBehaviour);
 FIELDS(PlayAudioData, m_AudioSource, m_IsStart, m_PlayFinish, m_FirstWaiteTimes, m_WaiteTimes,
        m_MaxDataLength);
-METHODS(PlayAudioData, StopPlay, PlayClipData, AudioDataToF16, Played);  // callable from other threads
+METHODS(PlayAudioData, StopPlay, PlayClipData, AudioDataToF16, PlayedSamples);  // callable from other threads
 
 namespace {
 constexpr std::int64_t kClip = PlayAudioData::m_MaxDataLength, kWindow = kClip / 8 * 6;
@@ -106,7 +106,7 @@ std::int64_t PlayAudioData::PlayedSinceUpdate() const {
   return step < kClip - kSecond ? step : 0;  // else backward jitter
 }
 
-std::int64_t PlayAudioData::Played() const { return (played + PlayedSinceUpdate()) / 2; }
+std::int64_t PlayAudioData::PlayedSamples() const { return (played + PlayedSinceUpdate()) / 2; }
 
 // True if the sender restarted, stalled, or sends bad data.
 bool PlayAudioData::IsAnotherStream(std::int64_t begin, std::int64_t end) {

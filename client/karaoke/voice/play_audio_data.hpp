@@ -22,7 +22,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   void StopPlay();  // plays out the clip. This and the next: any thread
   void PlayClipData(const Bytes& pcmArr, int dataSize, int beginTime, int endTime);
   void OnSetVolume(Args args);
-  std::int64_t Played() const;  // the sender's sample that is being heard
+  std::int64_t PlayedSamples() const;  // position being heard, in the sender's samples
 
   void Wake() override;
   void Update() override;

@@ -31,7 +31,7 @@ double Now() {
   return start + Time::Real();
 }
 
-Routine RealSeconds(double seconds) {
+Routine WaitRealSeconds(double seconds) {
   for (const double end = Time::Real() + seconds; Time::Real() < end;) co_await NextFrame();
 }
 
@@ -90,7 +90,7 @@ void VoiceController::OnRecordAudio(const Bytes& buff, int length, int pos, int 
   packet->pos = pos;
   packet->begin = beginTime;
   packet->end = endTime;
-  Sending(packet);
+  BeforeSending(packet);
   const Bytes datagram(packet->Encode());
   if (socket) socket->Send(datagram, static_cast<int>(datagram.size()));
 }
@@ -168,12 +168,12 @@ void VoiceController::OnPacketIAMKARes(const Bytes& stream) {
 Routine VoiceController::ShowSingerDelay(int level) {
   SCRIPTED_ROUTINE(VoiceController, ShowSingerDelay, level);
   ShowSingersLag(level);
-  co_await RealSeconds(kSignSeconds);
+  co_await WaitRealSeconds(kSignSeconds);
   ShowSingersLag(0);
 }
 
 Routine VoiceController::CheckHideDelyTip() {
   SCRIPTED_ROUTINE(VoiceController, CheckHideDelyTip);
-  co_await RealSeconds(kSignSeconds);
+  co_await WaitRealSeconds(kSignSeconds);
   ShowOwnLag(false);
 }

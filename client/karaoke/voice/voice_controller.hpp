@@ -42,7 +42,7 @@ class VoiceController : public LuaBehaviour, public Ears {
   void StopMicrophone();
   void Feed(const Packet& packet);  // passes it to the receiver
 
-  virtual void Sending(const std::shared_ptr<Packet>&) {}        // encoder thread; may add data
+  virtual void BeforeSending(const std::shared_ptr<Packet>&) {}  // encoder thread; may add data
   virtual void OnPacket(const Packet& packet) { Feed(packet); }  // socket thread
   virtual void ShowSingersLag(int level) = 0;
   virtual void ShowOwnLag(bool shown) = 0;

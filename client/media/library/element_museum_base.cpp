@@ -18,47 +18,47 @@ void ElementMuseumBase::setObject(Node* o) {
   ElementBase::setObject(o);
 }
 
-void ElementMuseumBase::Tell(void (MuseumWindow::*handler)(ElementMuseumBase*, int)) {
+void ElementMuseumBase::CallWindow(void (MuseumWindow::*handler)(ElementMuseumBase*, int)) {
   if (extParam.size() && extParam[0].Is<MuseumWindow*>())
     (extParam[0].To<MuseumWindow*>()->*handler)(this, slot);
 }
 
 void ElementMuseumBase::update() {
   SCRIPTED(ElementMuseumBase, update);
-  Tell(&MuseumWindow::UpdateCell);
+  CallWindow(&MuseumWindow::UpdateCell);
 }
 
 void ElementMuseumBase::OnBgClick(Node* go) {
   SCRIPTED(ElementMuseumBase, OnBgClick, go);
-  Tell(&MuseumWindow::OnBgClick);
+  CallWindow(&MuseumWindow::OnBgClick);
 }
 
 void ElementMuseumBase::OnPlayClick(Node* go) {
   SCRIPTED(ElementMuseumBase, OnPlayClick, go);
-  Tell(&MuseumWindow::OnPlayClick);
+  CallWindow(&MuseumWindow::OnPlayClick);
 }
 
 void ElementMuseumBase::OnPauseClick(Node* go) {
   SCRIPTED(ElementMuseumBase, OnPauseClick, go);
-  Tell(&MuseumWindow::OnPauseClick);
+  CallWindow(&MuseumWindow::OnPauseClick);
 }
 
 void ElementMuseumBase::OnDelClick(Node* go) {
   SCRIPTED(ElementMuseumBase, OnDelClick, go);
-  Tell(&MuseumWindow::OnCloseClick);
+  CallWindow(&MuseumWindow::OnCloseClick);
 }
 
 void ElementMuseumBase::OnUpClick(Node* go) {
   SCRIPTED(ElementMuseumBase, OnUpClick, go);
-  Tell(&MuseumWindow::OnUpClick);
+  CallWindow(&MuseumWindow::OnUpClick);
 }
 
 void ElementMuseumBase::OnDownClick(Node* go) {
   SCRIPTED(ElementMuseumBase, OnDownClick, go);
-  Tell(&MuseumWindow::OnDownClick);
+  CallWindow(&MuseumWindow::OnDownClick);
 }
 
 void ElementMuseumBase::OnShareClick(Node* go) {
   SCRIPTED(ElementMuseumBase, OnShareClick, go);
-  Tell(&MuseumWindow::OnShareClick);
+  CallWindow(&MuseumWindow::OnShareClick);
 }

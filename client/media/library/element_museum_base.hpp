@@ -34,5 +34,5 @@ class ElementMuseumBase : public TableView::ElementBase {
   Ref<Button> shareButton;
 
  private:
-  void Tell(void (MuseumWindow::*handler)(ElementMuseumBase*, int));
+  void CallWindow(void (MuseumWindow::*handler)(ElementMuseumBase*, int));
 };

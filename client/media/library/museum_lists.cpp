@@ -122,7 +122,7 @@ int MuseumWindow::SortWebDataRankNews(Record one, Record other) {
 
 // Requests
 
-void MuseumWindow::Ask(int page, MEDIA_TYPE type, MEDIA_INFO_MODE mode) {
+void MuseumWindow::RequestPage(int page, MEDIA_TYPE type, MEDIA_INFO_MODE mode) {
   Client::Send<CS_PacketGetMediaInfoReq>([&](auto& request) {
     request.usersn = RoleManager::Instance().UID();
     request.type = type;
@@ -133,43 +133,43 @@ void MuseumWindow::Ask(int page, MEDIA_TYPE type, MEDIA_INFO_MODE mode) {
 
 void MuseumWindow::sendksongallmsg(int page) {
   SCRIPTED(MuseumWindow, sendksongallmsg, page);
-  Ask(page, MEDIA_KTV, MEDIA_ALL);
+  RequestPage(page, MEDIA_KTV, MEDIA_ALL);
 }
 void MuseumWindow::sendksongfriendmsg(int page) {
   SCRIPTED(MuseumWindow, sendksongfriendmsg, page);
-  Ask(page, MEDIA_KTV, MEDIA_FRIEND);
+  RequestPage(page, MEDIA_KTV, MEDIA_FRIEND);
 }
 void MuseumWindow::senddanceallmsg(int page) {
   SCRIPTED(MuseumWindow, senddanceallmsg, page);
-  Ask(page, MEDIA_DANCE, MEDIA_ALL);
+  RequestPage(page, MEDIA_DANCE, MEDIA_ALL);
 }
 void MuseumWindow::senddancefriendmsg(int page) {
   SCRIPTED(MuseumWindow, senddancefriendmsg, page);
-  Ask(page, MEDIA_DANCE, MEDIA_FRIEND);
+  RequestPage(page, MEDIA_DANCE, MEDIA_FRIEND);
 }
 void MuseumWindow::sendnewsksongmsg(int page) {
   SCRIPTED(MuseumWindow, sendnewsksongmsg, page);
-  Ask(page, MEDIA_KTV, MEDIA_LASTEST);
+  RequestPage(page, MEDIA_KTV, MEDIA_LASTEST);
 }
 void MuseumWindow::sendnewsdancemsg(int page) {
   SCRIPTED(MuseumWindow, sendnewsdancemsg, page);
-  Ask(page, MEDIA_DANCE, MEDIA_LASTEST);
+  RequestPage(page, MEDIA_DANCE, MEDIA_LASTEST);
 }
 void MuseumWindow::sendnewsfriendmsg(int page) {
   SCRIPTED(MuseumWindow, sendnewsfriendmsg, page);
-  Ask(page, MEDIA_VIDEO, MEDIA_LASTFRIEND);
+  RequestPage(page, MEDIA_VIDEO, MEDIA_LASTFRIEND);
 }
 void MuseumWindow::sendmineallmsg(int page) {
   SCRIPTED(MuseumWindow, sendmineallmsg, page);
-  Ask(page, MEDIA_VIDEO, MEDIA_ME);
+  RequestPage(page, MEDIA_VIDEO, MEDIA_ME);
 }
 void MuseumWindow::sendmineksongmsg(int page) {
   SCRIPTED(MuseumWindow, sendmineksongmsg, page);
-  Ask(page, MEDIA_KTV, MEDIA_ME);
+  RequestPage(page, MEDIA_KTV, MEDIA_ME);
 }
 void MuseumWindow::sendminedancemsg(int page) {
   SCRIPTED(MuseumWindow, sendminedancemsg, page);
-  Ask(page, MEDIA_DANCE, MEDIA_ME);
+  RequestPage(page, MEDIA_DANCE, MEDIA_ME);
 }
 
 bool MuseumWindow::SendMessage() {

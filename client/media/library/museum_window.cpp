@@ -18,7 +18,7 @@ FIELDS(MuseumWindow, curTabState, curPage, SongToggle, DanceToggle, NewsToggle, 
        ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList, newsDanceList,
        newsFriendList, mineAllList, mineKsongList, mineDanceList, searchList, searchprab, localRecords,
        _updatetick, oncechecktip, curPos, tableScrollView);
-METHODS(MuseumWindow, RefreshInPlace, ForgetOwn);
+METHODS(MuseumWindow, RefreshInPlace, ResetOwnLists);
 MAY_BE_NONE(MuseumWindow, GetMediaInfoBySlot, 0);
 MAY_BE_NONE(MuseumWindow, GetMyMediaInfoBySlot, 0);
 NAMES_OF(MuseumWindow::TabState, KSong, Dance, News, Mine, Search, None);
@@ -121,7 +121,7 @@ void MuseumWindow::OnOpen(Args pars) {
   PageCtrl->setCallBack({this, &MuseumWindow::OnPageCallBack});
 
   LoadLocalRecord();
-  ForgetOwn();
+  ResetOwnLists();
   CheckDownTip();
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
   tableScrollView->enterbottomdownEvent = {this, &MuseumWindow::BoardEnterBottom};
@@ -217,7 +217,7 @@ void MuseumWindow::AskAgain() {
                      newsDanceList, newsFriendList})
     list->reset();
   ReleaseLater(searchprab);
-  ForgetOwn();
+  ResetOwnLists();
   if (!awaitedWords.empty()) onSearchReq({awaitedWords});
   SendMessage();
   ReflashUI();

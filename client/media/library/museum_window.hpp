@@ -97,7 +97,7 @@ class MuseumWindow : public ListWindow {
   // Own recordings: own_tab.cpp
   void LoadLocalRecord();
   void LoadLocalRecord(Qm::MEDIA_TYPE type);
-  void ForgetOwn();  // the server's data, not the files on this device
+  void ResetOwnLists();  // drops the server's data, not the files on this device
   void ClearUseLessMineData(Qm::MEDIA_TYPE type);
   std::vector<Entry> ConverToMyMedia(std::vector<Record> list);
   static int SortLocalDataRank(Entry one, Entry other);
@@ -142,9 +142,9 @@ class MuseumWindow : public ListWindow {
   bool oncechecktip = false;
 
  private:
-  void Ask(int page, Qm::MEDIA_TYPE type, Qm::MEDIA_INFO_MODE mode);
+  void RequestPage(int page, Qm::MEDIA_TYPE type, Qm::MEDIA_INFO_MODE mode);
   void ClearSearch();
-  bool Shows(int tab, int page) { return curTabState == tab && PageCtrl->cursel() == page; }
+  bool IsShowing(int tab, int page) { return curTabState == tab && PageCtrl->cursel() == page; }
   Held<Own> OwnList(Qm::MEDIA_TYPE type);
   void ShowButtons();
   void ShowEmpty(bool isEmpty);

@@ -29,7 +29,7 @@ enum Text {
   kTakenDown = 4131,
 };
 
-void TellTip(int text, const auto&... arguments) {
+void ShowTipText(int text, const auto&... arguments) {
   TopUI::Instance().ShowTip(Format(Helper::GetLanguage(text), arguments...));
 }
 
@@ -48,7 +48,7 @@ std::string ValueOf(const MediaPost::Keys& reply, const std::string& key) {
 }
 
 // Returns the record that others will see, matching the server's next list.
-std::shared_ptr<MEDIA_INFO> RecordOf(const UpMediaFileInfo& job) {
+std::shared_ptr<MEDIA_INFO> MakeSharedRecord(const UpMediaFileInfo& job) {
   const RoleData& self = *RoleManager::Instance().SelfData();
   const auto reply = job.ext.IsNone() ? MediaPost::Keys() : job.ext.To<MediaPost::Keys>();
   auto info = std::make_shared<MEDIA_INFO>();
@@ -99,7 +99,7 @@ void MuseumWindow::LoadLocalRecord(MEDIA_TYPE type) {
   Sort(list->View(), &MuseumWindow::SortLocalDataRank);
 }
 
-void MuseumWindow::ForgetOwn() {
+void MuseumWindow::ResetOwnLists() {
   for (auto& list : {mineAllList, mineKsongList, mineDanceList}) list->reset();
   for (auto type : {MEDIA_VIDEO, MEDIA_KTV, MEDIA_DANCE}) LoadLocalRecord(type);
 }
@@ -184,10 +184,10 @@ void MuseumWindow::OnUpClick(ElementMuseumBase* cell, int slot) {
   const auto limit = GetMineUplimit();
   const Held entry = GetMyMediaInfoBySlot(slot);
   if (entry->type() == MEDIA_KTV && limit.curksong >= limit.maxksong)
-    return TellTip(kTooManySongs, limit.maxksong);
+    return ShowTipText(kTooManySongs, limit.maxksong);
   if (entry->type() == MEDIA_DANCE && limit.curdance >= limit.maxdance)
-    return TellTip(kTooManyDances, limit.maxdance);
-  if (MuseumMgr::Instance().GetUpMediaFileInfo(entry->md5())) return TellTip(kUnderWay);
+    return ShowTipText(kTooManyDances, limit.maxdance);
+  if (MuseumMgr::Instance().GetUpMediaFileInfo(entry->md5())) return ShowTipText(kUnderWay);
   if (!MuseumMgr::Instance().UpMineFile(entry)) return;
   cell->bar->node->SetActive(true);
   cell->bar->SetValue(0);
@@ -212,19 +212,20 @@ void MuseumWindow::UpdateBar(Value seconds) {
 
 void MuseumWindow::OnFileUpFinish(std::shared_ptr<UpMediaFileInfo> upinfo) {
   SCRIPTED(MuseumWindow, OnFileUpFinish, upinfo);
-  if (!upinfo->upok) return TellTip(kShareFailed, upinfo->upname, upinfo->serverres);
+  if (!upinfo->upok) return ShowTipText(kShareFailed, upinfo->upname, upinfo->serverres);
   const auto entries = GetMyMediaInfoByMd5(upinfo->md5);
   if (entries.empty()) return;
-  const auto info = RecordOf(*upinfo);
+  const auto info = MakeSharedRecord(*upinfo);
   for (auto& entry : entries) entry->media_info = info;
   const bool isSong = info->type == MEDIA_KTV;
   auto& all = isSong ? ksongAllList : danceAllList;
   auto& news = isSong ? newsKsongList : newsDanceList;
   if (all->isrecvfinish()) all->AddDataToEnd(info);
   if (news->isrecvfinish()) news->AddDataToBegin(info);
-  if (Shows(isSong ? KSong : Dance, 0) || (curTabState == News && PageCtrl->cursel() != 2)) RefreshInPlace();
+  if (IsShowing(isSong ? KSong : Dance, 0) || (curTabState == News && PageCtrl->cursel() != 2))
+    RefreshInPlace();
   ShowSpaceLeft(kShared, GetMineUplimit());
-  ForgetOwn();
+  ResetOwnLists();
   if (curTabState != Mine) return;
   for (auto& list : {mineAllList, mineKsongList, mineDanceList}) list->SendMsg();
   RefreshInPlace();
@@ -265,7 +266,7 @@ void MuseumWindow::OnFileDelFinish(std::shared_ptr<DelMediaFileInfo> delinfo) {
   const bool takesFile = std::ranges::any_of(entries, &MyMedia_Info::dellocal);
   if (!delinfo->delok && !entries.front()->media_info) return;  // a repeated request; already deleted
   if (!delinfo->delok)
-    return TellTip(takesFile ? kDeleteFailed : kTakeDownFailed, delinfo->upname, delinfo->serverres);
+    return ShowTipText(takesFile ? kDeleteFailed : kTakeDownFailed, delinfo->upname, delinfo->serverres);
   const auto first = entries.front();
   const auto type = first->type();
   DelMineVedioFinish(first);
@@ -293,7 +294,7 @@ void MuseumWindow::DelMineVedioFinish(Entry info) {
   const bool wasInAll = (isSong ? ksongAllList : danceAllList)->DelDataByCondition(record, isIt);
   const bool wasInNews = (isSong ? newsKsongList : newsDanceList)->DelDataByCondition(record, isIt);
   const auto wasFound = std::erase_if(searchList, [&](auto& other) { return MediaCondition(record, other); });
-  if ((wasInAll && Shows(isSong ? KSong : Dance, 0)) ||
+  if ((wasInAll && IsShowing(isSong ? KSong : Dance, 0)) ||
       (wasInNews && curTabState == News && PageCtrl->cursel() != 2) || (wasFound && curTabState == Search))
     RefreshInPlace();
 }

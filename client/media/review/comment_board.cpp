@@ -48,7 +48,7 @@ void CommentBoard::AddComment(Comment info) {
   AddComment(std::vector{info});
 }
 
-CommentBoard::Comment CommentBoard::Say(const std::string& content, int usersn) {
+CommentBoard::Comment CommentBoard::ShowComment(const std::string& content, int usersn) {
   auto comment = std::make_shared<Qm::MediaComment>();
   comment->content = content;
   comment->usersn = usersn;
@@ -57,7 +57,7 @@ CommentBoard::Comment CommentBoard::Say(const std::string& content, int usersn) 
   return comment;
 }
 
-void CommentBoard::TellTime(Args question) const {
+void CommentBoard::AnswerTime(Args question) const {
   if (question.size() == 1 && question[0].Is<std::vector<float>>() &&
       question[0].As<std::vector<float>>().size() == 1)
     question[0].As<std::vector<float>>()[0] = time();

@@ -23,11 +23,11 @@ class CommentBoard : public Object {
   CommentBoard(Widget* b, Node* lab);  // `lab` is copied for each comment in flight
   float time() const;                  // song time: seconds of sound since the board was made
   void update(float time);
-  // Author 0 is the own player: those comments go first, in a frame.
+  // Comments by author 0, the own player, go first and have a frame.
   void AddComment(std::vector<Comment> info);
   void AddComment(Comment info);
-  Comment Say(const std::string& content, int usersn);  // shows a comment at once
-  void TellTime(Args question) const;                   // answers MH_PersonVideo, MA_GetInfo
+  Comment ShowComment(const std::string& content, int usersn);  // shows a comment at once
+  void AnswerTime(Args question) const;                         // answers MH_PersonVideo, MA_GetInfo
   int GetCommentNum();
   std::vector<Comment> GetAllComment();
   int commentsSortFun(Comment a, Comment b);

@@ -55,7 +55,7 @@ class WatchGameReviewWindow : public TalkWindow {
  private:
   void ShowComments();
   void ShowChat();
-  void Fly(const std::string& content, int usersn);
+  void ShowFlyingComment(const std::string& content, int usersn);
 };
 
 CLASS(WatchGameReviewWindow, TalkWindow);
@@ -115,7 +115,7 @@ void WatchGameReviewWindow::commentBoardUpdate(Value time) {
 
 void WatchGameReviewWindow::getGameTime(Args pars) {
   SCRIPTED(WatchGameReviewWindow, getGameTime, pars);
-  if (_commentBoard) _commentBoard->TellTime(pars);
+  if (_commentBoard) _commentBoard->AnswerTime(pars);
 }
 
 void WatchGameReviewWindow::onreviewClick() {
@@ -135,12 +135,12 @@ void WatchGameReviewWindow::OnSendCommentRes(const Bytes& ms) {
   if (!isOthers && answer->res != ret_error_code::ERROR_NONE)
     return void(Helper::CheckServerErrorCode(answer->res));
   if (!_commentBoard || answer->type != EVALUATE_TYPE::EVALUATE_COMMENT) return;
-  Fly(answer->content, isOthers ? 1 : 0);
+  ShowFlyingComment(answer->content, isOthers ? 1 : 0);
   if (!isOthers) _reviewskill->use();
 }
 
-void WatchGameReviewWindow::Fly(const std::string& content, int usersn) {
-  auto comment = _commentBoard->Say(content, usersn);
+void WatchGameReviewWindow::ShowFlyingComment(const std::string& content, int usersn) {
+  auto comment = _commentBoard->ShowComment(content, usersn);
   if (const auto& recorder = GameRecordManager::Instance().CurRecorder())
     recorder->AddMediaComment(comment);
   else

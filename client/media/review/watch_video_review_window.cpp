@@ -87,7 +87,7 @@ bool WatchVideoReviewWindow::OnUpdate(float seconds) {
 
 void WatchVideoReviewWindow::getGameTime(Args pars) {
   SCRIPTED(WatchVideoReviewWindow, getGameTime, pars);
-  if (_commentBoard) _commentBoard->TellTime(pars);
+  if (_commentBoard) _commentBoard->AnswerTime(pars);
 }
 
 // The comments: from the recording, and from the server, page by page until an empty one
@@ -165,15 +165,15 @@ void WatchVideoReviewWindow::seteggnum() {
 
 void WatchVideoReviewWindow::onflowerClick() {
   SCRIPTED(WatchVideoReviewWindow, onflowerClick);
-  Give(EVALUATE_FLOWER);
+  SendReaction(EVALUATE_FLOWER);
 }
 
 void WatchVideoReviewWindow::oneggClick() {
   SCRIPTED(WatchVideoReviewWindow, oneggClick);
-  Give(EVALUATE_EGG);
+  SendReaction(EVALUATE_EGG);
 }
 
-void WatchVideoReviewWindow::Give(EVALUATE_TYPE what) {
+void WatchVideoReviewWindow::SendReaction(EVALUATE_TYPE what) {
   const auto& played = MuseumMgr::Instance();
   if (!played.playRecordMediaInfo) return;
   SecondTaps::Ignore();  // one per player: a second would be refused
@@ -192,7 +192,7 @@ void WatchVideoReviewWindow::OnSendCommentRes(const Bytes& ms) {
   if (!_commentBoard || !Helper::CheckServerErrorCode(answer->res) || !IsForPlayedRecording(*answer)) return;
   const auto& info = MuseumMgr::Instance().playRecordMediaInfo;
   if (answer->type == EVALUATE_COMMENT) {
-    _commentBoard->Say(answer->content, 0);
+    _commentBoard->ShowComment(answer->content, 0);
     setreviewnum();
     _reviewskill->use();
   } else if (answer->type == EVALUATE_FLOWER && info) {

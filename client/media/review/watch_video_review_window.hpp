@@ -50,7 +50,7 @@ class WatchVideoReviewWindow : public ListWindow {
   Held<skill> _reviewskill;
 
  private:
-  void Give(Qm::EVALUATE_TYPE what);
+  void SendReaction(Qm::EVALUATE_TYPE what);
   std::set<std::int64_t> known;  // ids of loaded comments
 };
 

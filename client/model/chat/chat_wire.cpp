@@ -8,7 +8,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/awaited_answer.hpp"
-#include "client/net/numbered.hpp"
+#include "client/net/request_number.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
@@ -129,7 +129,7 @@ void ChatManager::CheckLostHorns(const Bytes& ownRecord) {
 template <class Request>
 void ChatManager::SendLine(const std::string& content, int type, ChatChannel channel) {
   const bool isHorn = channel == ChatChannel::Area || channel == ChatChannel::World;
-  std::optional<Numbered> paid;
+  std::optional<RequestNumber> paid;
   if (isHorn) paid.emplace();
   const bool sent = Client::Send<Request>([&](auto& request) {
     request.content = type == ChatMessage::kText ? ValidateText(content) : content;

@@ -1,6 +1,6 @@
 #include "client/model/session/asked_once.hpp"
 
-#include "client/net/numbered.hpp"
+#include "client/net/request_number.hpp"
 
 CLASS(AskedOnce, LuaObjectBase);
 METHODS(AskedOnce, Send, Await, IsAwaited);
@@ -40,7 +40,7 @@ void AskedOnce::ListenForAnswers(Frames::Ids ids) {
   Listen(static_cast<Qm::PacketID>(ids.id1), static_cast<Qm::PacketID2>(ids.id2),
          [this, kind = ids.Key()](const Bytes& stream) {
            for (auto& each : all) {
-             if (each.kind != kind || !Numbered::IsAnswered(each.answer.Number()) || !each.answer.End())
+             if (each.kind != kind || !RequestNumber::IsAnswered(each.answer.Number()) || !each.answer.End())
                continue;
              if (const auto tell = std::exchange(each.answered, nullptr)) tell(stream);
              return;

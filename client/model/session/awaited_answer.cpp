@@ -3,7 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/answers.hpp"
-#include "client/net/numbered.hpp"
+#include "client/net/request_number.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -51,10 +51,10 @@ bool AwaitedAnswer::Ask(const std::function<void()>& send) {
     TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
     return false;
   }
-  const Numbered one;
+  const RequestNumber one;
   number = one.number;
   send();
-  const bool isSent = !Numbered::Take();
+  const bool isSent = !RequestNumber::Take();
   if (!isSent) Settle(false);
   return isSent;
 }

@@ -41,6 +41,6 @@ class AwaitedAnswer : Ears {
   void Settle(bool isGranted);
   const Outcome whenLost;
   std::optional<double> since;
-  std::int64_t number = 0;  // see Numbered
+  std::int64_t number = 0;  // see RequestNumber
   bool isLost = false;
 };

@@ -24,7 +24,7 @@
 #include "client/model/tasks/task_manager.hpp"
 #include "client/model/voice/audio_tool.hpp"
 #include "client/net/client.hpp"
-#include "client/net/numbered.hpp"
+#include "client/net/request_number.hpp"
 #include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/couple_house.hpp"
@@ -117,7 +117,7 @@ int GameNetHandler::ServerSynchroTime() {
 
 void GameNetHandler::RequestAccountInfos() {
   SCRIPTED(GameNetHandler, RequestAccountInfos);
-  if (!isInGame) Numbered::Forget();
+  if (!isInGame) RequestNumber::Forget();
   PetManager::Instance().petInfoReq();
   BabyManager::Instance().Init();
   GuildManager::Instance().MyInfoReq();
@@ -178,7 +178,7 @@ void GameNetHandler::OnGetWeddingRooms(const Bytes& stream) {
 
 void GameNetHandler::GetSelfUserInfoReq() {
   SCRIPTED(GameNetHandler, GetSelfUserInfoReq);
-  const Numbered one;  // tells early whether this server echoes the numbers
+  const RequestNumber one;  // tells early whether this server echoes the numbers
   Client::Send<CS_PacketUserinfoSelfReq>();
 }
 

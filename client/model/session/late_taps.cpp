@@ -2,9 +2,9 @@
 // that it is pending until the answer comes. Once the connection is known to be lost, a tap reconnects at
 // once, with a window that says so.
 #include "client/model/session/game_net_handler.hpp"
-#include "client/net/asking.hpp"
 #include "client/net/client.hpp"
 #include "client/net/ears.hpp"
+#include "client/net/request_recorder.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
@@ -29,7 +29,7 @@ bool IsAppliedLocally(Frames::Ids asked) {
 class LateTaps : public Component, public Ears {
  public:
   void OnEnable() override {
-    Asking::others = [self = Ref(this)](Frames::Ids asked) {
+    RequestRecorder::others = [self = Ref(this)](Frames::Ids asked) {
       if (self) self->Await(asked);
     };
   }

@@ -243,6 +243,7 @@ std::string Email::LeftDelTime(int sec) {
 std::string Email::EmailSendTime(int sec) {
   SCRIPTED(Email, EmailSendTime, sec);
   using namespace Spans;
-  const auto [age, unit] = InOneUnit(sec, {{kDay, kDaysAgo}, {kHour, kHoursAgo}, {kMinute, kMinutesAgo}});
+  const auto [age, unit] =
+      CountInOneUnit(sec, {{kDay, kDaysAgo}, {kHour, kHoursAgo}, {kMinute, kMinutesAgo}});
   return age ? std::to_string(age) + Helper::GetLanguage(unit) : "";
 }

@@ -92,7 +92,7 @@ void PersonalBoardItemInfo::refreshUI() {
 
 std::string PersonalBoardItemInfo::GetTimeText(std::uint32_t seconds) {
   SCRIPTED_STATIC(PersonalBoardItemInfo, GetTimeText, seconds);
-  return Spans::InTwoUnits(seconds, kDaysAndHours, kHoursAndMinutes, kMinutes);
+  return Spans::FormatInTwoUnits(seconds, kDaysAndHours, kHoursAndMinutes, kMinutes);
 }
 
 void PersonalBoardItemInfo::OnUserInfoUpdate(const Bytes& stream) {

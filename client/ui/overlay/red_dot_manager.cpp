@@ -1,7 +1,7 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 
 #include "client/net/client.hpp"
-#include "client/net/numbered.hpp"
+#include "client/net/request_number.hpp"
 #include "client/protocol/messages/account.hpp"
 
 CLASS(RedDotManager, LuaObjectBase);
@@ -42,7 +42,7 @@ void RedDotManager::OnRedDotRes(const Bytes& stream) {
   SCRIPTED(RedDotManager, OnRedDotRes, stream);
   auto answer = Message::Read<Qm::CS_PacketRedPointRes>(stream);
   redpointState.at(Place(answer->point)) = answer->bNew;
-  const std::int64_t number = Numbered::Heard();
+  const std::int64_t number = RequestNumber::LastAnswered();
   const bool isAnswer = !number && std::exchange(isAsked.at(Place(answer->point)), false);
   if (answer->bNew && !isAnswer) latest.at(Place(answer->point)) = {Time::Game(), number};
 }
@@ -50,7 +50,7 @@ void RedDotManager::OnRedDotRes(const Bytes& stream) {
 bool RedDotManager::IsFromLatestAnswer(Qm::REDPOINT type) const {
   constexpr double kSeconds = 1;
   const auto [at, number] = latest.at(Place(type));
-  if (Numbered::Heard()) return number == Numbered::Heard();
+  if (RequestNumber::LastAnswered()) return number == RequestNumber::LastAnswered();
   return at != 0 && Time::Game() - at < kSeconds;
 }
 

@@ -26,7 +26,7 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   std::array<bool, kKinds> redpointState{};
   struct Coming {
     double at = 0;            // Time::Game()
-    std::int64_t number = 0;  // see Numbered
+    std::int64_t number = 0;  // see RequestNumber
   };
   std::array<Coming, kKinds> latest{};
 };

@@ -142,7 +142,7 @@ void TopUI::RefreshRiches() {
   const auto bar = Helper::GetElement<RichesLabels>(node, "Riches/Riches");
   if (!bar || !bar->node->IsActive()) return;
   int gold = 0, diamond = 0, tili = 0;
-  Upstairs::SelfRiches(gold, diamond, tili);
+  Upstairs::GetOwnRiches(gold, diamond, tili);
   bar->goldLabel->SetText(Amounts::Short(gold));
   bar->diamondLabel->SetText(Amounts::Short(diamond));
   bar->physicalLabel->SetText(std::to_string(tili));

@@ -97,15 +97,15 @@ void TopTouchEffect::onAppResetTest() { SCRIPTED(TopTouchEffect, onAppResetTest)
 
 void TouchCheck::OnClick() {
   SCRIPTED(TouchCheck, OnClick);
-  if (const auto touch = InterfaceCamera::CurrentTouch()) Upstairs::SceneClick(touch->position);
+  if (const auto touch = InterfaceCamera::CurrentTouch()) Upstairs::ClickScene(touch->position);
 }
 
 void TouchCheck::OnDrag(Vector2 delta) {
   SCRIPTED(TouchCheck, OnDrag, delta);
-  Upstairs::SceneDrag(delta);
+  Upstairs::DragScene(delta);
 }
 
 void TouchCheck::OnPress(bool isPressed) {
   SCRIPTED(TouchCheck, OnPress, isPressed);
-  Upstairs::ScenePress(isPressed);
+  Upstairs::PressScene(isPressed);
 }

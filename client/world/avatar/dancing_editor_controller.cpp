@@ -26,5 +26,5 @@ Routine DancingEditorController::Load(std::string path, AudioClipLoadCallback ca
 
 void DancingEditorController::Delay(float duration, MethodCallback3 callback, Args arguments) {
   SCRIPTED(DancingEditorController, Delay, duration, callback, arguments);
-  Run(AfterSeconds(duration, callback, arguments));
+  Run(RunAfterSeconds(duration, callback, arguments));
 }

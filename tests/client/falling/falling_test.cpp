@@ -34,7 +34,7 @@ struct Falling : Rehearsing {
     Step((line + 1) / panel().m_LinePerSecond - game->m_MusicTime);
     for (char move : moves) {
       if (std::isdigit(move) || move == '^') {
-        mouse = move == '^' ? Vector2(480, 600) : OverPanel::OnScreen(panel().m_Keys[move - '0']->node);
+        mouse = move == '^' ? Vector2(480, 600) : OverPanel::ScreenPointOf(panel().m_Keys[move - '0']->node);
         Input::PostTouch(0, std::exchange(isDown, true) ? TouchPhase::Moved : TouchPhase::Began, mouse);
       } else if (move == '.' || move == 'x') {
         Input::PostTouch(0, move == '.' ? TouchPhase::Ended : TouchPhase::Cancelled, mouse);
@@ -186,7 +186,7 @@ TEST_F(Falling, TheLessonWaitsAtEveryNote) {
       "function Room:SelectDanceGameMode() Qm.UIManager.OpenWindow('DanceGuideWindow', {}) open(self) end");
   Rehearse({.mode = 2, .song = 30000, .stage = "roof_terrace"});
   const std::pair<int, int> lanes[] = {{0, 0}, {2, 2}, {3, 3}, {0, 1}, {3, 2}, {1, 2}, {1, 1}, {2, 2}};
-  auto point = [&](int lane) { return OverPanel::OnScreen(panel().m_Keys[lane]->node); };
+  auto point = [&](int lane) { return OverPanel::ScreenPointOf(panel().m_Keys[lane]->node); };
   for (auto [from, to] : lanes) {
     Until("a stop", [&] { return panel().m_isPause; });
     Input::PostTouch(0, TouchPhase::Ended, mouse);
@@ -214,7 +214,8 @@ TEST_F(Falling, KeepsItsKeysWhenTheWindowIsResized) {
     Step(0.1);
     Shot("keys");
     for (auto& key : panel().m_Keys)
-      EXPECT_LT(std::abs(OverPanel::OnScreen(key->node).x - width / 2.f) + kHalfAKey, width / 2.f) << width;
+      EXPECT_LT(std::abs(OverPanel::ScreenPointOf(key->node).x - width / 2.f) + kHalfAKey, width / 2.f)
+          << width;
   }
 }
 

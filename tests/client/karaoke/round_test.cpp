@@ -29,7 +29,7 @@ namespace {
 // Compares the next half second of the voice's clip with the lead track at the music's position.
 float Likeness(PlayAudioData& player, AudioClip& lead) {
   constexpr int kRate = 44100, kClip = PlayAudioData::m_MaxDataLength / 2;
-  const auto at = static_cast<int>(player.Played());
+  const auto at = static_cast<int>(player.PlayedSamples());
   EXPECT_NEAR(at / double{kRate}, SoundController::Instance->MusicAudioAccompany()->Time(), 0.04);
   double both = 0, own = 0;
   for (int i = at; i < at + kRate / 2; ++i) {
@@ -68,7 +68,7 @@ TEST_F(InSong, AQuietMicrophoneHitsTheNotesToo) {
   Begin();
   PlayUntil(40);
   EXPECT_GT(song->_hitNoteNum, song->_allNoteNum * 0.7) << "of " << song->_allNoteNum;
-  song->Halt();
+  song->StopRound();
   EXPECT_NEAR(::Settings::GetFloat("MicrophoneGain"), 4, 1) << "the next song begins with it";
 }
 
@@ -537,7 +537,7 @@ TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
   Time::Turn(4);
   World::Pause(false);
   Seconds(4);
-  EXPECT_NEAR(room()._receiveAudioBuffer->Player()->Played() / 44100.0,
+  EXPECT_NEAR(room()._receiveAudioBuffer->Player()->PlayedSamples() / 44100.0,
               SoundController::Instance->MusicAudioAccompany()->Time(), 0.04);
   Tap(kScreen + "TopRight/ToggleExit");
   Tap("MessageBoxWindow/Mask/Background/OK");
@@ -581,7 +581,9 @@ TEST_F(InSong, AfterStuttersOfTheSoundASingerIsStillInTime) {
 TEST_F(InSong, AfterStuttersOfTheSoundAListenersWordsWaitForTheVoice) {
   Listen();
   PlayUntil(5);
-  const auto between = [] { return room()._receiveAudioBuffer->Player()->Played() / 44100.0 - MusicTime(); };
+  const auto between = [] {
+    return room()._receiveAudioBuffer->Player()->PlayedSamples() / 44100.0 - MusicTime();
+  };
   const double before = between(), clock = song->musicTime() - MusicTime();
   StallSoundCard();
   EXPECT_NEAR(between(), before, 0.01);

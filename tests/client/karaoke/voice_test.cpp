@@ -160,12 +160,12 @@ TEST_F(Voices, APlayerStartsWithItsTwentiethBlockAndPlaysItsLastOne) {
   EXPECT_EQ(starts, 1);
   player->StopPlay();
   Until("its end", [&] { return player->m_PlayFinish; });
-  EXPECT_NEAR(player->Played(), kFirst + 40 * kBlock, kRate / 20);
+  EXPECT_NEAR(player->PlayedSamples(), kFirst + 40 * kBlock, kRate / 20);
 
   // A far-off block must not displace valid ones.
   player->StartPlay([&] { ++starts; });
   give(INT_MAX - kBlock, 1);
   give(0, 20);
   EXPECT_EQ(starts, 2);
-  EXPECT_LT(player->Played(), kRate);
+  EXPECT_LT(player->PlayedSamples(), kRate);
 }

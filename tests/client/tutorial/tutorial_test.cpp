@@ -37,7 +37,7 @@ struct Tutorials : Learning, testing::WithParamInterface<Tutorial> {
     std::vector<Vector2> controls;
     for (auto& path : GetParam().controls) controls.push_back(PointOf(WaitFor(path)));
     if (const auto lanes = World::FindComponent<VosDanceController>())
-      for (auto& key : lanes->m_Keys) controls.push_back(OverPanel::OnScreen(key->node));
+      for (auto& key : lanes->m_Keys) controls.push_back(OverPanel::ScreenPointOf(key->node));
     for (Node* cue : window.GetChild("bg")->Children()) {
       if (!cue->name.starts_with("ring") || !cue->IsActive() || controls.empty()) continue;
       const Vector2 ring = PointOf(cue);

@@ -7,11 +7,11 @@ struct Message;
 
 // For requests that cost something: gives the next request sent in its lifetime a unique number. The player's
 // own record lists the latest granted numbers, so that after a reconnect it is certain what was paid.
-class Numbered {
+class RequestNumber {
  public:
-  Numbered() : before(std::exchange(wanted, number)) {}
-  ~Numbered() { wanted = before; }
-  Numbered(const Numbered&) = delete;
+  RequestNumber() : before(std::exchange(wanted, number)) {}
+  ~RequestNumber() { wanted = before; }
+  RequestNumber(const RequestNumber&) = delete;
 
   const std::int64_t number = New();
 
@@ -19,7 +19,7 @@ class Numbered {
   static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0: the request needs none
   // True if the last message may answer it; always if the server repeats no numbers.
   static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }
-  static std::int64_t Heard() { return heard; }  // also set by news sent with the answer
+  static std::int64_t LastAnswered() { return heard; }  // also set by news sent with the answer
   static void NoteHeard(std::int64_t number) {
     heard = number;
     areRepeated |= number != 0;

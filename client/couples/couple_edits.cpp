@@ -1,8 +1,8 @@
-#include "client/couples/own_words.hpp"
+#include "client/couples/couple_edits.hpp"
 
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/net/client.hpp"
-#include "client/net/numbered.hpp"
+#include "client/net/request_number.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "engine/widgets/input_field.hpp"
 
@@ -11,7 +11,7 @@ using namespace Qm;
 namespace {
 
 // Sends all three fields, with flags for unchanged ones.
-void Change(const std::function<void(CS_PacketCoupleModifyReq&)>& change) {
+void RequestChange(const std::function<void(CS_PacketCoupleModifyReq&)>& change) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
   Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
@@ -23,9 +23,9 @@ void Change(const std::function<void(CS_PacketCoupleModifyReq&)>& change) {
   });
 }
 
-std::int64_t Say(const std::string& words) {
-  const Numbered one;
-  Change([&](auto& request) { request.notice = words, request.samenotice = false; });
+std::int64_t RequestMotto(const std::string& words) {
+  const RequestNumber one;
+  RequestChange([&](auto& request) { request.notice = words, request.samenotice = false; });
   return one.number;
 }
 
@@ -36,48 +36,48 @@ std::pair<int, int> OwnIds() {
 
 }  // namespace
 
-OwnWords::OwnWords() {
+CoupleEdits::CoupleEdits() {
   Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {
     if (writtenBy != OwnIds()) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{})
-      isRefused |= Numbered::IsAnswered(latest);  // only for the latest text
-    else if (LatestAfter(answer->notice) == answer->notice)
+      isRefused |= RequestNumber::IsAnswered(latest);  // a refusal counts only for the latest text
+    else if (LatestMotto(answer->notice) == answer->notice)
       drafts.clear();
   });
-  Listen<CS_PacketCoupleInfoRes>({this, &OwnWords::CheckArrival});
+  Listen<CS_PacketCoupleInfoRes>({this, &CoupleEdits::ConfirmOrResend});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) { hasReconnected |= news.Get<bool>(1, false); });
   Listen(MH_RESET, MA_RESET, [this](Args) { hasReconnected = true; });  // signing in again
 }
 
-void OwnWords::Send(InputField& written) {
+void CoupleEdits::SendMotto(InputField& written) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
   written.SetValue(Helper::ValidateText(written.Value(), false));
   if (std::exchange(writtenBy, OwnIds()) != OwnIds()) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
   hasReconnected = isRefused = false;
-  latest = Say(drafts.back());
+  latest = RequestMotto(drafts.back());
 }
 
-std::string OwnWords::LatestAfter(const std::string& notice) const {
+std::string CoupleEdits::LatestMotto(const std::string& notice) const {
   return writtenBy == OwnIds() && std::ranges::count(drafts, notice) ? drafts.back() : notice;
 }
 
-void OwnWords::Rename(const std::string& name) {
-  Change([&](auto& request) { request.name = name, request.samename = false; });
+void CoupleEdits::Rename(const std::string& name) {
+  RequestChange([&](auto& request) { request.name = name, request.samename = false; });
 }
 
-void OwnWords::Wear(int ring) {
-  Change([&](auto& request) { request.ring = ring, request.samering = false; });
+void CoupleEdits::WearRing(int ring) {
+  RequestChange([&](auto& request) { request.ring = ring, request.samering = false; });
 }
 
-// Checks in the record if the text arrived. Sends one lost with the connection again.
-void OwnWords::CheckArrival(const Bytes& record) {
+// Clears the drafts if the record has the latest motto; else resends it after a reconnect.
+void CoupleEdits::ConfirmOrResend(const Bytes& record) {
   const auto couple = Message::Read<CS_PacketCoupleInfoRes>(record)->coupleinfo;
   if (!couple || couple->coupleid != writtenBy.second || writtenBy != OwnIds()) return;
-  if (LatestAfter(couple->notice) == couple->notice)
+  if (LatestMotto(couple->notice) == couple->notice)
     drafts.clear();
   else if (!isRefused && std::exchange(hasReconnected, false))
-    latest = Say(drafts.back());
+    latest = RequestMotto(drafts.back());
 }

@@ -3,12 +3,12 @@
 
 // Records requests sent during its lifetime, for code that shows late answers itself. `others` is notified of
 // all other requests.
-class Asking {
+class RequestRecorder {
  public:
-  Asking() : before(std::exchange(now, this)) {}
-  ~Asking() { now = before; }
-  Asking(const Asking&) = delete;
-  static void Note(std::string_view message) {
+  RequestRecorder() : before(std::exchange(now, this)) {}
+  ~RequestRecorder() { now = before; }
+  RequestRecorder(const RequestRecorder&) = delete;
+  static void Record(std::string_view message) {
     if (now)
       now->questions.push_back(Frames::ReadIds(message));
     else if (others)
@@ -18,6 +18,6 @@ class Asking {
   std::vector<Frames::Ids> questions;
 
  private:
-  Asking* const before;
-  static inline Asking* now = nullptr;
+  RequestRecorder* const before;
+  static inline RequestRecorder* now = nullptr;
 };

@@ -1,8 +1,0 @@
-#include "client/net/numbered.hpp"
-
-#include <random>
-
-std::int64_t Numbered::New() {  // random: unique across sessions and devices
-  std::random_device random;
-  return (std::int64_t{random() >> 1} << 32 | random()) | 1;
-}
