@@ -33,7 +33,7 @@ struct BadgeJourney : Playing {
 
 }  // namespace
 
-TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
+TEST_F(BadgeJourney, ABadgeIsEarnedClaimedAndWorn) {
   server.Do([&] { Server::Deeds::Count(server, usersn, Deed::Dance, 30); });
   Tap("CommunityWindow/BottomRight/TaskWindow");
   WaitFor("TaskWindow/Tabs/Achievements/Dot");
@@ -124,7 +124,7 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   EXPECT_FALSE(Sees(kTab + "Hall"));
 }
 
-TEST_F(BadgeJourney, TheDotIsThereAsLongAsOneWaits) {
+TEST_F(BadgeJourney, TheDotShowsWhileABadgeCanBeClaimed) {
   Guest ada(server, "Ada");
   auto isLit = [&] {
     return ada
@@ -168,7 +168,7 @@ TEST_F(BadgeJourney, ThePageKeepsItsScrollPositionAfterReconnecting) {
   EXPECT_NEAR(PointOf(WaitFor(first)).y, read, 1);
 }
 
-TEST_F(BadgeJourney, TheServerGivesEachOnceAndLetsFourBeWorn) {
+TEST_F(BadgeJourney, EachBadgeIsGrantedOnceAndFourCanBeWorn) {
   Guest guest(server, "Ada");
   auto claims = [&](int id) {
     return guest.Ask<CS_PacketAchGetRes, CS_PacketAchGetReq>([&](auto& request) { request.achid = id; })

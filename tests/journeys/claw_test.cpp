@@ -31,7 +31,7 @@ struct ClawJourney : BeginsOn, Playing {
 
 }  // namespace
 
-TEST_F(ClawJourney, NobodyReadsThatSheHasNoTokensBeforeTheyAreKnown) {
+TEST_F(ClawJourney, TheTokenCountStaysEmptyUntilItIsKnown) {
   std::set<std::string> read;
   const EachPicture look([&] {
     if (Sees("TopUI/Riches/Riches/Token"))
@@ -43,7 +43,7 @@ TEST_F(ClawJourney, NobodyReadsThatSheHasNoTokensBeforeTheyAreKnown) {
   EXPECT_EQ(read, (std::set<std::string>{"", std::to_string(Machine().Token)}));
 }
 
-TEST_F(ClawJourney, AnArrowOfTheStickSteersByAPress) {
+TEST_F(ClawJourney, PressingAnArrowOfTheStickMovesTheClaw) {
   Open("WaWaJiWindow");
   Until("the toys", [&] { return !Machine().WaWaGosPool.empty(); });
   Tap("WaWaJiWindow/BottomRight/Start");
@@ -144,7 +144,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   WaitFor("CommunityWindow");
 }
 
-TEST_F(ClawJourney, ADotLeadsToTheRewardForWhatWasSpent) {
+TEST_F(ClawJourney, ADotMarksAnUnclaimedSpendingReward) {
   const std::string machine = "WaWaJiWindow/TopLeft/",
                     reward = "WaWaExchangeWindow/mask/Boards/Panel/Grid/100/";
   server.Do([&] { OnServer().spent = 90; });
@@ -233,7 +233,7 @@ TEST_F(ClawJourney, ADisconnectDuringAGrabCostsNothing) {
   }
 }
 
-TEST(ClawRules, ATokenPaysOneDecisionAndAToyIsGivenOnce) {
+TEST(ClawRules, ATokenPaysForOneGrabAndAToyIsGivenOnce) {
   GameServer server;
   Guest mia(server, "Mia");
   auto machine = [&] { return mia.Ask<CS_PacketClawToyInfoRes, CS_PacketClawToyInfoReq>(); };

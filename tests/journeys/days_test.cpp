@@ -32,7 +32,7 @@ struct DaysJourney : BeginsOn, Playing {
 
 }  // namespace
 
-TEST_F(DaysJourney, MidnightBringsTheNewDaysGiftsToWhoeverIsThere) {
+TEST_F(DaysJourney, MidnightRenewsDailyGiftsForOnlinePlayers) {
   Tap(kToday);
   Tap("DailySign/Board/Sign");
   Tap("CommonRewardWindow/Board/Ok");
@@ -63,7 +63,7 @@ TEST_F(DaysJourney, MidnightBringsTheNewDaysGiftsToWhoeverIsThere) {
   Until("a free token", [&] { return ClawPlayer::Machine().Token == tokens + 1; }, 40);
 }
 
-TEST_F(DaysJourney, APriceOfYesterdayIsRefusedOnceAtMost) {
+TEST_F(DaysJourney, YesterdaysPriceIsRefusedAtMostOnce) {
   constexpr double kLooksEvery = 20;
   auto gold = [&] {
     int left = 0;
@@ -89,7 +89,7 @@ TEST_F(DaysJourney, APriceOfYesterdayIsRefusedOnceAtMost) {
   EXPECT_EQ(gold(), before - 500);
 }
 
-TEST_F(DaysJourney, AnOpenBagTellsWhatIsLeftOfAWeekAndFollowsTheClock) {
+TEST_F(DaysJourney, AnOpenBagUpdatesTheRemainingTimeOfItems) {
   constexpr int kSundress = 20000, kDaysBought = 7;
   server.Do([&] { Server::Bag::Give(server, usersn, kSundress, kDaysBought); });
   GameNetHandler::Instance().GetSelfUserInfoReq();
@@ -102,7 +102,7 @@ TEST_F(DaysJourney, AnOpenBagTellsWhatIsLeftOfAWeekAndFollowsTheClock) {
   Until("three hours less", [&] { return Text(left) == "6 d 20 h" || Text(left) == "6 d 21 h"; }, 40);
 }
 
-TEST_F(DaysJourney, AWeekendAsleepPausesTheGame) {
+TEST_F(DaysJourney, GameTimePausesWhileTheDeviceSleeps) {
   constexpr int kWeekend = 3 * kDay + 5 * kHour;
   const auto game = Time::Game();
   Time::Turn(kWeekend);
@@ -112,7 +112,7 @@ TEST_F(DaysJourney, AWeekendAsleepPausesTheGame) {
   WaitFor("DailySign/Board/Sign");
 }
 
-TEST_F(DaysJourney, AClockThatIsSetKeepsNobodyWaiting) {
+TEST_F(DaysJourney, ClawRefillTimeSurvivesServerClockChanges) {
   constexpr int kLongest = 30;  // minutes
   Open("WaWaJiWindow");
   Until("new toys to come", [&] { return !Text(kRefill).empty() && MinutesToWait() > 0; });

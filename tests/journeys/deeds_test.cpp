@@ -18,7 +18,7 @@ struct DeedsJourney : InSong {
 
 }  // namespace
 
-TEST_F(DeedsJourney, FriendsTheShopTheChatAndAnothersSongFinishTasks) {
+TEST_F(DeedsJourney, FollowingBuyingChattingAndListeningFinishTasks) {
   const std::string friends = "SocialSystemWindow/",
                     floor = "ChatWindow/Container/Bottom/RightFloorArea/multi/txt/";
   Guest ben(server, "Ben"), cleo(server, "Cleo"), dan(server, "Dan");

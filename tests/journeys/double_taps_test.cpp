@@ -62,7 +62,7 @@ TEST_F(Shopping, ADoubleTapOnTheCartBuysNothing) {
   Until("the purchase", [&] { return Owns(hat); });
 }
 
-TEST_F(Shopping, ADoubleTapPutsOnWhatSheTries) {
+TEST_F(Shopping, ADoubleTapOnPreviewTogglesItOnce) {
   constexpr std::size_t kHat = 2;
   Until("the shelves", [&] { return Shelves().loopSrollView->itemsList.size() > kHat; });
   Node* cell = Shelves().loopSrollView->itemsList[kHat]->itemObj.get();
@@ -99,7 +99,7 @@ TEST_F(DoubleTaps, BlowOneHorn) {
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatDalabaReq>(layer + "btnStart"), 1);
 }
 
-TEST_F(DoubleTaps, SendALineAndAskForNoOther) {
+TEST_F(DoubleTaps, SendAChatMessageOnceAndShowNoWarning) {
   const std::string line = "ChatWindow/Container/Bottom/RightFloorArea/multi/txt/",
                     tip = "TopUI/Tips/Tip(Clone)";
   Open("ChatWindow", {ChatChannel::Channel});
@@ -135,7 +135,7 @@ TEST_F(DoubleTaps, SendALineAndAskForNoOther) {
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatLobbyReq>(line + "ButtonSend"), 1) << "its words have come back";
 }
 
-TEST_F(DoubleTaps, LeaveHerOnHerRide) {
+TEST_F(DoubleTaps, KeepThePlayerOnTheRide) {
   constexpr int kScooter = 23001;
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Until("the ride", [] { return BagDataManager::Instance().CheckHasItem(kScooter); });
@@ -144,7 +144,7 @@ TEST_F(DoubleTaps, LeaveHerOnHerRide) {
   EXPECT_EQ(RoleManager::Instance().Self()->MountID(), kScooter);
 }
 
-TEST_F(DoubleTaps, LeaveAMenuOpen) {
+TEST_F(DoubleTaps, LeaveThePlayerMenuOpen) {
   Open("ChatWindow", {ChatChannel::Channel});
   TapTwiceOn(*this,
              "ChatWindow/Container/Bottom/ChatArea/ChatBorad/Scroll View/Container/ChatElementLeft(Clone)/"
@@ -152,7 +152,7 @@ TEST_F(DoubleTaps, LeaveAMenuOpen) {
   EXPECT_TRUE(Sees("PopupMenuWindow"));
 }
 
-TEST_F(DoubleTaps, UndoNothing) {
+TEST_F(DoubleTaps, ToggleSlotsAndThePlayerListOnce) {
   const std::string room = "DanceWaitingWindow/";
   OpenARoom(*this);
   TapTwiceOn(*this, room + "FreePads/Pad3");
@@ -161,7 +161,7 @@ TEST_F(DoubleTaps, UndoNothing) {
   EXPECT_TRUE(Sees(room + "Container/TopRight/PlayersContainer"));
 }
 
-TEST_F(DoubleTaps, LeaveTheNextRowAlone) {
+TEST_F(DoubleTaps, RefuseOneApplicantAndUnblockOnePlayer) {
   FoundAGuild();
   Guest ada(server, "Ada"), ben(server, "Ben"), eve(server, "Eve"), tom(server, "Tom");
   for (auto* guest : {&ada, &ben, &eve, &tom}) {
@@ -187,7 +187,7 @@ TEST_F(DoubleTaps, LeaveTheNextRowAlone) {
               1);
 }
 
-TEST_F(DoubleTaps, TickWhomSheInvites) {
+TEST_F(DoubleTaps, SelectAPlayerInInviteLists) {
   auto isTickedByTwoTapsOn = [&](const std::string& row, const std::string& part, const std::string& toggle) {
     TapTwiceOn(*this, row + part);
     return WaitFor(row + toggle)->Need<Toggle>()->Value();
@@ -260,7 +260,7 @@ TEST_F(DoubleTaps, DeleteOneWish) {
   EXPECT_FALSE(Sees(last));
 }
 
-TEST_F(DoubleTaps, TakeNothingBack) {
+TEST_F(DoubleTaps, ApplyToAGuildWithoutWithdrawing) {
   line.value().delay = kSlow;
   Open("GuildWindow");
   const std::string row = kGuild + "AllGuildActive/Right/guild_list/Grid/guild_1/Functions/";
@@ -268,7 +268,7 @@ TEST_F(DoubleTaps, TakeNothingBack) {
   EXPECT_TRUE(Sees(row + "btn_unapply"));
 }
 
-TEST_F(DoubleTaps, JoinAGuildOnce) {
+TEST_F(DoubleTaps, ApplyToAGuildOnceFromAProfile) {
   constexpr int kMayJoin = 15;
   Guest ada(server, "Ada");
   server.Do([&] {
@@ -283,7 +283,7 @@ TEST_F(DoubleTaps, JoinAGuildOnce) {
             1);
 }
 
-TEST_F(DoubleTaps, GiveOnce) {
+TEST_F(DoubleTaps, DonateToTheGuildOnce) {
   FoundAGuild();
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 50'000); });
   Open("GuildWindow");
@@ -300,14 +300,14 @@ TEST_F(DoubleTaps, GiveOnce) {
   EXPECT_EQ(server.Received<CS_PacketGuildContributeReq>().size(), 3);
 }
 
-TEST_F(DoubleTaps, AskAPartnerOnceWhetherToPart) {
+TEST_F(DoubleTaps, ProposeOneSeparationToThePartner) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Couples::Join(server, usersn, ada.usersn, "Next Dance"); });
   Open("SeparateWindow");
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketCoupleSeprateReq>("SeparateWindow/ButtonDiscuss"), 1);
 }
 
-TEST_F(DoubleTaps, OpenOneStore) {
+TEST_F(DoubleTaps, PlaceOneRechargeOrder) {
   Open("RechargeWindow", {1});
   line.value().delay = kSlow;
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketCPOrderIDReq>(
@@ -316,13 +316,13 @@ TEST_F(DoubleTaps, OpenOneStore) {
   EXPECT_TRUE(Reaches("StandInStoreWindow/Board/Pay"));
 }
 
-TEST_F(DoubleTaps, AnswerNoQuestionThatTheyOpen) {
+TEST_F(DoubleTaps, DoNotAnswerTheQuestionTheyOpen) {
   Tap("CommunityWindow/BottomRight/More");
   TapTwiceOn(*this, "CommunityWindow/Drawer/Plate/Challenge");
   EXPECT_TRUE(Reaches("MessageBoxWindow/Mask/Background/OK"));
 }
 
-TEST_F(DoubleTaps, AgreeToNoPriceThatHasJustChanged) {
+TEST_F(DoubleTaps, DoNotAcceptAPriceThatJustChanged) {
   FoundAGuild();
   Guest ada(server, "Ada");
   server.Do([&] {
@@ -347,7 +347,7 @@ TEST_F(DoubleTaps, AgreeToNoPriceThatHasJustChanged) {
   Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // else the page reopens with the guild
 }
 
-TEST_F(DoubleTaps, AnswerNoQuestionFromWhichABoxHasJustGone) {
+TEST_F(DoubleTaps, DoNotAnswerAQuestionJustUncovered) {
   int answers = 0;
   const std::string yes = "/Mask/Background/OK", above = "MessageBoxCountDownWindow";
   UIManager::OpenWindow("MessageBoxWindow", {"Ten horns?", OnBoolChange([&](bool) { ++answers; })});
@@ -361,7 +361,7 @@ TEST_F(DoubleTaps, AnswerNoQuestionFromWhichABoxHasJustGone) {
   EXPECT_EQ(answers, 1);
 }
 
-TEST_F(DoubleTaps, DoNothingBelowAWindowThatNewsHasClosed) {
+TEST_F(DoubleTaps, DoNothingBelowAWindowThatJustClosedItself) {
   const std::string search = "ReconnectServerWindow/Board", more = "CommunityWindow/BottomRight/More";
   const Vector2 place = PointOf(WaitFor(more));
   server.CutLines();
@@ -373,7 +373,7 @@ TEST_F(DoubleTaps, DoNothingBelowAWindowThatNewsHasClosed) {
   EXPECT_TRUE(Sees("CommunityWindow/Drawer"));
 }
 
-TEST_F(DoubleTaps, AnswerNothingThatComesWhileTheyGoOn) {
+TEST_F(DoubleTaps, DoNotAnswerAQuestionOpenedDuringTapping) {
   int answers = 0;
   const std::string yes = "MessageBoxWindow/Mask/Background/OK";
   auto ask = [&] {

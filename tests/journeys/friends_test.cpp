@@ -13,7 +13,7 @@ const std::string kFriends = "SocialSystemWindow/",
 const std::string kActions = "SocialSystemMenu/Actions/", kBack = "PersonalWindow/Mask/TopLeft/Return";
 }  // namespace
 
-TEST_F(Playing, APlayerFindsAFriendBlocksHerAndSeesHimselfInARanking) {
+TEST_F(Playing, APlayerFollowsAndBlocksAFriendAndAppearsInARanking) {
   Guest ada(server, "Ada");
   auto& relations = SocialSystemMgr::Ins();
   Tap("CommunityWindow/BottomRight/SocialSystemWindow");
@@ -66,7 +66,7 @@ TEST_F(Playing, APlayerFindsAFriendBlocksHerAndSeesHimselfInARanking) {
   EXPECT_FALSE(Sees("RoleBoardWindow"));
 }
 
-TEST_F(Playing, ANameIsFoundAmongAllWhoAreInTheGame) {
+TEST_F(Playing, FriendSearchFindsAnyOnlinePlayerByPartialName) {
   constexpr std::size_t kPage = 50;
   Guest ada(server, "Quillandra");
   server.Do([&] {

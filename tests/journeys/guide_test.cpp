@@ -144,7 +144,7 @@ TEST_F(GuideJourney, CanBeFinishedByDancing) {
   EXPECT_TRUE(Sees("GuideArrow"));
 }
 
-TEST_F(GuideJourney, CanBeFinishedBySingingInATeeThatIsAlsoInHerBag) {
+TEST_F(GuideJourney, CanBeFinishedBySingingWhenTheDefaultTopIsAlsoInTheBag) {
   constexpr int kTee = 20420;
   server.Do([&] { Server::Players::Base(server, usersn).defaultavatar.at(1) = kTee; });
   GameNetHandler::Instance().GetSelfUserInfoReq();
@@ -153,7 +153,7 @@ TEST_F(GuideJourney, CanBeFinishedBySingingInATeeThatIsAlsoInHerBag) {
   FollowToTheNewClothes();
 }
 
-TEST_F(GuideJourney, ADoubleTapPassesOverNoStep) {
+TEST_F(GuideJourney, ADoubleTapSkipsNoStep) {
   ComeBackAfterTheLesson();
   for (int step : {902, 801, 802, 803, 804, 805, 806}) {
     Until("the light", [&] { return Reaches(kHole); });
@@ -163,7 +163,7 @@ TEST_F(GuideJourney, ADoubleTapPassesOverNoStep) {
   }
 }
 
-TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
+TEST_F(GuideJourney, TheFirstRoundCountsAndReplaysWithItsOwnSong) {
   ComeBackAfterTheLesson();
   FollowTo(804);
   const auto offered = WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->AllInChildren<Label>();
@@ -207,7 +207,7 @@ TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
       60);
 }
 
-TEST_F(GuideJourney, WhoLeavesHerFirstRoundIsLedBackToItAndGetsThePresentForTheWholeOne) {
+TEST_F(GuideJourney, LeavingTheFirstRoundLeadsBackToItWithoutThePresent) {
   constexpr int kPresent = 2, kStartAgain = 2501, kItWaits = 1701, kOwnRoom = 1801;
   ComeBackAfterTheLesson();
   FollowTo(806);
@@ -234,7 +234,7 @@ TEST_F(GuideJourney, WhoLeavesHerFirstRoundIsLedBackToItAndGetsThePresentForTheW
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, startGold);
 }
 
-TEST_F(GuideJourney, WhoIsTornAwayBeforeHerFirstSongIsLedToOne) {
+TEST_F(GuideJourney, ARestartBeforeTheFirstSongStillLeadsToOne) {
   constexpr int kGetIt = 401, kPickOne = 2701;
   choice = "btn_sing";
   FollowTo(kGetIt);
@@ -246,7 +246,7 @@ TEST_F(GuideJourney, WhoIsTornAwayBeforeHerFirstSongIsLedToOne) {
   Until("her first song", [&] { return Step() == kGetIt && Reaches(kHole); });
 }
 
-TEST_F(GuideJourney, WhoStopsHerFirstSongIsLedToAnotherUntilSheHasChosen) {
+TEST_F(GuideJourney, StoppingTheFirstSongLeadsToChoosingAnother) {
   constexpr int kGetIt = 401, kStart = 601, kPickOne = 2701;
   choice = "btn_sing";
   FollowTo(kGetIt);
@@ -274,7 +274,7 @@ TEST_F(GuideJourney, WhoStopsHerFirstSongIsLedToAnotherUntilSheHasChosen) {
   EXPECT_EQ(Step(), 0) << "hers waits behind his";
 }
 
-TEST_F(GuideJourney, WhoHasSungForARoomOfHerOwnIsShownItInTheHall) {
+TEST_F(GuideJourney, SingingEnoughLeadsToThePersonalRoomInTheHall) {
   constexpr int kHerRoom = 28, kLines = 16;
   server.Do([&] {
     auto& guides = server.store.Get<Kept::Character>(usersn).guides;
@@ -311,7 +311,7 @@ TEST_F(GuideJourney, WhoHasSungForARoomOfHerOwnIsShownItInTheHall) {
   EXPECT_TRUE(HasFinished(kHerRoom));
 }
 
-TEST_F(GuideJourney, ALetterThatIsThereIsReadFirst) {
+TEST_F(GuideJourney, AWaitingLoveLetterComesBeforeTheWelcome) {
   Guide().openGuide = false;
   Guest ada(server, "Ada");
   ada.Send<Qm::CS_PacketCoupleConfessionReq>(
@@ -326,14 +326,14 @@ TEST_F(GuideJourney, ALetterThatIsThereIsReadFirst) {
   Until("her welcome", [&] { return Step() == 101 && Sees("GuideWindow"); });
 }
 
-TEST_F(GuideJourney, WhoSlipsOutOfHerRoomIsLedToOneAgain) {
+TEST_F(GuideJourney, LeavingTheRoomLeadsToARoomAgain) {
   ComeBackAfterTheLesson();
   FollowTo(803);
   Room::LeaveRoomReq();
   Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
 }
 
-TEST_F(GuideJourney, FindsItsSignThoughSheLooksAtAnotherPartOfTheTown) {
+TEST_F(GuideJourney, PointsAtASignThatWasOutOfView) {
   constexpr int kSign = 121;
   choice = "btn_sing";
   for (int drags = 0; drags < 3 && Sees("sign_karaoke/Board"); ++drags) Drag({100, 200}, {900, 200}, 0.1);
@@ -342,7 +342,7 @@ TEST_F(GuideJourney, FindsItsSignThoughSheLooksAtAnotherPartOfTheTown) {
   ExpectTheHoleOnItsControl();
 }
 
-TEST_F(GuideJourney, ANapInHerFirstRoomEndsNothingUnlessTheRoomIsGone) {
+TEST_F(GuideJourney, ReconnectingInTheFirstRoomContinuesUnlessTheRoomIsGone) {
   ComeBackAfterTheLesson();
   bool hasNewSocket = false;
   const Listening news{MH_Reconnect, MA_Refresh,
@@ -366,7 +366,7 @@ TEST_F(GuideJourney, ANapInHerFirstRoomEndsNothingUnlessTheRoomIsGone) {
 }
 
 // As if she tapped "Open the room" before the hint.
-TEST_F(GuideJourney, WhoIsInARoomBeforeItHasLedThereIsLedToOneAgainFromTheHall) {
+TEST_F(GuideJourney, LeavingARoomOpenedAheadOfTheGuideLeadsToOneAgain) {
   const std::string wayOut = "DanceWaitingWindow/Container/TopLeft/Return";
   constexpr double kAWhile = 20;
   ComeBackAfterTheLesson();
@@ -378,7 +378,7 @@ TEST_F(GuideJourney, WhoIsInARoomBeforeItHasLedThereIsLedToOneAgainFromTheHall) 
   Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
 }
 
-TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
+TEST_F(GuideJourney, TheSpotlightHidesWhileADialogIsOpen) {
   FollowTo(112);
   Seconds(0.5);
   Input::PostKey(Key::Escape);
@@ -396,7 +396,7 @@ TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
   Shot("no_line");
 }
 
-TEST_F(GuideJourney, OnlyTheHostIsToldToChooseASong) {
+TEST_F(GuideJourney, OnlyTheMasterIsToldToChooseASong) {
   constexpr int kChoice = 22;
   Guest ada(server, "Ada");
   server.Do([&] {
@@ -416,7 +416,7 @@ TEST_F(GuideJourney, OnlyTheHostIsToldToChooseASong) {
   EXPECT_EQ(Step(), 2201);
 }
 
-TEST_F(GuideJourney, NothingPointsAtWhatSheHasJustLeft) {
+TEST_F(GuideJourney, HintsEndWhenTheirWindowOrButtonIsHidden) {
   constexpr int kFirstHint = 20, kIntoTheShop = 2001, kToTheMail = 2301;
   server.Do([&] {
     auto& guides = server.store.Get<Kept::Character>(usersn).guides;
@@ -436,7 +436,7 @@ TEST_F(GuideJourney, NothingPointsAtWhatSheHasJustLeft) {
   EXPECT_EQ(Step(), 0);
 }
 
-TEST_F(GuideJourney, WhoHasBeenInTheShopIsNotShownTheWayThere) {
+TEST_F(GuideJourney, VisitingTheShopSkipsTheHintToIt) {
   constexpr int kFirstHint = 20, kToTheMail = 2301;
   server.Do([&] {
     auto& guides = server.store.Get<Kept::Character>(usersn).guides;
@@ -453,7 +453,7 @@ TEST_F(GuideJourney, WhoHasBeenInTheShopIsNotShownTheWayThere) {
   EXPECT_EQ(Step(), kToTheMail);
 }
 
-TEST_F(GuideJourney, ItNeverTraps) {
+TEST_F(GuideJourney, NeverLocksThePlayerIn) {
   FollowTo(112);
   WaitFor(kHole);
   for (auto [width, height] : {std::pair(1024, 768), {1680, 720}, {960, 640}}) {
@@ -485,7 +485,7 @@ TEST_F(GuideJourney, ItNeverTraps) {
   Until("her own room", [&] { return Step() == 801; });
 }
 
-TEST_F(GuideJourney, NobodyIsWelcomedTwiceDespiteADisconnect) {
+TEST_F(GuideJourney, TheWelcomeIsNotRepeatedAfterADisconnect) {
   constexpr int kWelcome = 26;
   auto guides = [&]() -> auto& { return server.store.Get<Kept::Character>(usersn).guides; };
   FollowTo(102);
@@ -500,7 +500,7 @@ TEST_F(GuideJourney, NobodyIsWelcomedTwiceDespiteADisconnect) {
   EXPECT_EQ(Step(), 102);
 }
 
-TEST_F(GuideJourney, HerPresentWaitsHoweverFarSheHasComeMeanwhile) {
+TEST_F(GuideJourney, ThePresentStillWaitsAtAHigherLevel) {
   constexpr int kFirstShow = 16;
   server.Do([&] {
     server.store.Get<Kept::Character>(usersn).guides = {1, kLesson, kFirstShow};
@@ -510,7 +510,7 @@ TEST_F(GuideJourney, HerPresentWaitsHoweverFarSheHasComeMeanwhile) {
   FollowTo(kPaid);
 }
 
-TEST_F(GuideJourney, GoesOnFromWhateverSheHasDoneWithoutIt) {
+TEST_F(GuideJourney, ContinuesAfterStepsDoneWithoutTheGuide) {
   constexpr int kWelcome = 26, kLedBack = 9, kFirstShow = 16, kItWaits = 1701;
   struct Case {
     std::vector<int> done;
@@ -525,7 +525,7 @@ TEST_F(GuideJourney, GoesOnFromWhateverSheHasDoneWithoutIt) {
   }
 }
 
-TEST_F(GuideJourney, GoesOnAfterAKill) {
+TEST_F(GuideJourney, ContinuesAfterARestart) {
   for (int step : {102, 113}) {
     FollowTo(step);
     Restart();

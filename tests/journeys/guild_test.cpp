@@ -29,7 +29,7 @@ struct GuildJourney : BeginsOn, Playing {
 
 }  // namespace
 
-TEST_F(GuildJourney, FromItsFoundingToThePodium) {
+TEST_F(GuildJourney, AGuildIsFoundedAndReachesTheBattlePodium) {
   auto& manager = GuildManager::Instance();
   const Vector3 house = Camera::Main()->WorldToScreen(WaitFor("board_guild_house")->Position());
   Tap(Vector2(house));

@@ -110,7 +110,7 @@ TEST_P(HonestTaps, CountWhileScoresAndChatUpdate) {
   EXPECT_TRUE(Sees(kBox + "Cancel")) << "Escape asks whether to leave";
 }
 
-TEST_P(HonestTaps, CountOnALockedRoomAgain) {
+TEST_P(HonestTaps, CountOnALockedRoomAfterCancelling) {
   Guest ada(server, "Ada");
   const int number = ada.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>(
                             [](auto& request) { request.roomname = "Practice", request.passwd = "sesame"; })
@@ -124,7 +124,7 @@ TEST_P(HonestTaps, CountOnALockedRoomAgain) {
   Expect("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
 }
 
-TEST_P(HonestTaps, CountWhileHerMoneyChanges) {
+TEST_P(HonestTaps, CountWhileTheMoneyChanges) {
   const std::string purse = "/TopUI/Riches/Riches/Gold/", props = "UsePropWindow/Mask";
   auto fillUnder = [&](Vector2 place, const std::string& amount) {
     Seconds(1);

@@ -70,7 +70,7 @@ struct KaraokeJourney : InSong {
 
 }  // namespace
 
-TEST_F(KaraokeJourney, SheSingsForASecondPlayerAndFindsHerVoiceInTheExportedSong) {
+TEST_F(KaraokeJourney, ASecondPlayerHearsTheSingerAndTheExportHasTheVoice) {
   OpenOwnRoom();
   SecondPlayer ada(server, usersn, room().RoomInfo->roomno, "sesame");
   QueueFirstSong();
@@ -100,7 +100,7 @@ TEST_F(KaraokeJourney, SheSingsForASecondPlayerAndFindsHerVoiceInTheExportedSong
   for (double silent : {kToneAt - 0.6, kToneAt + 1.25}) EXPECT_LT(ToneIn(song, silent), 500);
 }
 
-TEST_F(KaraokeJourney, SheListensToAnInhabitantAndPaysTheAnchorForASong) {
+TEST_F(KaraokeJourney, APlayerHearsAnInhabitantAndPaysAnAnchorForASong) {
   EnterFirstRoom("Karaoke", kRoom);
   Seconds(4);
   Shot("inhabitants_room");
@@ -143,7 +143,7 @@ TEST_F(KaraokeJourney, SheListensToAnInhabitantAndPaysTheAnchorForASong) {
   WaitFor("CommunityWindow");
 }
 
-TEST_F(KaraokeJourney, AsAnAnchorSheSingsARequestAndStopsIt) {
+TEST_F(KaraokeJourney, AnAnchorSingsARequestedSongAndStopsIt) {
   server.Do([&] {
     Server::Anchors::Appoint(server, usersn);
     server.FindPlayer(usersn)->Ask<CS_PacketAmIZhuboReq>(0);

@@ -187,7 +187,7 @@ TEST_F(LadderJourney, TheWindowShowsItsListsAndASearchCanBeCancelled) {
   Shot("hall");
 }
 
-TEST_F(LadderJourney, ALossWithoutPointsIsNoDraw) {
+TEST_F(LadderJourney, ALossWithoutPointsIsNotShownAsADraw) {
   for (auto outcome : {Server::Outcome::Even, Server::Outcome::Lost}) {
     server.Do([&] { Server::Ladder::CountFight(server, usersn, usersn, outcome); });
     Seconds(1);
@@ -200,7 +200,7 @@ TEST_F(LadderJourney, ALossWithoutPointsIsNoDraw) {
   Shot("lost_nothing");
 }
 
-TEST_F(LadderJourney, ARivalWhoRunsAwayLosesAndTheFightCanBeWatchedAgain) {
+TEST_F(LadderJourney, ARivalLeavingTheFightLosesAndTheFightReplays) {
   Guest ada(server, "Ada");
   Meet(ada);
   PerfectPlayer hands;
@@ -234,7 +234,7 @@ TEST_F(LadderJourney, ARivalWhoRunsAwayLosesAndTheFightCanBeWatchedAgain) {
   Until("the list", [&] { return Reaches(library.kBack); });
 }
 
-TEST_F(LadderJourney, ARivalWhoLeavesBeforeTheMusicCallsItOff) {
+TEST_F(LadderJourney, ARivalLeavingBeforeTheMusicCancelsTheFight) {
   Guest ada(server, "Ada");
   Meet(ada);
   WaitFor("DanceGame1v1FightBegin");
@@ -250,7 +250,7 @@ TEST_F(LadderJourney, ARivalWhoLeavesBeforeTheMusicCallsItOff) {
   Tap("MessageBoxWindow/Mask/Background/OKOne");
 }
 
-TEST_F(LadderJourney, AnOpeningThatFailsStillReleasesTheFight) {
+TEST_F(LadderJourney, TheFightStartsEvenIfItsOpeningSceneFails) {
   ExpectErrors("the fighters' avatars", "opening fails at step 2");
   Lua("function DanceGame1v1FightBegin:InitRole() error 'no avatars' end");
   GoToTheLadder();
@@ -278,7 +278,7 @@ TEST_F(LadderJourney, ADisconnectEndsNeitherTheSearchNorTheFight) {
   WaitForTheLadder();
 }
 
-TEST_F(LadderJourney, IsFoughtInEveryMode) {
+TEST_F(LadderJourney, FightsRunInEveryMode) {
   GoToTheLadder();
   for (auto& mode : PerfectPlayer::Modes()) {
     if (mode.number == Server::kDrum) continue;

@@ -10,7 +10,7 @@ using namespace Qm;
 
 struct LibraryJourney : Playing {};
 
-TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown) {
+TEST_F(LibraryJourney, ASharedRoundIsCommentedAnsweredAndTakenDown) {
   const InLibrary library{*this};
   constexpr int kClassic = 1;
   const auto round = GameRecordManager::Modes().at(kClassic)();

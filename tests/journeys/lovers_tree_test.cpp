@@ -39,7 +39,7 @@ struct LoversTreeJourney : InLove {
   Guest ada;
 };
 
-TEST_F(LoversTreeJourney, EachButtonBesideTheCouple) {
+TEST_F(LoversTreeJourney, ButtonsOpenTheirWindowsForSinglesAndCouples) {
   const std::string close = kTree + "TopLeft/TitleArea/ButtonClose";
   GoToTree();
   Shot("single");
@@ -77,7 +77,7 @@ TEST_F(LoversTreeJourney, EachButtonBesideTheCouple) {
   Leave(close);
 }
 
-TEST_F(LoversTreeJourney, FromAProposalIntoTheGardenAndApart) {
+TEST_F(LoversTreeJourney, ACoupleProposesEntersTheGardenAndSeparates) {
   BecomeCouple(1000, "Ada");
   server.Do([&] {
     KeptCouple().rings = {kRing};

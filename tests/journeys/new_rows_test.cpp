@@ -77,7 +77,7 @@ struct NewRows : Releasing<InLove> {
 
 }  // namespace
 
-TEST_F(NewRows, ASongThatComesIsDancedAtOnceAndOnlyByWhoHasIt) {
+TEST_F(NewRows, ANewSongIsDancedOnlyByClientsThatHaveIt) {
   Guest ada(server, "Ada");
   ReleaseSong();
   AwaitRow("dancesong", &DanceSongInfo::id, kNewSong);
@@ -106,7 +106,7 @@ TEST_F(NewRows, ASongThatComesIsDancedAtOnceAndOnlyByWhoHasIt) {
   EXPECT_EQ(ada.Heard<CS_PacketGameSyncRes>().size(), 1u) << "she dances without waiting";
 }
 
-TEST_F(NewRows, ASongThatHasOneModeIsDancedInIt) {
+TEST_F(NewRows, ARoundStartsThoughItsSongHasOnlyOneMode) {
   Guest ada(server, "Ada");
   ReleaseRows("dancesong", [](auto& rows) { static_cast<DanceSongInfo&>(*rows.front()).model = "2"; });
   Until("that it has no other", [] {
@@ -118,7 +118,7 @@ TEST_F(NewRows, ASongThatHasOneModeIsDancedInIt) {
   Until("the music", [&] { return Here().Game && Here().Game->m_IsStart; });
 }
 
-TEST_F(NewRows, ASongThatIsTakenBackMakesRoomForAnother) {
+TEST_F(NewRows, AWithdrawnSongIsReplacedInRoomsAndGuildBattles) {
   Guest ada(server, "Ada");
   const int number = OpenRoom(ada, kSong);
   auto ofBattle = [&]() -> auto& { return Server::Battles::Current(server).songs; };
@@ -137,7 +137,7 @@ TEST_F(NewRows, ASongThatIsTakenBackMakesRoomForAnother) {
   EXPECT_NE(Here().RoomInfo->musicid, kSong);
 }
 
-TEST_F(NewRows, AKaraokeSongThatIsTakenBackLeavesTheQueue) {
+TEST_F(NewRows, AWithdrawnKaraokeSongLeavesTheQueue) {
   Guest ada(server, "Ada");
   ada.Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Ours", request.passwd = "sesame", request.roomkind = ROOMKIND::ROOMKIND_KTV;
@@ -160,7 +160,7 @@ TEST_F(NewRows, AKaraokeSongThatIsTakenBackLeavesTheQueue) {
   EXPECT_EQ(start(), ERROR_NONE);
 }
 
-TEST_F(NewRows, ANewPlaceTrapsNobody) {
+TEST_F(NewRows, ARoomInAnUnknownSceneStillStartsItsRound) {
   Guest ada(server, "Ada");
   ReleaseRows("scene", [](auto& rows) {
     auto place = std::make_shared<SceneInfo>(static_cast<SceneInfo&>(*rows.front()));
@@ -182,7 +182,7 @@ TEST_F(NewRows, ANewPlaceTrapsNobody) {
   Shot("another_place_instead");
 }
 
-TEST_F(NewRows, ARoomIsNotOpenedInAPlaceThatIsTakenBackMeanwhile) {
+TEST_F(NewRows, ARoomIsNotOpenedInAWithdrawnScene) {
   constexpr int kRoof = 2;
   Open("CreateKTVRoomWindow", {ROOMKIND::ROOMKIND_KTV});
   const std::string kChosen = "CreateKTVRoomWindow/SelectScene/";
@@ -195,13 +195,13 @@ TEST_F(NewRows, ARoomIsNotOpenedInAPlaceThatIsTakenBackMeanwhile) {
   Until("the room", [&] { return Room::CurrentRoom() && Sees("SingWattingWindow"); });
 }
 
-TEST_F(NewRows, WhoIsLedToAPlaceThatIsNotThereIsLedOutAgain) {
+TEST_F(NewRows, AMissingSceneLeadsBackToTheSquare) {
   ExpectErrors("there is no scene lighthouse");
   Lua("SceneManager.Instance:ChangeScene('lighthouse', function() end, 0)");
   Until("the square", [&] { return Sees("CommunityWindow") && !Sees("/TopUI/Loading/Picture"); }, 10);
 }
 
-TEST_F(NewRows, ABadgeWithoutATaskSpoilsNoOther) {
+TEST_F(NewRows, ABadgeWithoutATaskLeavesOthersClaimable) {
   ReleaseRows("badge", [](auto& rows) {
     auto badge = std::make_shared<BadgeInfo>(static_cast<BadgeInfo&>(*rows.front()));
     badge->badgeid = kNewBadge;
@@ -224,7 +224,7 @@ TEST_F(NewRows, ABadgeWithoutATaskSpoilsNoOther) {
   Shot("badges");
 }
 
-TEST_F(NewRows, ANewTaskForBabiesIsDoneAndMayBeTakenBackMeanwhile) {
+TEST_F(NewRows, ANewBabyTaskCanBeDoneAndWithdrawn) {
   const std::string kTask = "BabyTaskWindow/Mask/BoardRight/bg/task_list/Grid/TaskInfo(Clone)/";
   Guest ada(server, "Ada");
   BecomeCouple(5000, "Ada");

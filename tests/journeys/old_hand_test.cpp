@@ -67,7 +67,7 @@ struct OldHand : Playing {
 
 }  // namespace
 
-TEST_F(OldHand, ReadsHerNumbersInEveryWindow) {
+TEST_F(OldHand, LargeNumbersFitInEveryWindow) {
   const std::pair<int, int> kSizes[] = {{960, 640}, {960, 720}, {1280, 590}};
   for (const char* window : {"BagWindow", "PartyDanceShopWindow", "RankingWindow", "PresentWindow",
                              "PersonalWindow", "ShopWindow", "FriendShipWindow", "ChatWindow",
@@ -86,7 +86,7 @@ TEST_F(OldHand, ReadsHerNumbersInEveryWindow) {
   }
 }
 
-TEST_F(OldHand, ReadsWhoeverWishesByTheWholeName) {
+TEST_F(OldHand, TheWishPoolShowsLongNamesInFull) {
   server.Do([&] {
     for (int number = 10; auto* one : Server::Inhabitants::All(server))
       if (number < 100)

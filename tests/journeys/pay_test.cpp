@@ -101,7 +101,7 @@ struct PayJourney : testing::Test, Player {
   std::set<bool> hasAvatar;  // the platform's account, and this device's own
 };
 
-TEST_F(PayJourney, SheBuysTakesHerGiftsAndFindsThemAfterARestart) {
+TEST_F(PayJourney, APurchaseAndItsGiftsSurviveARestart) {
   Launch();
   WaitFor("yybLoginWindow"), Look("chooser");
   Enter();
@@ -212,7 +212,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
   isThereOnce("killed before the server's answer");
 }
 
-TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
+TEST_F(PayJourney, SigningOutAndABanLeadBackToTheSignIn) {
   Launch();
   WaitFor("yybLoginWindow");
   UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // the platform is slower: she chooses again
@@ -244,7 +244,7 @@ TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
 
 // Signs in, buys, signs out, and stays out until she taps. Foreign editions ask the platform for the last
 // kind of account, until she signs out.
-TEST_F(PayJourney, EachEditionLetsHerInAndOut) {
+TEST_F(PayJourney, EveryEditionSignsInBuysAndSignsOut) {
   Launch();
   std::vector<std::pair<std::string, std::string>> editions;
   for (auto row : DataManager::Instance()._channelConfigDatas->GetUnits())

@@ -44,7 +44,7 @@ struct PetJourney : Shopping {
   }
 };
 
-TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
+TEST_F(PetJourney, APetIsBoughtFedEvolvedAndWalked) {
   Tap("ShopWindow/TopLeft/Back");
   Tap(kOpen);
   WaitFor(kPets + "Empty");
@@ -157,7 +157,7 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   Until("it at home", [] { return PetsOf(Juno()) == 0; });
 }
 
-TEST_F(Playing, APetComesAlongToARoundAndLearnsFromIt) {
+TEST_F(Playing, APetJoinsARoundAndLevelsUp) {
   server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
   Until("the pup", [] { return !PetManager::Instance().pets.empty(); });
   Client::Send<CS_PacketPetEquipReq>([](auto& request) { request.petuid = 1, request.equip = true; });
@@ -243,7 +243,7 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   EXPECT_GT(server.Received<CS_PacketPetInfoReq>().size(), lists);
 }
 
-TEST_F(Playing, APetThatComesMeanwhileDoesNotGetTheNameOfAnother) {
+TEST_F(Playing, RenamingHitsTheChosenPetThoughANewOneArrives) {
   server.Do([&] {
     for (int code : {kPup, 24001}) Server::Bag::Give(server, usersn, code, 1);
   });
@@ -261,7 +261,7 @@ TEST_F(Playing, APetThatComesMeanwhileDoesNotGetTheNameOfAnother) {
   EXPECT_EQ(PetManager::Instance().getPetByItemCode(24001)->name, "Biscuit");
 }
 
-TEST_F(PetJourney, EachSecondPetIsReadThoughSheTapsTwice) {
+TEST_F(PetJourney, ADoubleTapClosesOnlyOneDuplicatePetMessage) {
   const std::string ok = "PetResolveWindow/Mask/Board/btn_ok",
                     pet = "PetResolveWindow/Mask/Board/Reward/1/lab_name";
   server.Do([&] {
@@ -286,7 +286,7 @@ TEST_F(PetJourney, EachSecondPetIsReadThoughSheTapsTwice) {
   Until("its end", [&] { return !Sees("PetResolveWindow"); });
 }
 
-TEST_F(Playing, ScriptsHaveTheRewardWindowsResolveSecondPets) {
+TEST_F(Playing, RewardWindowsResolveDuplicatePets) {
   server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
   Until("the pup", [] { return PetManager::Instance().petExist(kPup); });
   const std::pair<const char*, const char*> kWindows[] = {
@@ -306,7 +306,7 @@ TEST_F(Playing, ScriptsHaveTheRewardWindowsResolveSecondPets) {
   }
 }
 
-TEST_F(Playing, AnothersPetComesAndGoes) {
+TEST_F(Playing, AnotherPlayersPetAppearsAndDisappears) {
   Guest ada(server, "Ada");
   server.Do([&] {
     Server::Bag::Give(server, ada.usersn, kPanda, 1);

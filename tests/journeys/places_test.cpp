@@ -72,7 +72,7 @@ struct Places : InRoom {
 
 }  // namespace
 
-TEST_F(Places, AreTheSameForBothOnTheSquare) {
+TEST_F(Places, MatchOnBothClientsOnTheSquare) {
   const std::string sit = "FindSeat(Qm.SOCIAL_ROOM_POS.POS_DECK, 0).node:GetComponent('SceneSeat'):Use()";
   Try({{"they arrive", "", ""},
        {"both walk", "WalkToPoint(Vector3(1, 0, -9))", "WalkToPoint(Vector3(6, 0, -8))"},
@@ -83,7 +83,7 @@ TEST_F(Places, AreTheSameForBothOnTheSquare) {
   RideAwayFromASeat("CommunityWindow/BottomRight/BagWindow");
 }
 
-TEST_F(Places, AreTheSameForBothInRooms) {
+TEST_F(Places, MatchOnBothClientsInRooms) {
   const char* swing = "RoomSpots.Use(Room.CurrentRoom(), FindSeat(Qm.SOCIAL_ROOM_POS.POS_SWING, 0))";
   for (auto kind : {Qm::ROOMKIND::ROOMKIND_SNS, Qm::ROOMKIND::ROOMKIND_NORMAL}) {
     Create({.kind = kind, .password = "sesame"});

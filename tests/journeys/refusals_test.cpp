@@ -40,7 +40,7 @@ struct Refusals : Playing, testing::WithParamInterface<Refusal> {};
 
 }  // namespace
 
-TEST_P(Refusals, SayWhyAndLeaveTheButtonAlive) {
+TEST_P(Refusals, TellTheReasonAndLeaveTheButtonUsable) {
   const auto& refusal = GetParam();
   server.Do([&] {
     for (auto money : {MONEYTYPE::MCASH, MONEYTYPE::GCASH}) Server::Wallet::Give(server, usersn, money, 5000);

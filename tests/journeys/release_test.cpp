@@ -82,7 +82,7 @@ struct ReleaseJourney : Releasing<Shopping> {
   }
 };
 
-TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
+TEST_F(ReleaseJourney, PurchasesAtOutdatedPricesAreRefused) {
   Tap(kShop + "Shelves/Tabs/Words/item_01");
   const int thing = Pick(1), other = Pick(2), gold = Me().Gold;
   Tap(kShop + "Cart");
@@ -118,7 +118,7 @@ TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
   EXPECT_EQ(BagDataManager::Instance().Size(), things) << "this game does not know it yet";
 }
 
-TEST_F(ReleaseJourney, WhoPaysJustBeforeTheCartClosesKeepsInItWhatSheDidNotGet) {
+TEST_F(ReleaseJourney, PayingAsTheCartClosesKeepsOnlyUnboughtItems) {
   auto& cart = RoleManager::Instance().Cart->CartItems;
   int place = 0;
   line.value().delay = 0.5;
@@ -141,7 +141,7 @@ TEST_F(ReleaseJourney, WhoPaysJustBeforeTheCartClosesKeepsInItWhatSheDidNotGet) 
   }
 }
 
-TEST_F(ReleaseJourney, ANewThingClosesNoShop) {
+TEST_F(ReleaseJourney, ANewItemDoesNotCloseTheShop) {
   constexpr int kFestival = 180000;  // a board for the page, not sold before
   Tap(kShop + "Shelves/Tabs/Words/item_01");
   const int thing = Pick(1);
@@ -189,7 +189,7 @@ TEST_F(ReleaseJourney, APurchaseAfterAnUnrelatedReleaseIsNotRefused) {
   }
 }
 
-TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
+TEST_F(ReleaseJourney, PurchasesWithOutdatedBenefitsAreRefused) {
   constexpr int kRose = 27001, kInDiamonds = 1;
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   int forDiamonds = 0, couple = 0;
@@ -222,7 +222,7 @@ TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
   EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
 }
 
-TEST_F(ReleaseJourney, WhatOnlyFollowsFromAPurchaseOrStandsBesideItRefusesNone) {
+TEST_F(ReleaseJourney, ChangedTasksOrOtherOffersDoNotRefuseAPurchase) {
   constexpr int kRose = 27001;
   Guest ada(server, "Ada"), ben(server, "Ben");
   const auto sale = ada.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo;
@@ -256,7 +256,7 @@ TEST_F(ReleaseJourney, WhatOnlyFollowsFromAPurchaseOrStandsBesideItRefusesNone) 
   EXPECT_EQ(garden->res, ret_error_code{}) << "who comes in is shown with her pen";
 }
 
-TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
+TEST_F(ReleaseJourney, ChangingOtherValuesThanPricesClosesNoShop) {
   auto set = [&](const char* name, int value) {
     Release([&](Catalogue& all) {
       auto found = std::ranges::find(all.values, name, &CatalogueValue::name);
@@ -276,7 +276,7 @@ TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
   }
 }
 
-TEST_F(ReleaseJourney, OnlyWhatMayShowTheOldPriceCloses) {
+TEST_F(ReleaseJourney, OnlyWindowsThatMayShowAnOldPriceClose) {
   constexpr int kScooter = 23001, kRose = 25001;
   const std::string shown = std::to_string(Pick(0));
   const struct {
@@ -323,7 +323,7 @@ TEST_F(ReleaseJourney, OnlyWhatMayShowTheOldPriceCloses) {
   EXPECT_TRUE(Sees("HornWindow")) << "it lies in the cart, which she has not opened since";
 }
 
-TEST_F(ReleaseJourney, ThePriceOfASaleFollowsTheUsualOne) {
+TEST_F(ReleaseJourney, ChangingARegularPriceClosesTheSalePage) {
   const std::string offer = kShop + "Sale/View/Grid/Offer1";
   GoTo("Sale");
   const int thing = WaitFor(offer)->Get<ShopSaleItemInfo>()->_ShopData->itemcode;
@@ -334,7 +334,7 @@ TEST_F(ReleaseJourney, ThePriceOfASaleFollowsTheUsualOne) {
   EXPECT_FALSE(Sees(offer));
 }
 
-TEST_F(ReleaseJourney, ASecondPetIsNotBoughtForLessThanItWasToBring) {
+TEST_F(ReleaseJourney, ADuplicatePetIsNotBoughtOnceItsCrystalsChange) {
   constexpr int kTurtle = 24001;
   server.Do([&] { Server::Bag::Give(server, usersn, kTurtle, 1); });
   Until("the first", [] { return PetManager::Instance().petExist(kTurtle); });
@@ -350,7 +350,7 @@ TEST_F(ReleaseJourney, ASecondPetIsNotBoughtForLessThanItWasToBring) {
   EXPECT_EQ(Me().Gold, gold);
 }
 
-TEST_F(ReleaseJourney, TasksAskForAndBringWhatTheyShowInAGameThatRuns) {
+TEST_F(ReleaseJourney, OpenClientsShowChangedTaskGoalsAndRewards) {
   const std::string task = "TaskWindow/Page/List/View/Grid/Task1/";
   auto release = [&](const std::string& name, int value) {
     Release([&](Catalogue& all) {
@@ -385,7 +385,7 @@ struct ReleaseAtHome : Releasing<InLove> {
   }
 };
 
-TEST_F(ReleaseAtHome, ABabyGivesNoMoreThanItsParentsSaw) {
+TEST_F(ReleaseAtHome, BabyWindowsCloseWhenTheirCostsChange) {
   constexpr int kMoonCharm = 920101, kCharms = 6;
   const std::string tasks = "BabyTaskWindow/Mask/BoardRight/bg/task_list/Grid/TaskInfo(Clone)/btn_Start",
                     growth = "BabyGrowthWindow/Mask/BoardRight/layerGrowth/btn_Evolution";
@@ -412,7 +412,7 @@ TEST_F(ReleaseAtHome, ABabyGivesNoMoreThanItsParentsSaw) {
   }
 }
 
-TEST_F(ReleaseAtHome, TheDotOfABabyTellsNoPrice) {
+TEST_F(ReleaseAtHome, ABabysDotDoesNotCountAsAShownPrice) {
   BecomeCouple(5000);
   Marry();
   Client::Send<CS_PacketBabyAdoptReq>();
@@ -425,7 +425,7 @@ TEST_F(ReleaseAtHome, TheDotOfABabyTellsNoPrice) {
   EXPECT_TRUE(Sees(kShop + "Cart"));
 }
 
-TEST_F(ReleaseAtHome, ABoardThatHidesShowsNoPrice) {
+TEST_F(ReleaseAtHome, AHiddenWindowDoesNotCountAsShowingAPrice) {
   BecomeCouple(0);
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Ours", request.passwd = "sesame", request.roomkind = ROOMKIND::ROOMKIND_SNS;
@@ -446,7 +446,7 @@ TEST_F(ReleaseAtHome, ABoardThatHidesShowsNoPrice) {
   EXPECT_TRUE(Sees("PresentWindow"));
 }
 
-TEST_F(ReleaseAtHome, AnotherOfferOfARingDoesNotChangeThePriceThatSheReads) {
+TEST_F(ReleaseAtHome, ADearerOfferOfARingLeavesTheShownPrice) {
   constexpr int kRing = 28001, kFifthChoice = 5;
   const std::string ring =
       "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
@@ -466,7 +466,7 @@ TEST_F(ReleaseAtHome, AnotherOfferOfARingDoesNotChangeThePriceThatSheReads) {
   EXPECT_EQ(gold(), before - price);
 }
 
-TEST_F(ReleaseAtHome, WhatIsPaidInGoldNowSaysSo) {
+TEST_F(ReleaseAtHome, PricesChangedToGoldAreShownInGold) {
   constexpr int kRibbon = 100017, kPartingCard = 100007, kPrice = 500;
   auto gold = [] { return RoleManager::Instance().SelfData()->Gold; };
   BecomeCouple(0);
@@ -522,7 +522,7 @@ struct SoldInTens : ReleaseAtHome {
   }
 };
 
-TEST_F(SoldInTens, WhatSheNeedsInTownComesWithTheRestOfItsPack) {
+TEST_F(SoldInTens, BuyingAnItemInTownKeepsTheRestOfItsPack) {
   constexpr int kRibbon = 100017, kPartingCard = 100007, kCharter = GuildManager::CHANGE_NAME_CARD_ID;
   BecomeCouple(0);
   server.Do([&] {
@@ -561,7 +561,7 @@ TEST_F(SoldInTens, WhatSheNeedsInTownComesWithTheRestOfItsPack) {
   Expect(kPartingCard, 9);
 }
 
-TEST_F(SoldInTens, ShopsOfOneThingTellHowManyPiecesTheirPriceBrings) {
+TEST_F(SoldInTens, SingleItemShopsShowThePackSize) {
   constexpr int kSmallHorn = 100051, kRose = 25001, kNameCard = 100030, kDouble = 100000;
   BecomeCouple(0);
   SellInTens({kSmallHorn, kRose, kNameCard, kDouble});
@@ -604,7 +604,7 @@ TEST_F(SoldInTens, ShopsOfOneThingTellHowManyPiecesTheirPriceBrings) {
   }
 }
 
-TEST_F(SoldInTens, WhatSheNeedsInARoomComesWithTheRestOfItsPack) {
+TEST_F(SoldInTens, BuyingAnItemInARoomKeepsTheRestOfItsPack) {
   constexpr int kRose = 25001, kMatch = 100071, kPeck = 23504;
   const std::string menu = "SocialRoomWindow/Container/BottomRight/",
                     match = "PopupMenuWindow/Container/BL/BG/Grid/btn_00",
@@ -668,7 +668,7 @@ TEST_F(SoldInTens, WhatSheNeedsInARoomComesWithTheRestOfItsPack) {
   Expect(kPeck, 9);
 }
 
-TEST_F(ReleaseJourney, AGuildIsRenamedForWhatTheCharterCostsNow) {
+TEST_F(ReleaseJourney, RenamingAGuildCostsTheCurrentCharterPrice) {
   constexpr int kCharter = GuildManager::CHANGE_NAME_CARD_ID, kDearer = 150;
   server.Do([&] {
     Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
@@ -720,7 +720,7 @@ TEST_F(ReleaseJourney, AQuestionThatNamesAnOldPriceIsWithdrawn) {
   EXPECT_EQ(Me().Diamond, diamonds);
 }
 
-TEST_F(ReleaseJourney, AGuildAboveTheLastLevelThatIsLeftKeepsItsOwn) {
+TEST_F(ReleaseJourney, AGuildKeepsALevelThatIsWithdrawn) {
   constexpr int kFifth = 5, kFirstRoom = 30;
   server.Do([&] {
     auto& guild = *Server::Guilds::Find(server, Server::Guilds::Found(server, usersn, "Roof Cats", ""));
@@ -762,7 +762,7 @@ TEST_F(ReleaseJourney, AnItemUnknownToTheClientComesAsAParcel) {
   Shot("parcel");
 }
 
-TEST_F(ReleaseJourney, APresentThatThisGameDoesNotKnowYetIsNamedSo) {
+TEST_F(ReleaseJourney, APresentUnknownToTheClientIsCalledSomethingNew) {
   Release([](Catalogue& all) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
     kite.id = kKite, kite.name = "Kite", kite.type = static_cast<int>(BIGTYPE::BIGTYPE_LIWU);
@@ -802,7 +802,7 @@ TEST_F(ReleaseJourney, APresentThatThisGameDoesNotKnowYetIsNamedSo) {
   });
 }
 
-TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
+TEST_F(ReleaseJourney, NewsAndListsShowUnknownItemsAsSomethingNew) {
   const std::string gifts = "PersonalWindow/Mask/Page/Gifts/HasGift/", unknown = "Something new";
   constexpr int kCost = 80;
   Release([](Catalogue& all) {
@@ -873,7 +873,7 @@ TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
   Shot("has_a_kite");
 }
 
-TEST_F(ReleaseJourney, ANewGarmentForAWeekComesForAWeek) {
+TEST_F(ReleaseJourney, AGiftOfANewTimedGarmentKeepsItsSevenDays) {
   const std::string letters = "Email/Container/Mask/EmailAera/Box/Player/DragablePanel/Grid";
   Release([](Catalogue& all) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
@@ -908,7 +908,7 @@ TEST_F(ReleaseJourney, ANewGarmentForAWeekComesForAWeek) {
 }
 
 // Unsold items lent for days: only the server knows they expire.
-TEST_F(ReleaseJourney, RewardsThatThisGameDoesNotKnowYetCanBeTakenAndComeForTheirDays) {
+TEST_F(ReleaseJourney, UnknownRewardsCanBeClaimedWithTheirTimeLimit) {
   const std::string unknown = "Something new", stars = "StarRewardWindow/Scroll View/Grid/0/",
                     gift = "FriendShipWindow/mask/Boards/Gift/Panel/Grid/1/";
   constexpr int kMatch = kKite + 1, kDays = 7;
@@ -980,7 +980,7 @@ TEST_F(ReleaseJourney, RewardsThatThisGameDoesNotKnowYetCanBeTakenAndComeForThei
   });
 }
 
-TEST_F(ReleaseJourney, AToyThatThisGameDoesNotKnowYetIsAParcelInTheClawMachine) {
+TEST_F(ReleaseJourney, AnUnknownToyIsAParcelInTheClawMachine) {
   Release([](Catalogue& all) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
     kite.id = kKite, kite.name = "Kite";
@@ -1012,7 +1012,7 @@ TEST_F(ReleaseJourney, AToyThatThisGameDoesNotKnowYetIsAParcelInTheClawMachine) 
   });
 }
 
-TEST_F(ReleaseJourney, RequestsAndWishesNameThePriceOfWhatThisGameDoesNotKnowYet) {
+TEST_F(ReleaseJourney, RequestsAndWishesShowThePriceOfUnknownItems) {
   constexpr int kCost = 70;
   const std::string kLetter = "EmailGiftWindow/Container/Mask/EmailAera/Box/InBox/EmailContent/",
                     kAsked = kLetter + "RewardPrayContainer/";
@@ -1058,7 +1058,7 @@ TEST_F(ReleaseJourney, RequestsAndWishesNameThePriceOfWhatThisGameDoesNotKnowYet
   Until("the second payment", [&] { return Me().Gold == gold - 2 * kCost; });
 }
 
-TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays) {
+TEST_F(ReleaseJourney, ANewShopClosesOnAPriceChangeButOtherWindowsStay) {
   const struct NewRow {
     NewRow() {
       auto& row = *(WindowRows()["BakeryWindow"] = std::make_shared<WindowConfig>());
@@ -1087,7 +1087,7 @@ TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays)
   EXPECT_TRUE(KnowsLatestPrices());
 }
 
-TEST_F(ReleaseJourney, APaymentBringsTheDiamondsThatWereShown) {
+TEST_F(ReleaseJourney, APaymentBringsTheDiamondsOfItsOrder) {
   Guest ada(server, "Ada");
   auto diamonds = [&] {
     int own = 0;
@@ -1108,7 +1108,7 @@ TEST_F(ReleaseJourney, APaymentBringsTheDiamondsThatWereShown) {
   EXPECT_EQ(diamonds(), before + 2 * 300 + 15) << "the first is doubled";
 }
 
-TEST_F(ReleaseJourney, WhatSheHasWrittenStaysAndNothingIsPaidUntilSheClosesIt) {
+TEST_F(ReleaseJourney, AFilledFormStaysOpenAfterAPriceChange) {
   const std::string kGuild = "CreateGuildWindow/";
   Lua("Qm.UIManager.OpenWindow('CreateGuildWindow', {})");
   Shot("guild_to_write");
@@ -1127,7 +1127,7 @@ TEST_F(ReleaseJourney, WhatSheHasWrittenStaysAndNothingIsPaidUntilSheClosesIt) {
   Until("that she may pay", [&] { return KnowsLatestPrices(); });
 }
 
-TEST_F(ReleaseJourney, WordsForOneCoupleDoNotStandInTheFormForAnother) {
+TEST_F(ReleaseJourney, ABlessingDraftIsNotKeptForAnotherCouple) {
   const std::string form = "SendCoupleBlessWindow/mask/", words = form + "Input";
   constexpr int kDearer = 60;
   Lua("Qm.UIManager.OpenWindow('SendCoupleBlessWindow', {1, 0})");
@@ -1145,7 +1145,7 @@ TEST_F(ReleaseJourney, WordsForOneCoupleDoNotStandInTheFormForAnother) {
   EXPECT_EQ(WaitFor(words)->Need<InputField>()->Value(), "");
 }
 
-TEST_F(ReleaseJourney, WhoComesBackWithAnOldPriceInViewDoesNotPayTheNewOne) {
+TEST_F(ReleaseJourney, ReconnectingWithAnOldPriceShownBlocksPaying) {
   const std::string kForm = "CreateGuildWindow/Mask/Board/";
   constexpr int kDearer = 60;
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
@@ -1212,7 +1212,7 @@ TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
   EXPECT_EQ(std::stoi(Text(price)), 2 * 3 * before);
 }
 
-TEST_F(ReleaseJourney, NobodyPaysOrSellsBeforeHerGameShowsThePrices) {
+TEST_F(ReleaseJourney, PayingAndSellingNeedCurrentPricesOnTheClient) {
   constexpr int kRose = 27001, kPup = 24001, kBadge = 1002, kPlenty = 100'000, kGuildGoods = 3;
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {

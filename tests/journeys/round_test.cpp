@@ -9,7 +9,7 @@ INSTANTIATE_TEST_SUITE_P(, RoundJourney, testing::Range<std::size_t>(0, PerfectP
                          [](auto& each) { return PerfectPlayer::Modes()[each.param].name; });
 }  // namespace
 
-TEST_P(RoundJourney, AStrangerDancesWithThreeInhabitants) {
+TEST_P(RoundJourney, APlayerDancesWithThreeInhabitants) {
   OpenARoom(*this);
   DanceARound(*this, PerfectPlayer::Modes()[GetParam()].number);
   const auto& results = GameRecordManager::Instance().Dance()->baseInfo->results;

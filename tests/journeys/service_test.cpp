@@ -142,7 +142,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   EXPECT_EQ(Question(2).owner, 0);
 }
 
-TEST_F(ServiceJourney, KnowsThePlayerAfterARestartOfTheServer) {
+TEST_F(ServiceJourney, AcceptsAQuestionAfterAServerRestart) {
   Until("a ticket", [] { return !WebFileOperate::Instance().Ticket().empty(); });
   server.Do([&] { server.notes.Of<Server::Tickets>() = {}; });
   server.CutLines();

@@ -10,7 +10,7 @@
 using namespace Qm;
 using ShopJourney = Shopping;
 
-TEST_F(ShopJourney, FromTryingOnToAPresentInARoom) {
+TEST_F(ShopJourney, ClothesAreTriedOnBoughtAndGivenAway) {
   Tap(kShop + "Shelves/Tabs/Words/item_01");
   const int top = TryOn(1), coat = PlaceOf(RolePart::Coat), gold = Me().Gold;
   EXPECT_EQ(RoleManager::Instance().Extra()->Data()->Avatar[coat], top);

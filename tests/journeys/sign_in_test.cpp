@@ -106,7 +106,7 @@ class SignInJourney : public testing::Test {
   std::unique_ptr<GameServer> server;
 };
 
-TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
+TEST_F(SignInJourney, ANewAccountChoosesAServerAndItsPasswordIsNotStored) {
   std::mutex writing;
   std::string log;
   auto before = SetLogSink([&](LogLevel, std::string_view line) {
@@ -169,12 +169,12 @@ TEST_F(SignInJourney, TabLeadsToThePasswordAndARefusedNameIsNotKept) {
   EXPECT_FALSE(Settings::Has("USERNAME"));
 }
 
-TEST_F(SignInJourney, LeadsAStrangerIntoTheGameWithOneTap) {
+TEST_F(SignInJourney, AGuestSignsInWithOneTap) {
   player.Tap("LoginWindow/Board/Guest");
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, ComesBackByItselfWhenServerAndNetworkDo) {
+TEST_F(SignInJourney, ReconnectsWhenServerAndNetworkReturn) {
   player.Tap("LoginWindow/Board/Guest");
   MakesAnAvatar();
   int port = server->Port();
@@ -199,7 +199,7 @@ TEST_F(SignInJourney, ComesBackByItselfWhenServerAndNetworkDo) {
   EXPECT_TRUE(Client::Instance().tcpClient->IsConnected());
 }
 
-TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
+TEST_F(SignInJourney, KeepsTheTypedAccountWhileTheServerIsUnreachable) {
   int port = server->Port();
   server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
   server = nullptr;
@@ -226,7 +226,7 @@ TEST_F(SignInJourney, StartsTheGameAfterADisconnectAtTheStartScreen) {
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
+TEST_F(SignInJourney, StartIsOfferedAgainWhenTheServerStaysSilent) {
   SignsInByName();
   server->Replace<CS_PacketEnterGameReq>(
       [](Session& session, const auto&) { session.Send<CS_PacketLoginPingRes>(); });
@@ -242,7 +242,7 @@ TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, SaysSoWhenAnOpenConnectionBringsNoAnswer) {
+TEST_F(SignInJourney, ATipAppearsWhenTheServerDoesNotAnswer) {
   for (bool lineBreaks : {false, true}) {
     GuessesWrong();
     server->Replace<CS_PacketLoginLoginReq>([](Session&, const auto&) {});
@@ -258,7 +258,7 @@ TEST_F(SignInJourney, SaysSoWhenAnOpenConnectionBringsNoAnswer) {
 }
 
 // On a slow connection a second tap sent a second request, whose refusal threw the player out.
-TEST_F(SignInJourney, OneTapLeadsInAndASecondOneHitsNothing) {
+TEST_F(SignInJourney, ARepeatedTapOverASlowConnectionEntersOnce) {
   constexpr double kSlow = 7;  // seconds for each answer
   GuessesWrong();
   server->Do([&] {
@@ -311,7 +311,7 @@ TEST_F(SignInJourney, ChoosingAnotherServerDoesNotReconnectToTheOldOne) {
   EXPECT_TRUE(server->Received<CS_PacketEnterGameReq>().empty());
 }
 
-TEST_F(SignInJourney, GivesUpWhenTheOwnRecordNeverComes) {
+TEST_F(SignInJourney, GivesUpWhenTheCharacterDataNeverArrives) {
   ExpectErrors("fallen silent on the way");
   server->Do([&] {
     std::string password;
@@ -371,7 +371,7 @@ TEST_F(SignInJourney, EnteringAServerSurvivesDisconnects) {
       [] { return Script::Global("opened").To<std::string>() == "CreateRoleWindow"; }, 60);
 }
 
-TEST_F(SignInJourney, ThePlatformsSignInCanBeTriedAgain) {
+TEST_F(SignInJourney, AFailedPlatformSignInCanBeRetried) {
   SignsInByName();
   Script::Run("function ReloginWindow:OnOpen() end", "test");  // the test simulates the platform
   auto answers = [&](Args answer) {
@@ -390,7 +390,7 @@ TEST_F(SignInJourney, ThePlatformsSignInCanBeTriedAgain) {
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, AServerUnderRepairStaysShut) {
+TEST_F(SignInJourney, AServerUnderMaintenanceCannotBeEntered) {
   SignsInByName();
   KeepTips();
   for (auto& [id, item] : ClientConfigs::Instance().serverList)
@@ -400,7 +400,7 @@ TEST_F(SignInJourney, AServerUnderRepairStaysShut) {
   EXPECT_TRUE(server->Received<CS_PacketEnterGameReq>().empty());
 }
 
-TEST_F(SignInJourney, PingsAndSendsAMinorHomeWhoHasPlayedTooLong) {
+TEST_F(SignInJourney, PingsAndSignsOutMinorsAfterTooMuchPlayTime) {
   SignsInByName();
   Client::Instance().Update(Client::kPingSeconds + 1);
   player.Until("a ping", [&] { return !server->Received<CS_PacketLoginPingReq>().empty(); });
@@ -412,7 +412,7 @@ TEST_F(SignInJourney, PingsAndSendsAMinorHomeWhoHasPlayedTooLong) {
   EXPECT_EQ(GameNetHandler::Instance().username, "");
 }
 
-TEST_F(SignInJourney, GivesUpOnAServerThatFallsSilent) {
+TEST_F(SignInJourney, ADisconnectWithinAnAnswerAllowsAnotherTap) {
   server->Replace<CS_PacketLoginAutoRegisterReq>(
       [](Session& session, const auto&) { session.SendRaw("\x40"); });
   player.Tap("LoginWindow/Board/Guest");
@@ -424,7 +424,7 @@ TEST_F(SignInJourney, GivesUpOnAServerThatFallsSilent) {
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, HearsAtOnceThatTheServerHangsUp) {
+TEST_F(SignInJourney, AClosedConnectionIsReportedAtOnce) {
   KeepTips();
   server->Replace<CS_PacketLoginKeyReq>([](Session& session, const auto&) { session.Close(); });
   player.Tap("LoginWindow/Board/Guest");
@@ -436,7 +436,7 @@ TEST_F(SignInJourney, HearsAtOnceThatTheServerHangsUp) {
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, WhyAFullServerLetsNobodyInStaysUntilItIsRead) {
+TEST_F(SignInJourney, TheServerFullMessageStaysUntilItIsConfirmed) {
   constexpr int kFullServer = 5;
   const std::string box = "MessageBoxWindow2/Mask/Background/";
   server->Replace<CS_PacketEnterGameReq>([](Session& session, const auto&) {
@@ -459,7 +459,7 @@ TEST_F(SignInJourney, WhyAFullServerLetsNobodyInStaysUntilItIsRead) {
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, AFullServerSaysSoAlsoWhileSheReadsSomethingElse) {
+TEST_F(SignInJourney, AFullServerIsReportedWhileAnotherMessageIsOpen) {
   KeepTips();
   std::atomic<Session*> asks = nullptr;
   server->Replace<CS_PacketEnterGameReq>([&](Session& session, const auto&) { asks = &session; });
@@ -481,7 +481,7 @@ TEST_F(SignInJourney, AConnectionAttemptEndsWithItsWindow) {
   player.Until("its end", [] { return !Client::Instance().tcpClient->IsConnected(); });
 }
 
-TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
+TEST_F(SignInJourney, RefusedSignInsAndRegistrationsTellTheReason) {
   KeepTips();
   server->Do([&] {
     server->notes.Of<Server::Bans>().players[server->accounts.Register("mika.hale", "jingle-jangle")] = {
@@ -516,7 +516,7 @@ TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
 }  // namespace
 
 // Each registration sets a new guest password, so the first answer's would be refused.
-TEST_F(SignInJourney, ASecondTapSendsNoRequest) {
+TEST_F(SignInJourney, ADoubleTapOnGuestRegistersOnce) {
   KeepTips();
   player.Type("LoginWindow/Board/Account/Input", "mika.hale");
   player.Type("LoginWindow/Board/Password/Input", "a guess");

@@ -21,7 +21,7 @@ struct StillWindow : Playing {
   }
 };
 
-TEST_F(StillWindow, ShowsWhatAFreshPictureWould) {
+TEST_F(StillWindow, KeptPicturesEqualFreshlyDrawnOnes) {
   auto look = [&](double seconds = 0.5) { Seconds(seconds); };
   Tap("CommunityWindow/BottomRight/TaskWindow");
   for (auto* tab : {"Prizes", "Growth", "Online", "Daily"}) {

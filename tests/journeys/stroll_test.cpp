@@ -62,7 +62,7 @@ struct StrollTraps : Strolling, testing::WithParamInterface<Trap> {};
 
 }  // namespace
 
-TEST_F(Strolling, FindsNothingWrong) {
+TEST_F(Strolling, RandomPlayFindsNoFaults) {
   if (int cuts = Flag("cuts", 0)) CutLinesEvery(cuts);
   if (std::string fault = Walk(Flag("minutes", 4) * 60); !fault.empty())
     ADD_FAILURE() << "with --seed=" << seed << ": " << fault;
@@ -70,7 +70,7 @@ TEST_F(Strolling, FindsNothingWrong) {
 }
 
 // Each trap covers the square; other colliders would lead the stroll away.
-TEST_P(StrollTraps, AreFound) {
+TEST_P(StrollTraps, AreReportedWithTheirTap) {
   Lua(Format(R"(
     local window = Qm.UIManager.GetWindow 'CommunityWindow'
     local trap, outside = window:GetChild 'BottomRight/BagWindow', window.Root:Parent()

@@ -36,7 +36,7 @@ struct TasksJourney : Playing {
 
 }  // namespace
 
-TEST_F(TasksJourney, SignsInAndFinishesATaskByDancing) {
+TEST_F(TasksJourney, DailySignInAndADanceFinishTasks) {
   constexpr int kDrum = 3, kSignIn = 1, kDanceARound = 2;
   auto& tasks = TaskManager::Instance();
   WaitFor("CommunityWindow/TopRight/Today/Dot");
@@ -61,7 +61,7 @@ TEST_F(TasksJourney, SignsInAndFinishesATaskByDancing) {
   Until("the dance task", [&] { return std::ranges::count(tasks.canGetTasks, kDanceARound) == 1; });
 }
 
-TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
+TEST_F(TasksJourney, EventsOfferAFestivalParcelAndGiftCodes) {
   const std::string parcel = "WonderfulActivities/Page/Events/View/Grid/Event4",
                     code = "WonderfulActivities/Code/Board/";
   constexpr int kParcel = 27107, kStarGlitter = 29001;
@@ -108,7 +108,7 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
   EXPECT_TRUE(BagDataManager::Instance().CheckHasItem(kStarGlitter));
 }
 
-TEST_F(TasksJourney, AParcelWhoseAnswerIsLostIsFollowedByTheNext) {
+TEST_F(TasksJourney, AParcelWithALostAnswerStillStartsTheCountdown) {
   const std::string parcel = "WonderfulActivities/Page/Events/View/Grid/Event4";
   Tap("CommunityWindow/TopRight/Events");
   WaitFor(parcel + "/Dot");
@@ -122,7 +122,7 @@ TEST_F(TasksJourney, AParcelWhoseAnswerIsLostIsFollowedByTheNext) {
   Until("the count-down", [&] { return Text(parcel + "/About").starts_with("The next one comes in 3:59"); });
 }
 
-TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {
+TEST_F(TasksJourney, RewardsAreCollectedFromEachTaskListAndEvent) {
   using Server::Deed;
   server.Do([&] {
     for (Deed deed : {Deed::Dance, Deed::ShareSong, Deed::Follow}) Server::Deeds::Count(server, usersn, deed);
@@ -165,7 +165,7 @@ TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {
   WaitFor("WonderfulActivities");
 }
 
-TEST_F(TasksJourney, TheGrowthPlanBringsItsPriceBackAsShePlays) {
+TEST_F(TasksJourney, TheGrowthPlanPaysDiamondsAsThePlayerLevelsUp) {
   auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
   const auto before = diamonds();
   Tap("CommunityWindow/BottomRight/TaskWindow");
@@ -189,7 +189,7 @@ TEST_F(TasksJourney, TheGrowthPlanBringsItsPriceBackAsShePlays) {
   Until("no other reward", [&] { return !Sees(kFirstTask + "ButtonRecv"); });
 }
 
-TEST_F(TasksJourney, RatingTheGameIsATaskThatIsPaidOnce) {
+TEST_F(TasksJourney, RatingTheGameIsRewardedOnce) {
   constexpr int kRate = 40;
   const auto before = RoleManager::Instance().SelfData()->Diamond;
   Tap("CommunityWindow/BottomRight/TaskWindow");
@@ -205,7 +205,7 @@ TEST_F(TasksJourney, RatingTheGameIsATaskThatIsPaidOnce) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, before + 20);
 }
 
-TEST_F(TasksJourney, AGiftThatIsHersForeverAlreadyComesAsItsPrice) {
+TEST_F(TasksJourney, AGiftAlreadyOwnedForeverIsPaidInGold) {
   server.Do([&] {
     const auto& last = server.Rows<Qm::SignInfo>("dailysign").back();
     server.store.Get<Kept::SignIns>(usersn).count = last.id - 1;
@@ -236,7 +236,7 @@ TEST_F(TasksJourney, AGiftThatIsHersForeverAlreadyComesAsItsPrice) {
   Look("news");
 }
 
-TEST_F(TasksJourney, AFinishedJigsawIsNoEventAnyMore) {
+TEST_F(TasksJourney, AFinishedJigsawLeavesTheEventList) {
   const std::string jigsaw = Lua("return Text 'jigsaw_title'").Text(),
                     second = "WonderfulActivities/Page/Events/View/Grid/Event2/Name";
   Tap("CommunityWindow/TopRight/Events");
@@ -254,7 +254,7 @@ TEST_F(TasksJourney, AFinishedJigsawIsNoEventAnyMore) {
   Look("events_without_the_jigsaw");
 }
 
-TEST_F(TasksJourney, AFullBagSendsAGiftToTheMailAndItsBoxSaysSo) {
+TEST_F(TasksJourney, AGiftForAFullBagGoesToTheMailAndSaysSo) {
   server.Do([&] {
     server.store.Get<Kept::SignIns>(usersn).count = server.Rows<Qm::SignInfo>("dailysign").back().id - 1;
     FillTheBag(server, usersn);
@@ -342,7 +342,7 @@ TEST_F(TasksJourney, ARewardWhoseAnswerIsLostIsGivenOnce) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, before + 200);
 }
 
-TEST_F(TasksJourney, EachWayOfATaskLeadsToItsWindowAndBack) {
+TEST_F(TasksJourney, GoButtonsOfTasksOpenTheirWindowsAndLeadBack) {
   for (auto [deed, window] : {std::pair{4, "ChatWindow"}, {9, "SocialSystemWindow"}, {11, "ShopWindow"}}) {
     Lua("Qm.UIManager.OpenWindow('TaskWindow', {})");
     WaitFor("TaskWindow");
@@ -358,7 +358,7 @@ TEST_F(TasksJourney, EachWayOfATaskLeadsToItsWindowAndBack) {
   Tap("WonderfulActivities/TopLeft/Back");
 }
 
-TEST_F(TasksJourney, TheWayToAPresentLeadsToSomebodyWhoCanBeGivenOne) {
+TEST_F(TasksJourney, ThePresentTaskCanBeFinishedFromItsGoButton) {
   constexpr int kPresent = 6;
   const std::string row = Format("TaskWindow/Page/List/View/Grid/Task{0}/", kPresent);
   Tap("CommunityWindow/BottomRight/TaskWindow");

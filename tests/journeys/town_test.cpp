@@ -47,7 +47,7 @@ void TryWhatCannotBe(Player& player) {
 
 }  // namespace
 
-TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
+TEST(TownJourney, ANewPlayerMakesAnAvatarAndExploresTheTown) {
   GameServer server({.tables = "build/content/server/tables"});
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = false; });
   HttpServer updates;

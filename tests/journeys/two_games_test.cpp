@@ -23,7 +23,7 @@ struct TwoGames : InRoom {
   SecondGame remi{*this, "Remi"};
 };
 
-TEST_F(TwoGames, TellTheSameStoryOfARound) {
+TEST_F(TwoGames, ShowTheSameScoreAfterAReconnectInARound) {
   Until("Remi on the square", [&] { return RoleManager::Instance().GetRole(remi.usersn) != nullptr; });
 
   Create({.password = "sesame"});
@@ -64,7 +64,7 @@ TEST_F(TwoGames, MarryInOneGarden) {
   remi.WaitFor("WeddingMarchWindow");
 }
 
-TEST_F(TwoGames, ALetterIsAnsweredOnTheOther) {
+TEST_F(TwoGames, ALoveLetterIsAnsweredOnTheOtherClient) {
   SocialSystemMgr::Ins().GoLookPlayer(remi.usersn);
   Tap("SocialSystemMenu/Actions/kissit");
   Tap("ConfessReCheckWindow/Mask/Background/OKOne");
@@ -125,7 +125,7 @@ TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
   compare("at rest");
 }
 
-TEST_F(TwoGames, SeeTheBabyInOnePlace) {
+TEST_F(TwoGames, SeeTheBabyInTheSamePlace) {
   server.Do([&] {
     const int couple = Server::Couples::Join(server, usersn, remi.usersn, "Next Dance");
     Server::Couples::Get(server, couple).status = Qm::COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;

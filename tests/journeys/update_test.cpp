@@ -215,7 +215,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
 }
 
 // As after each build on a developer's machine.
-TEST_F(UpdateJourney, APackageThatWasBuiltAnewBringsItsFilesAlong) {
+TEST_F(UpdateJourney, ARebuiltPackageInstallsItsFilesWithoutDownloads) {
   Start();
   SignsIn();
   Stop();
@@ -270,7 +270,7 @@ TEST_F(UpdateJourney, AVersionMismatchSaysWhichSideMustUpdate) {
   SignsIn();
 }
 
-TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
+TEST_F(UpdateJourney, UnreadableUpdateFilesCanBeRetried) {
   ExpectErrors("Data.bin is damaged", "the new tables cannot be read", "LoginWindow", "does not open");
   server.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"resourceUrl =\nserver_ports = x"}; });
   const std::string tables = std::exchange(assets[LuaManager::kTables], "no archive");
@@ -299,7 +299,7 @@ TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
   SignsIn();
 }
 
-TEST_F(UpdateJourney, TheRepairButtonWaitsForTheUpdateAndTheUpdateForItsAnswer) {
+TEST_F(UpdateJourney, ARepairStartsOnlyAfterTheRunningUpdate) {
   assets[kNews] = "new";
   Release("18.1");
   Start();
@@ -321,7 +321,7 @@ TEST_F(UpdateJourney, TheRepairButtonWaitsForTheUpdateAndTheUpdateForItsAnswer) 
   SignsIn();
 }
 
-TEST_F(UpdateJourney, ARepairThatIsAskedForOutlastsTheRestartForNewScripts) {
+TEST_F(UpdateJourney, ARequestedRepairSurvivesTheRestartForNewScripts) {
   assets[LuaManager::kScripts] = "new scripts";
   Release("18.1");
   Start();
@@ -332,7 +332,7 @@ TEST_F(UpdateJourney, ARepairThatIsAskedForOutlastsTheRestartForNewScripts) {
   EXPECT_EQ(Settings::GetInt("FIX_GAME_CLIENT"), 1) << "the next start repairs";
 }
 
-TEST_F(UpdateJourney, MusicGoesRoundWithWhatIsHereUntilTheServerIsKnown) {
+TEST_F(UpdateJourney, OnlyLocalMusicPlaysUntilTheServerIsKnown) {
   Start();
   Script::Run("function Common.SelfUpdateManager:CheckNetWork() end", "test");
   auto& sound = SoundController::Instance;
@@ -365,7 +365,7 @@ TEST_F(UpdateJourney, ARepairAsksForNoMusicThatThePackageLacks) {
   player.Seconds(3);
 }
 
-TEST_F(UpdateJourney, UnpackingLeavesTheLaunchScreenFitForUse) {
+TEST_F(UpdateJourney, TheLaunchScreenWorksAfterUnpacking) {
   Start();
   Device::network = 0;
   player.WaitFor("LaunchWindow/Prompt");
@@ -381,7 +381,7 @@ TEST_F(UpdateJourney, UnpackingLeavesTheLaunchScreenFitForUse) {
   SignsIn();
 }
 
-TEST_F(UpdateJourney, StartsThatDieLeadToOneQuestionAndARepair) {
+TEST_F(UpdateJourney, FailedStartsLeadToOneQuestionAndARepair) {
   ExpectErrors("Run to fix", "the transfer was aborted");
   ClientConfigs::chosenGateway = server.Url() + "gateway.txt";
   int questions = 0;
@@ -437,7 +437,7 @@ TEST_F(UpdateJourney, ScriptsThatFailAtTheStartAreRepairedOnce) {
   EXPECT_TRUE(Device::quit) << "the player has answered the dialog";
 }
 
-TEST_F(UpdateJourney, AFirstSceneThatCannotBeReadLeadsToARepair) {
+TEST_F(UpdateJourney, AnUnreadableFirstSceneLeadsToARepair) {
   ExpectErrors("Game.scene", "Run to fix");
   const std::string scene = std::exchange(assets["Game.scene"], "rubbish");
   Release("18.1");

@@ -13,7 +13,7 @@ using namespace Qm;
 struct WeddingJourney : Playing {};
 
 // PICTURES=dir saves all.
-TEST_F(WeddingJourney, FromALetterToTheFireworks) {
+TEST_F(WeddingJourney, ACoupleGetsEngagedAndMarriesInTheGarden) {
   const std::string kTree = "LoversTreeWindow/Container/BottomRight/Panel/",
                     kRing =
                         "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";

@@ -58,7 +58,7 @@ TEST_F(BansTest, ABanByTheOperatorReachesOnlinePlayersUntilItIsRemoved) {
   EXPECT_EQ(SignIn(next)->res, ERROR_NONE);
 }
 
-TEST_F(BansTest, ANameThatLooksLikeACommentIsWrittenInBrackets) {
+TEST_F(BansTest, NamesWithAHashAreBannedOnlyInBrackets) {
   Guest anna(server, "#Anna"), peggy(server, "Peggy");
   const auto isOut = [&](Guest& who) {
     bool is = false;

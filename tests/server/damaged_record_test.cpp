@@ -68,7 +68,7 @@ struct DamagedRecords : testing::Test {
 
 }  // namespace
 
-TEST_F(DamagedRecords, StayAsTheyAreWhileTheirOwnerIsToldAndTheLogNamesThem) {
+TEST_F(DamagedRecords, AreKeptReportedToTheirOwnerAndLogged) {
   {
     GameServer server({.database = file});
     MakeJuno(server);
@@ -104,7 +104,7 @@ TEST_F(DamagedRecords, StayAsTheyAreWhileTheirOwnerIsToldAndTheLogNamesThem) {
   });
 }
 
-TEST_F(DamagedRecords, AreNotTakenForNewOnesWhenNothingIsLeftOfThem) {
+TEST_F(DamagedRecords, AreNotReplacedWhenEmpty) {
   {
     GameServer server({.database = file});
     MakeJuno(server);
@@ -115,7 +115,7 @@ TEST_F(DamagedRecords, AreNotTakenForNewOnesWhenNothingIsLeftOfThem) {
   EXPECT_EQ(Line(server.Port()).EnterAsGuest(), kCannotBeRead);
 }
 
-TEST_F(DamagedRecords, SpoilNoTownForOthers) {
+TEST_F(DamagedRecords, DoNotAffectOtherPlayers) {
   ExpectErrors("cannot be read");
   constexpr int kCap = 20880;
   int ben = 0, guild = 0, couple = 0, neighbour = 0;
@@ -168,7 +168,7 @@ TEST_F(DamagedRecords, SpoilNoTownForOthers) {
   }
 }
 
-TEST_F(DamagedRecords, OfDeedsKeepNoGroupFromItsGoods) {
+TEST_F(DamagedRecords, OfDeedsDoNotBlockAGroupPurchase) {
   {
     GameServer server({.database = file});
     MakeJuno(server);
@@ -191,7 +191,7 @@ TEST_F(DamagedRecords, OfDeedsKeepNoGroupFromItsGoods) {
   server.Do([&] { EXPECT_TRUE(Till::OwnsOrExpects(server, usersn, group->itemcode)); });
 }
 
-TEST_F(DamagedRecords, OfLettersKeepNoOtherBuyerFromHerGoods) {
+TEST_F(DamagedRecords, OfLettersDoNotBlockOtherGroupBuyers) {
   int ada = 0, thing = 0;
   {
     GameServer server({.database = file});
@@ -218,7 +218,7 @@ TEST_F(DamagedRecords, OfLettersKeepNoOtherBuyerFromHerGoods) {
   server.Do([&] { EXPECT_TRUE(Till::OwnsOrExpects(server, ada, thing)); });
 }
 
-TEST_F(DamagedRecords, OfDotsCostNobodyALetter) {
+TEST_F(DamagedRecords, OfDotsDoNotPreventLetters) {
   const char* news = Kept::News::Table().name;
   {
     GameServer server({.database = file});

@@ -33,7 +33,7 @@ struct DatabaseCopiesTest : testing::Test {
 
 }  // namespace
 
-TEST_F(DatabaseCopiesTest, ADamagedTownIsRestoredFromItsNewestCopy) {
+TEST_F(DatabaseCopiesTest, ADamagedDatabaseNamesItsNewestCopyForRestoring) {
   Time::Turn(0);
   {
     GameServer server({.database = file});
@@ -70,7 +70,7 @@ TEST_F(DatabaseCopiesTest, ADamagedTownIsRestoredFromItsNewestCopy) {
 }
 
 // SQLite copies both without an error.
-TEST_F(DatabaseCopiesTest, ACopyOfDamagedPagesReplacesNoSoundOne) {
+TEST_F(DatabaseCopiesTest, ADamagedDatabaseReplacesNoSoundCopy) {
   {
     GameServer server({.database = file});
     for (int i = 10; i < 40; ++i) const Guest guest(server, Format("Guest{0}", i));
@@ -103,7 +103,7 @@ TEST_F(DatabaseCopiesTest, ACopyOfDamagedPagesReplacesNoSoundOne) {
 }
 
 // New data would replace the copy at the next start.
-TEST_F(DatabaseCopiesTest, ALostTownIsRestoredAndNotBegunAnew) {
+TEST_F(DatabaseCopiesTest, ALostDatabaseIsNotSilentlyReplacedByANewOne) {
   {
     GameServer server({.database = file});
     const Guest ada(server, "Ada");

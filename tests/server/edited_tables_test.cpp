@@ -72,7 +72,7 @@ struct EditedTables : Hall {
 
 }  // namespace
 
-TEST_F(EditedTables, ARequestThatFailsIsRefusedAndTheTownGoesOn) {
+TEST_F(EditedTables, AFailingRequestIsRefusedAndTheServerContinues) {
   ExpectErrors("there is no", "FAMILY_EXPAND_NUM");
   server.Do([&] {
     server.store.Get<Kept::ClawMachine>(ada.usersn).spent = 1000;
@@ -88,7 +88,7 @@ TEST_F(EditedTables, ARequestThatFailsIsRefusedAndTheTownGoesOn) {
   server.Do([&] { EXPECT_TRUE(server.store.Get<Kept::ClawMachine>(ada.usersn).rewards.empty()); });
 }
 
-TEST_F(EditedTables, TheTownsPeopleFindNothingToSingOrToGive) {
+TEST_F(EditedTables, InhabitantsCopeWithoutSongsAndPresents) {
   ExpectErrors("nothing to draw from");
   Open(ROOMKIND::ROOMKIND_KTV);
   Seconds(90);

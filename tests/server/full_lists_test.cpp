@@ -114,7 +114,7 @@ TEST_F(FullLists, OfLettersFromBeforeTheLimitShowTheLatest) {
   EXPECT_EQ(latest(), people[150].usersn);
 }
 
-TEST_F(FullLists, AnAnswerThatIsTooLongIsReplacedByACode) {
+TEST_F(FullLists, ATooLongAnswerIsReplacedByAnErrorCode) {
   int friends = 2000;
   const Replacing<CS_PacketFriendListReq> tooLong(server, [&](Session& player, const auto&) {
     player.Send<CS_PacketFriendListRes>([&](auto& answer) {

@@ -132,7 +132,7 @@ TEST_F(GameServerTest, DisconnectsInvalidClientsAndServesTheOthers) {
   EXPECT_FALSE(Guest().empty());
 }
 
-TEST_F(GameServerTest, TellsWhatIsNew) {
+TEST_F(GameServerTest, SendsDotsAndNewsToTheClient) {
   constexpr auto letters = REDPOINT::REDPOINT_NOTE;
   Client::Instance().SetServerTime(1'700'000'000);
   GameServer server;
@@ -160,7 +160,7 @@ TEST_F(GameServerTest, TellsWhatIsNew) {
   EXPECT_EQ(news.GetUnRedMsgNum(), 0);
 }
 
-TEST_F(GameServerTest, ThoseWhoStayHearWhoLeaves) {
+TEST_F(GameServerTest, PlayersOnTheSquareAreNotifiedOfDepartures) {
   GameServer server;
   auto& client = Client::Instance();
   auto create = [&](const char* nick) {
@@ -185,7 +185,7 @@ TEST_F(GameServerTest, ThoseWhoStayHearWhoLeaves) {
   DestroyNow(first.get());
 }
 
-TEST_F(GameServerTest, PassesVoicesToTheRoom) {
+TEST_F(GameServerTest, TheVoiceLinkOpensWithATicketAndAnswersProbes) {
   GameServer server;
   Enter(server);
   auto relay = Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>();
@@ -224,7 +224,7 @@ TEST_F(GameServerTest, PassesVoicesToTheRoom) {
   EXPECT_EQ(errors, "");
 }
 
-TEST_F(GameServerTest, OnlyHerOwnConnectionOpensHerVoiceLink) {
+TEST_F(GameServerTest, AVoiceLinkNeedsTheTicketOfItsConnection) {
   GameServer server;
   Enter(server);
   int number = 0;
@@ -261,7 +261,7 @@ TEST_F(GameServerTest, OnlyHerOwnConnectionOpensHerVoiceLink) {
   Time::UseSystemClock();
 }
 
-TEST_F(GameServerTest, ACharacterHasItsOwnNameAndWearsOnlyWhatItOwns) {
+TEST_F(GameServerTest, CharactersHaveUniqueNamesAndWearOnlyOwnedItems) {
   GameServer server;
   Enter(server);
   auto create = [&](const char* nick) {
@@ -328,7 +328,7 @@ TEST_F(GameServerTest, AMinutelyJobRunsAgainAfterAFailure) {
 }
 
 // While a request is served, the clock runs on for others.
-TEST(OneTimeOfDay, IsSeenByEachRequestAndEachTimer) {
+TEST(OneTimeOfDay, IsSeenThroughoutEachRequestAndTimer) {
   Time::Turn(0);
   GameServer server;
   Guest ada(server, "Ada");

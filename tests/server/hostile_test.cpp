@@ -49,7 +49,7 @@ struct Hostile : testing::Test {
   Line line{server.Port()};
 };
 
-TEST_F(Hostile, GuessesLockOutWhoMakesThem) {
+TEST_F(Hostile, WrongPasswordsLockOnlyTheGuessingAddress) {
   constexpr int kAccounts = 30;
   Register(kAccounts);
   EXPECT_EQ(SignIn(9, kElsewhere), ERROR_NONE);
@@ -77,7 +77,7 @@ TEST_F(Hostile, GuessesLockOutWhoMakesThem) {
   for (auto& each : friends) EXPECT_EQ(each.Hear<CS_PacketLoginLoginRes>()->res, ERROR_NONE);
 }
 
-TEST_F(Hostile, SeveralWhoGuessTogetherLockNobodyOutEither) {
+TEST_F(Hostile, GuessingFromManyAddressesLocksNoOwnerOut) {
   constexpr const char* kHers = "127.0.0.9";
   Register(1);
   int wrong = 0;
@@ -134,7 +134,7 @@ TEST_F(Hostile, ReconnectingDoesNotResetRateLimits) {
 }
 
 // Clients can only take so many messages, of any feature.
-TEST_F(Hostile, ACrowdAtOneAddressDrownsNobody) {
+TEST_F(Hostile, MessagesFromACrowdedAddressAreLimited) {
   constexpr int kCrowd = 10, kTimes = 90;  // below each player's limit
   server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {
     for (Session* other : player.server.Players()) other->Send<CS_PacketSetInLobbyRes>();
@@ -163,7 +163,7 @@ TEST_F(Hostile, ACrowdAtOneAddressDrownsNobody) {
 }
 
 // Twenty clients behind one router, all walking by the stick in one room.
-TEST_F(Hostile, AFullPartyAtOneAddressIsNoCrowd) {
+TEST_F(Hostile, TwentyPlayersAtOneAddressAreNotLimited) {
   constexpr int kPhones = 20, kSeconds = 30, kReportsPerSecond = 4;
   std::deque<Line> party;
   for (int i = 0; i < kPhones; ++i)
@@ -252,7 +252,7 @@ TEST_F(Busy, AConnectionThatHasClosedGetsOnlyOneTurn) {
   EXPECT_EQ(*served, 7);
 }
 
-TEST_F(Busy, ARushOfCallersComesInAtOnce) {
+TEST_F(Busy, ManyNewConnectionsAreAcceptedAtOnce) {
   SendSlowRequests(1, 100);
   std::deque<Line> callers;
   for (int i = 0; i < 40; ++i) callers.emplace_back(server.Port());
@@ -340,7 +340,7 @@ TEST_F(Hostile, TheDataOfANewCharacterIsChecked) {
   EXPECT_LT(guides, 3000);
 }
 
-TEST(Nicks, AreFoundInSmallAndInCapitalLetters) {
+TEST(Nicks, AreFoundInUpperAndLowerCase) {
   GameServer server;
   for (auto& [nick, small, capitals] : {std::tuple("Łukasz", "łukasz", "ŁUKASZ"),
                                         {"Šárka", "šárka", "ŠÁRKA"},
@@ -367,7 +367,7 @@ TEST(Nicks, ThatLookAlikeHaveOneOwner) {
   }
 }
 
-TEST(OldNicks, KeepTheirLookToThemselves) {
+TEST(OldNicks, CannotBeTakenByLookalikes) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/nicks.db", nick = "Мilou";  // its M is Cyrillic
   {
@@ -410,7 +410,7 @@ TEST(OldNicks, ThatLookAlikeStillLeadToTheirOwners) {
   }
 }
 
-TEST(OldNicks, AreNotTakenByWhoChangesALookAlike) {
+TEST(OldNicks, AreNotTakenWhenALookalikeIsRenamed) {
   constexpr int kNameCard = 100030;
   GameServer server;
   Guest other(server, "Peɡɡy");
@@ -434,7 +434,7 @@ TEST_F(Hostile, FullServersAndChannelsRefusePlayers) {
   EXPECT_EQ((line.Ask<CS_PacketChannelenterRes, CS_PacketChannelenterReq>(first)->res), kChannelFull);
 }
 
-TEST_F(Hostile, AFlooderHasToWait) {
+TEST_F(Hostile, FloodingRequestsAreServedAtALimitedRate) {
   Line victim(server.Port());
   victim.EnterAsGuest(1, "the victim's device");
   line.EnterAsGuest();
@@ -456,7 +456,7 @@ TEST_F(Hostile, AFlooderHasToWait) {
   EXPECT_NEAR(heard(19), atOnce + 20, 1);
 }
 
-TEST(CrowdOfOneAddress, HasLimitedConnectionsAndAccountsAndSilentOnesMakeWay) {
+TEST(CrowdOfOneAddress, HasLimitedAccountsAndSilentConnectionsMakeWay) {
   Time::Turn(0);
   GameServer server({.mostFromOneAddress = 3});
   std::deque<Line> strangers;

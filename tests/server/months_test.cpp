@@ -109,7 +109,7 @@ struct Months : BeginsOn, Hall {
 
 }  // namespace
 
-TEST_F(Months, TheFirstEveningEndsOnTheSecondLevel) {
+TEST_F(Months, TwoDancesLeadToTheSecondLevel) {
   auto level = [&] {
     int level = 0;
     server.Do([&] { level = Players::Base(server, ada.usersn).level; });
@@ -122,7 +122,7 @@ TEST_F(Months, TheFirstEveningEndsOnTheSecondLevel) {
 }
 
 // Ada plays every day. Ben danced on one evening only.
-TEST_F(Months, WeekNineIsAsGoodAsWeekOne) {
+TEST_F(Months, LaterWeeksRewardAsMuchAsTheFirst) {
   DanceAlone(ben);
   for (Guest* guest : {&ada, &ben, &cleo}) GoHome(*guest);
   std::vector<Week> weeks;

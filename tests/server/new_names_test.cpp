@@ -40,7 +40,7 @@ struct NewNames : Hall {
 
 }  // namespace
 
-TEST_F(NewNames, StandWhereverTheFormerOnesDid) {
+TEST_F(NewNames, ReplaceTheOldNameInEveryList) {
   constexpr int kRose = 25001, kRosesInTheShop = 250011, kNameCard = 100030;
   server.notes.Of<MediaPlace>().folder = testing::TempDir();
   int couple = 0;

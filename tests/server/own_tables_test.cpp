@@ -6,7 +6,7 @@
 #include "tests/own_content.hpp"
 #include "tests/server/guest.hpp"
 
-TEST(OwnTables, ATownBeginsWithoutTheFirstGiftCodeAndWithOneLevelOfGuilds) {
+TEST(OwnTables, ATownStartsWithoutAGiftCodeAndWithOneGuildLevel) {
   const std::string content = OwnContent();
   EditTable(content, "giftcode", [](auto& rows) { rows.erase(rows.begin()); });
   EditTable(content, "guildlevellist", [](auto& rows) { rows.resize(1); });

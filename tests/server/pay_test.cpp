@@ -66,7 +66,7 @@ TEST_F(ServerPay, AReceiptCreditsItsOwnerOnce) {
   EXPECT_NE(Order("moon", 30)->respcode, 0);
 }
 
-TEST_F(ServerPay, GiftsGoOnceToWhoHasReachedThem) {
+TEST_F(ServerPay, VipGiftsAreGivenOncePerReachedLevel) {
   for (int level : {-2, -1, 0, 1}) EXPECT_FALSE(Takes(level)) << level;
   Show(ada, Receipt("gems300", 30));
   EXPECT_EQ(Own(&PacketBaseInfo::vip), 2);
@@ -76,7 +76,7 @@ TEST_F(ServerPay, GiftsGoOnceToWhoHasReachedThem) {
   EXPECT_TRUE(Takes(-1)) << "the next day's present";
 }
 
-TEST_F(ServerPay, AMonthCardPaysThirtyDaysAlsoToWhoWasAway) {
+TEST_F(ServerPay, AMonthCardPaysThirtyDaysEvenWhileOffline) {
   Show(ada, Receipt("month1", 25));
   auto info = [&] { return ada.Ask<CS_PacketRechargeInfoRes, CS_PacketRechargeInfoReq>(); };
   auto sent = [&] {
@@ -110,7 +110,7 @@ TEST_F(ServerPay, GoldAndHeartsCostMoreWithEachPurchaseOfADay) {
   EXPECT_NE((ada.Ask<CS_PacketBuyHeartRes, CS_PacketBuyHeartReq>()->res), kFine);
 }
 
-TEST_F(ServerPay, APlatformsAccountOpensToItsOwnSecretOnly) {
+TEST_F(ServerPay, APlatformAccountOpensOnlyWithItsOwnSecret) {
   constexpr const char* kRouter = "127.0.0.7";
   auto signIn = [&](const char* secret, const char* json, const char* name = "sol") {
     return Line(server.Port(), kRouter)

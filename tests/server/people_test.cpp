@@ -219,7 +219,7 @@ struct Town {
 
 }  // namespace
 
-TEST(People, AreTheSameWhereverOneMeetsThemAlsoInATownThatWasKeptBefore) {
+TEST(People, AreTheSameInEveryListAlsoFromAnOldDatabase) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/town.db";
   {

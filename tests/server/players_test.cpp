@@ -87,7 +87,7 @@ struct ServerPlayers : testing::Test {
   }
 };
 
-TEST_F(ServerPlayers, ARefusedRequestChangesNothingAndTellsNobody) {
+TEST_F(ServerPlayers, ARefusedRequestChangesAndSendsNothing) {
   const std::string before = Self()->Encode();
   bool ran = false;
   EXPECT_EQ(AsRequest([&](Session& player) {
@@ -110,7 +110,7 @@ TEST_F(ServerPlayers, ARefusedRequestChangesNothingAndTellsNobody) {
   });
 }
 
-TEST_F(ServerPlayers, APurseIsItsOwnersAffair) {
+TEST_F(ServerPlayers, OtherPlayersCannotSeeThePurse) {
   Guest ben(server, "Ben");
   auto seen = ben.Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
                      [&](auto& request) { request.targetsn = ada.usersn; })
@@ -119,7 +119,7 @@ TEST_F(ServerPlayers, APurseIsItsOwnersAffair) {
   EXPECT_EQ(Self()->baseinfo->gcash, 2000);
 }
 
-TEST_F(ServerPlayers, ThePortraitHasTheHairThatIsWorn) {
+TEST_F(ServerPlayers, ThePortraitShowsTheWornHair) {
   auto hair = [&] { return Likeness::Of(Self()->baseinfo->icon).hair; };
   const int own = hair();
   Give(kTimedWig, 1);
@@ -129,7 +129,7 @@ TEST_F(ServerPlayers, ThePortraitHasTheHairThatIsWorn) {
   EXPECT_EQ(hair(), own) << "it has run out";
 }
 
-TEST_F(ServerPlayers, HairAlsoRunsOutWhileItsOwnerIsAway) {
+TEST_F(ServerPlayers, ExpiredHairAlsoDisappearsForOthers) {
   auto hair = [&] {  // as others see it
     int icon = 0;
     server.Do([&] { icon = Players::Base(server, ada.usersn).icon; });
@@ -143,7 +143,7 @@ TEST_F(ServerPlayers, HairAlsoRunsOutWhileItsOwnerIsAway) {
   EXPECT_EQ(hair(), own);
 }
 
-TEST_F(ServerPlayers, NoPrizeIsTheirsFromTheFirstDayOn) {
+TEST_F(ServerPlayers, NewPlayersDoNotOwnAnyPrizeForever) {
   std::multimap<int, std::string> prizes;
   server.Do([&] {
     for (auto& row : server.Rows<StarReward>("starreward"))
@@ -166,7 +166,7 @@ TEST_F(ServerPlayers, NoPrizeIsTheirsFromTheFirstDayOn) {
   });
 }
 
-TEST_F(ServerPlayers, AnOutfitAndWhatItCoversTakeEachOtherOff) {
+TEST_F(ServerPlayers, AnOutfitAndTheClothesItCoversReplaceEachOther) {
   constexpr int kDress = 20003, kTee = 20420, kJoggers = 20700, kSneakers = 20846;
   for (int code : {kSneakers, kJoggers, kDress}) Wear(code);
   EXPECT_FALSE(Owned(kJoggers)->inuse);
@@ -175,7 +175,7 @@ TEST_F(ServerPlayers, AnOutfitAndWhatItCoversTakeEachOtherOff) {
   for (int code : {kTee, kJoggers, kSneakers}) EXPECT_TRUE(Owned(code)->inuse) << code;
 }
 
-TEST_F(ServerPlayers, NoAmountTurnsAPurseRound) {
+TEST_F(ServerPlayers, InvalidAmountsDoNotChangeThePurse) {
   for (auto [code, count] :
        {std::pair(kGold, -5), {kGold, -1}, {kScooter, 0}, {kScooter, -2}, {kTimedWig, -2}, {12345678, 1}})
     EXPECT_EQ(Give(code, count), ERROR_OPERATE_FAILED) << code << " " << count;
@@ -200,7 +200,7 @@ TEST_F(ServerPlayers, MoneyBeyondAFullPurseWaitsInTheMail) {
   });
 }
 
-TEST_F(ServerPlayers, LevelsBringTheTablesRewardsInOnePush) {
+TEST_F(ServerPlayers, SeveralLevelUpsAreRewardedInOneMessage) {
   std::vector<PlayerLevelInfo> levels;
   server.Do([&] { levels = server.Rows<PlayerLevelInfo>("playerlevellist"); });
   auto before = Self()->baseinfo;
@@ -221,7 +221,7 @@ TEST_F(ServerPlayers, LevelsBringTheTablesRewardsInOnePush) {
   EXPECT_GT(Self()->baseinfo->mcash, before->mcash);
 }
 
-TEST_F(ServerPlayers, HeartsGrowAgainUpToTheirLimit) {
+TEST_F(ServerPlayers, HeartsRegrowUpToTheirLimit) {
   const int most = server.catalogue.Value("MAX_HEART"), seconds = server.catalogue.Value("HEART_GROWUP_SEC");
   server.Do([&] { EXPECT_TRUE(Hearts::Take(server, ada.usersn, 3)); });
   EXPECT_EQ(Self()->baseinfo->nexttili, Now() + seconds);
@@ -231,7 +231,7 @@ TEST_F(ServerPlayers, HeartsGrowAgainUpToTheirLimit) {
   EXPECT_EQ(Self()->baseinfo->tili, most);
 }
 
-TEST_F(ServerPlayers, ANewcomersHeartsLastForAnEvening) {
+TEST_F(ServerPlayers, HeartsOfANewPlayerLastForAnEvening) {
   constexpr int kEvening = 3 * 60 * 60, kRound = 120;
   for (int played = 0; played < kEvening; played += kRound) {
     server.Do([&] {
@@ -241,7 +241,7 @@ TEST_F(ServerPlayers, ANewcomersHeartsLastForAnEvening) {
   }
 }
 
-TEST_F(ServerPlayers, TimedThingsAddUpAndRunOut) {
+TEST_F(ServerPlayers, TimedItemsAddUpAndExpire) {
   Give(kTimedWig, 2);
   Give(kTimedWig, 1);
   EXPECT_EQ(Wear(kTimedWig), ERROR_NONE);
@@ -283,7 +283,7 @@ TEST_F(ServerPlayers, ExpiredItemsAreReportedOnceInOneLine) {
   EXPECT_EQ(lines(), "");
 }
 
-TEST_F(ServerPlayers, AFullBagRefusesWhatIsNewAndRewardsComeByMail) {
+TEST_F(ServerPlayers, AFullBagRefusesNewItemsAndRewardsComeByMail) {
   const int limit = server.catalogue.Value("BAG_LIMIT");
   server.Do([&] {
     for (int code = 20000; std::ssize(Bag::Items(server, ada.usersn)) < limit; ++code)
@@ -298,7 +298,7 @@ TEST_F(ServerPlayers, AFullBagRefusesWhatIsNewAndRewardsComeByMail) {
   EXPECT_TRUE(ada.Heard<CS_PacketRedPointRes>().at(0)->bNew);
 }
 
-TEST_F(ServerPlayers, OnePlaceHoldsOneThing) {
+TEST_F(ServerPlayers, OnlyOneRideIsInUseAtATime) {
   Give(kDrum, Bag::kForEver);
   Wear(kScooter);
   Wear(kDrum);

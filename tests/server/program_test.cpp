@@ -68,11 +68,11 @@ TEST(ServerProgram, ExplainsItsOptionsAndRefusesOthers) {
   }
 }
 
-TEST(ServerProgram, EndsWhereItCannotSayWhereItListens) {
+TEST(ServerProgram, ExitsWhenItCannotPrintItsAddress) {
   EXPECT_EQ(Program(NewTown() + " >/dev/full").Wait(), 1);
 }
 
-TEST(ServerProgram, AcceptsEverybodyWhateverTheUsualLimitOfFiles) {
+TEST(ServerProgram, AcceptsManyConnectionsDespiteALowFileLimit) {
   Program program(NewTown(), "ulimit -Sn 64;");
   const int port = program.Port();
   std::deque<Line> friends;
@@ -80,7 +80,7 @@ TEST(ServerProgram, AcceptsEverybodyWhateverTheUsualLimitOfFiles) {
 }
 
 // The operator, players in the same home and players behind the router use different hosts.
-TEST(ServerProgram, TellsEachClientTheHostByWhichItCame) {
+TEST(ServerProgram, GivesEachClientTheHostThatItConnectedTo) {
   Program program(NewTown() + " --address 203.0.113.7");
   const std::string start = program.NextLine(), place = "http://203.0.113.7:";
   const int port = std::stoi(start.substr(start.find("203.0.113.7:") + 12));

@@ -212,7 +212,7 @@ struct Promises : BeginsOn, testing::TestWithParam<Stop> {
 
 }  // namespace
 
-TEST_P(Promises, ComeOnceThoughNobodyIsThere) {
+TEST_P(Promises, AreKeptOnceAcrossServerRestarts) {
   const auto stop = GetParam();
   std::vector<int> players;
   {
@@ -246,7 +246,7 @@ TEST_P(Promises, ComeOnceThoughNobodyIsThere) {
   }
 }
 
-TEST(PromisesInTime, ComeThoughTheHostsClockRanAheadWhenTheyWereMade) {
+TEST(PromisesInTime, AreKeptWhenMadeUnderAFastClock) {
   constexpr std::int64_t kAhead = 40'000LL * kDay;
   const BeginsOn noon({.year = 2026, .month = 6, .day = 2, .hour = 12});
   Time::Turn(0);

@@ -260,6 +260,6 @@ std::string AnHour(bool withStrangers) {
   return story;
 }
 
-TEST(Strangers, ChangeNothingForThoseWhoDance) { EXPECT_EQ(AnHour(true), AnHour(false)); }
+TEST(Strangers, AttacksDoNotAffectDancingPlayers) { EXPECT_EQ(AnHour(true), AnHour(false)); }
 
 }  // namespace

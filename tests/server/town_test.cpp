@@ -47,7 +47,7 @@ TEST_F(ServerTown, NewcomersStandApartAndAreSeenWhereTheyStand) {
   EXPECT_EQ(HeardOf<CS_PacketRoomWalkRes>(ada, ben.usersn).at(0)->posx, his->posx);
 }
 
-TEST_F(ServerTown, NewcomersSpreadAndNoneStandsInsideOrBehindAnotherOrTheMenus) {
+TEST_F(ServerTown, NewcomersSpreadOutWithoutHidingEachOther) {
   constexpr float kMenusBegin = -10, kBroad = 0.7f, kDeep = 1.5f;  // nearer avatars overlap
   constexpr std::size_t kOnDots = 12;
   std::vector<std::unique_ptr<Guest>> crowd;
@@ -69,7 +69,7 @@ TEST_F(ServerTown, NewcomersSpreadAndNoneStandsInsideOrBehindAnotherOrTheMenus) 
     }
 }
 
-TEST_F(ServerTown, OthersHearOfAChangeOfClothes) {
+TEST_F(ServerTown, OthersAreNotifiedOfEquippedItems) {
   ben.Heard<CS_PacketEnterUserRes>();
   ada.Ask<CS_PacketItemEquipRes, CS_PacketItemEquipReq>([](auto& request) {
     request.itemcode = 23001;
@@ -91,7 +91,7 @@ TEST_F(ServerTown, OfManyWalksOnlyTheFirstAndTheLastAreSent) {
   EXPECT_EQ(walks.back()->posx, 5);
 }
 
-TEST_F(ServerTown, OnALineNewsWaitForEachOtherButNothingElseWaitsAndNothingIsLost) {
+TEST_F(ServerTown, PendingNewsIsSentBeforeAnswersAndDisconnects) {
   Guest cleo(server, "Cleo"), dora(server, "Dora");
   server.Do([&] { Inhabitants::Take(server, 1000); });  // inhabitants would walk in between
   for (Guest* each : {&cleo, &dora}) each->Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
@@ -142,7 +142,7 @@ TEST_F(ServerTown, ChangingTheChannelMovesAPlayerToItsSquare) {
   EXPECT_TRUE(isSeen());
 }
 
-TEST_F(ServerTown, AResidentWhoIsTakenLeavesTheSquareAndComesBack) {
+TEST_F(ServerTown, AReservedInhabitantLeavesTheSquareAndReturns) {
   Session* mika = nullptr;
   auto live = [&] {
     for (int second = 0; second < 40; ++second) Time::Turn(1), server.Do([] {});
@@ -161,7 +161,7 @@ TEST_F(ServerTown, AResidentWhoIsTakenLeavesTheSquareAndComesBack) {
   EXPECT_GT(live() + live(), 0u);
 }
 
-TEST_F(ServerTown, WhoSitsOnTheSquareMakesNoGestureAndAResidentGetsUpThoughHisPlaceIsTaken) {
+TEST_F(ServerTown, SeatedPlayersMakeNoGesturesAndStandUpInFreePlaces) {
   constexpr float kHisX = -0.6f, kHisZ = -7.4f;
   const int theo = [&] {
     int id = 0;
@@ -189,7 +189,7 @@ TEST_F(ServerTown, WhoSitsOnTheSquareMakesNoGestureAndAResidentGetsUpThoughHisPl
   EXPECT_TRUE(HeardOf<CS_PacketRoomSnsActionRes>(ada, ben.usersn).empty());
 }
 
-TEST(TownsStart, IsStoppedByNoDamagedRecord) {
+TEST(TownsStart, SucceedsDespiteDamagedRecords) {
   ExpectErrors("damaged");
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/town.db";
@@ -232,7 +232,7 @@ TEST(TownsStart, IsStoppedByNoDamagedRecord) {
   });
 }
 
-TEST(TownsStart, FindsEverybodyOnTheSquareHoweverMuchTheyOwn) {
+TEST(TownsStart, PutsInhabitantsWithManyItemsOnTheSquare) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/town.db";
   auto people = [](GameServer& server) {
@@ -260,7 +260,7 @@ TEST(TownsStart, FindsEverybodyOnTheSquareHoweverMuchTheyOwn) {
   server.Do([&] { EXPECT_GT(Players::Base(server, Inhabitants::All(server)[0]->usersn).petinfo->feed, 0); });
 }
 
-TEST(TownsStart, LeavesTheNamesOfAnEarlierTownToThePlayers) {
+TEST(TownsStart, RestoresInhabitantsNamesUnlessAPlayerHasThem) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/town.db";
   int wife = 0, husband = 0, other = 0;
@@ -292,7 +292,7 @@ TEST(TownsStart, LeavesTheNamesOfAnEarlierTownToThePlayers) {
   });
 }
 
-TEST_F(ServerTown, InhabitantsWearWhatTheCatalogueKnows) {
+TEST_F(ServerTown, InhabitantsWearOnlyItemsOfTheCatalogue) {
   server.Do([&] {
     for (Session* one : Inhabitants::All(server))
       for (int code : Players::Base(server, one->usersn).defaultavatar)
@@ -300,7 +300,7 @@ TEST_F(ServerTown, InhabitantsWearWhatTheCatalogueKnows) {
   });
 }
 
-TEST(TownsServers, LeadWhereFriendsAreElseBackElseWhereMostPeopleAre) {
+TEST(TownsServers, SuggestTheServerOfFriendsThenTheLastThenTheFullest) {
   constexpr int kOthers = 3, kHers = 4;
   GameServer server;
   Line first(server.Port()), second(server.Port()), third(server.Port());

@@ -159,7 +159,7 @@ const Case kCases[] = {
 
 }  // namespace
 
-TEST_F(Undone, DeedsLeaveNothingBehind) {
+TEST_F(Undone, ActionsLeaveNoTraceInAnyList) {
   photo = Share(ada, "photo");
   server.Do([&] {
     for (Guest* each : {&ada, &ben}) {
@@ -183,7 +183,7 @@ TEST_F(Undone, DeedsLeaveNothingBehind) {
   }
 }
 
-TEST_F(Undone, APhotoIsNoNewsWhenItIsDeletedAlsoAfterHundredsOfOthers) {
+TEST_F(Undone, ADeletedPhotoLeavesTheNewsOfFriends) {
   int last = 0;
   server.Do([&] {
     for (Guest* each : {&ben, &cleo}) {

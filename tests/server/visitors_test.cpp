@@ -97,7 +97,7 @@ struct Visitors : Hall {
 
 }  // namespace
 
-TEST_F(Visitors, ANewcomerAfterTwoHundredVisitorsFindsWhatTheFirstFound) {
+TEST_F(Visitors, ANewPlayerAfterTwoHundredVisitorsFindsTheSameTown) {
   const Evening founder = Visit(0, true), member = Visit(1, false);
   for (int number = 2; number < 200; ++number) {
     Visit(number, number % 2 == 0);

@@ -34,7 +34,7 @@ TEST(Threads, ListenersComeAndGoWhileEventsAreRaised) {
   receiver.join();
 }
 
-TEST(Threads, TimersAndWorkersMeetOnTheMainThread) {
+TEST(Threads, TimersAndWorkersRunCallbacksOnTheMainThread) {
   TimerManager::Instance();  // managers are made on the main thread
   auto& timers = TimerManager::Instance();
   OneThread worker;

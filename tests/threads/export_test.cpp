@@ -26,7 +26,7 @@ std::vector<ExportWorkers::VoiceFrame> Hum() {
 }  // namespace
 
 // Meanwhile the main thread uses the same codec and clip, as for other playback.
-TEST(Threads, AnExportEndsWholeOrFailsOrIsGivenUpAtAnyMoment) {
+TEST(Threads, AnExportFinishesFailsOrIsCancelledCleanly) {
   namespace fs = std::filesystem;
   const fs::path folder = fs::temp_directory_path() / ("export_test_" + std::to_string(getpid()));
   ASSERT_TRUE(AudioTool::Init());

@@ -6,7 +6,7 @@
 #include "engine/sound/audio_source.hpp"
 #include "engine/sound/microphone.hpp"
 
-TEST(Threads, SoundGoesOnWhileTheGameChangesIt) {
+TEST(Threads, SoundPlaysOnWhileSourcesChange) {
   SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
   ASSERT_TRUE(Sound::Open());
   auto recorded = Microphone::Start("", true, 1, 44100);
@@ -38,7 +38,7 @@ TEST(Threads, SoundGoesOnWhileTheGameChangesIt) {
   World::Clear();
 }
 
-TEST(Threads, TransfersEndWheneverNobodyWantsThem) {
+TEST(Threads, TransfersEndAtMostOnceWhenCancelledOrDropped) {
   std::atomic<int> ends = 0;
   for (int i = 0; i < 100; ++i) {
     auto call = HttpCall::Start(HttpRequest::Get("http://127.0.0.1:1/"), {}, [&](HttpCall&) { ++ends; });

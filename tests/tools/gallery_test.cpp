@@ -5,7 +5,7 @@
 #include "tests/pictures.hpp"
 
 // Compares each page of the gallery with its picture.
-TEST(Gallery, LooksAsItDid) {
+TEST(Gallery, MatchesItsStoredPictures) {
   Assets::AddSource("gallery", Assets::Folder("build/content/assets"));
   Screen::Open(Screen::Kind::Offscreen, 960, 640);
   Input::Reset();

@@ -44,7 +44,7 @@ fs::path BuildWith(const std::string& file, const std::string& text) {
   return folder / "out";
 }
 
-TEST(ContentBuilder, TellsTheServerWhatAHostHasMadeOfATask) {
+TEST(ContentBuilder, ScriptChangesToTasksReachTheServerCatalogue) {
   const auto made = BuildWith("scripts/zz.lua", "require 'Lua.tasks.lists' TaskLists.daily[2].count = 512");
   const auto catalogue =
       Message::Read<Qm::Catalogue>(*Files::Read((made / "server/catalogue.bytes").string()));
@@ -52,14 +52,14 @@ TEST(ContentBuilder, TellsTheServerWhatAHostHasMadeOfATask) {
   EXPECT_EQ((*count)->value, 512);
 }
 
-TEST(ContentBuilder, ReleasesNothingNewForARemark) {
+TEST(ContentBuilder, ACommentDoesNotChangeTheCatalogue) {
   auto released = [](const char* script) {
     return *Files::Read((BuildWith("scripts/zz.lua", script) / "server/catalogue.bytes").string());
   };
   EXPECT_TRUE(released("-- Kites, perhaps.") == released("-- No kites.")) << "shops would close";
 }
 
-TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
+TEST(ContentBuilder, RefusesInvalidReferencesAndValues) {
   const std::string goods = "scripts/zz.lua", before = "require 'Lua.items.goods' ";
   const std::string thing = "Goods.Add { ID = 999999, Type = 0, Name = 'Kite', Avatar = '";
   const struct {
@@ -177,7 +177,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
 }
 
 // A song for falling notes, with one error each.
-TEST(ContentBuilder, RefusesSongsThatNobodyCanDance) {
+TEST(ContentBuilder, RefusesIncompleteOrInvalidSongs) {
   const fs::path folder = Device::persistentPath + "/songs", songs = folder / "content/songs";
   const std::string chart = "#BPM 124\n#00116:01", table = "../tables/server/dancesong.table",
                     row = "table Qm.DanceSongInfo by id\n[20029]\nname = Kite\nbpm, meter = 124, 4\n";
@@ -216,11 +216,11 @@ TEST(ContentBuilder, RefusesSongsThatNobodyCanDance) {
   }
 }
 
-TEST(ContentBuilder, TakesDrawingsThatGiveTheirSizeInPixels) {
+TEST(ContentBuilder, AcceptsDrawingSizesInPixels) {
   EXPECT_EQ(Svg("<svg width=\"128px\" height=\"64\"/>").width, 128);
 }
 
-TEST(ContentBuilder, ForgetsAMistakeThatIsTakenBack) {
+TEST(ContentBuilder, BuildsAgainAfterAMistakeIsCorrected) {
   const fs::path folder = Device::persistentPath + "/taken_back", world = folder / "content/world",
                  model = world / "kite.prefab";
   auto releases = [&] {

@@ -46,7 +46,7 @@ TEST_F(ModelsTest, FiguresWearTheirPartsInEveryPose) {
   EXPECT_LT(FindBone(mika, "Bip01 L Hand")->Position().y, 0.8f);
 }
 
-TEST_F(ModelsTest, NobodyFreezesAtTheEndOfAClip) {
+TEST_F(ModelsTest, FiguresKeepMovingAfterAClipEnds) {
   const std::string idle = R"({"name": "idle", "loop": true})",
                     bow = R"({"name": "bow", "loop": false, "next": "wave"})";
   auto build = [&](const std::string& wave) {
@@ -82,7 +82,7 @@ TEST_F(ModelsTest, BuildingsCanBeTouched) {
   EXPECT_EQ(hit->node->name, "touch_dance_hall");
 }
 
-TEST_F(ModelsTest, FourFriendsDanceOnTheTerrace) {
+TEST_F(ModelsTest, FourDancersOnTheTerraceMatchTheirPicture) {
   Screen::Open(Screen::Kind::Offscreen, 480, 320);
   Node* terrace = Place("models/places/scenes/roof_terrace");
   Node* mark = FindBone(terrace, "sceneCamera");

@@ -125,7 +125,7 @@ struct GameArguments {
   std::string gateway, home;
 };
 
-TEST_F(Play, KeepsTheTownWhereverItsFolderGoesAndHoweverItEnded) {
+TEST_F(Play, KeepsTheTownAfterAKillOrAMovedFolder) {
   const GameArguments before(*std::make_unique<Start>(folder));
   auto start = std::make_unique<Start>(folder);
   EXPECT_EQ(GameArguments(*start), before);
@@ -145,7 +145,7 @@ TEST_F(Play, KeepsTheTownWhereverItsFolderGoesAndHoweverItEnded) {
   EXPECT_EQ(fs::path(after.home).filename(), fs::path(before.home).filename());
 }
 
-TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
+TEST_F(Play, TwoStartsHaveSeparateTownsAndIdentities) {
   Start one(folder), other(folder);
   const GameArguments here(one), there(other);
   EXPECT_NE(here.gateway, there.gateway);
@@ -161,7 +161,7 @@ TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
   EXPECT_EQ(guest.End(0), 0) << "it ends as its game does";
 }
 
-TEST_F(Play, KeepsATownOpenWhereThereIsNoDisplay) {
+TEST_F(Play, ServesATownWithoutADisplay) {
   Start start(folder, "DISPLAY= WAYLAND_DISPLAY= HOST=127.0.0.1");
   std::string gateway = start.ReadAfter("JOIN=");
   gateway.resize(gateway.find(' '));
@@ -172,7 +172,7 @@ TEST_F(Play, KeepsATownOpenWhereThereIsNoDisplay) {
       << "its server ends, too";
 }
 
-TEST_F(Play, JoinsNoPageOfAHotel) {
+TEST_F(Play, RefusesALoginPageInPlaceOfAGame) {
   httplib::Server portal;
   portal.Get(".*",
              [](auto&, auto& answer) { answer.set_content("<html>Your room number?</html>", "text/html"); });
@@ -190,14 +190,14 @@ TEST_F(Play, TellsTheOperatorWhatTheRouterMustForward) {
   EXPECT_EQ(start.ReadAfter("JOIN=").find("http://203.0.113.7:"), 0u);
 }
 
-TEST_F(Play, StartsWithSourcesFromAClockThatWasAhead) {
+TEST_F(Play, StartsWithSourceFilesDatedInTheFuture) {
   fs::last_write_time(folder / "CMakeLists.txt", fs::file_time_type::clock::now() + std::chrono::hours(48));
   Start start(folder);
   GameArguments{start};
   EXPECT_EQ(start.said.find("still dirty"), std::string::npos) << start.said;
 }
 
-TEST_F(Play, BuildsNothingAnewBehindALink) {
+TEST_F(Play, DoesNotRebuildWhenStartedThroughALink) {
   const GameArguments before(*std::make_unique<Start>(folder));
   const fs::path link = folder.string() + " link", desktop = folder.string() + " desktop";
   fs::create_directory_symlink(folder, link);
@@ -228,7 +228,7 @@ exit 100)");
     fs::remove(folder / "build/play" / program);
 }
 
-TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
+TEST_F(Play, ACrashedServerRestartsOnTheSamePort) {
   httplib::Server other;  // occupies the town's usual port
   const int taken = other.bind_to_any_port("127.0.0.1");
   fs::create_directory(folder / "home");
@@ -249,7 +249,7 @@ TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
   }
 }
 
-TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
+TEST_F(Play, AFailedStartKeepsTheAddressForFriends) {
   const GameArguments before(*std::make_unique<Start>(folder));
   const fs::path database = folder / "home/server.db", aside = folder / "aside";
   fs::rename(database, aside);
@@ -265,7 +265,7 @@ TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
       << "what went wrong can still be read";
 }
 
-TEST_F(Play, SaysThatTheDiskIsFull) {
+TEST_F(Play, ReportsAFullDisk) {
   Start(folder, "prlimit --fsize=2000000").ReadAfter("The disk is full");
   Start(folder, "prlimit --fsize=9000000")
       .ReadAfter("server.log. Is the disk full?");  // a new town needs more
@@ -279,7 +279,7 @@ TEST_F(Play, SaysThatTheDiskIsFull) {
   Start(folder, "prlimit --fsize=100000000").ReadAfter("The disk is full");
 }
 
-TEST_F(Play, ATownOfAnEarlierVersionLeavesTheBuild) {
+TEST_F(Play, AnOldTownIsMovedOutOfTheBuildFolder) {
   const GameArguments before(*std::make_unique<Start>(folder));
   const fs::path old = folder / "build/home";
   fs::create_directories(old);

@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-TEST(TableRules, RefuseWhatTheGameCouldNotDo) {
+TEST(TableRules, RefuseInvalidNumbersNamesAndRows) {
   const struct {
     std::string table, before, after, error;  // an empty `before` removes all rows
   } edits[] = {

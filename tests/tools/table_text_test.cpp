@@ -5,7 +5,7 @@
 #include "client/config/rows/guilds.hpp"
 #include "client/config/rows/songs.hpp"
 
-TEST(TableText, RowsInLinesAndInBlocks) {
+TEST(TableText, ReadsRowsInLinesAndInBlocks) {
   auto lines = TableText::Read(
       "# Gifts\n"
       "table Qm.GuildGift by id\n\n"
@@ -26,7 +26,7 @@ TEST(TableText, RowsInLinesAndInBlocks) {
   EXPECT_EQ(TableText::Read("table int32\n10 20\n30", "levels.table").Encode(), "\x08\x0a\x08\x14\x08\x1e");
 }
 
-TEST(TableText, MistakesAreToldWithTheirPlace) {
+TEST(TableText, ErrorsNameTheirLine) {
   const std::string head = "table Qm.SceneInfo by id\n";
   for (auto& [text, error] : std::initializer_list<std::pair<std::string, std::string>>{
            {"", "t:1: the file has no line 'table <row type> by <key>'"},

@@ -98,7 +98,7 @@ struct Parents : Hall {
   }
 };
 
-TEST_F(Parents, ADiscountCardCountsForABabysClothes) {
+TEST_F(Parents, ADiscountCardAppliesToBabyClothes) {
   constexpr int kBearSuit = 9200161, kDrummer = 9200181, kButterflyWings = 9200241, kCoupon = 100009;
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 200); });
   Adopt(ada);
@@ -112,7 +112,7 @@ TEST_F(Parents, ADiscountCardCountsForABabysClothes) {
   EXPECT_EQ(Diamonds(ada), before - (30 + 50 + 60 - 50));
 }
 
-TEST_F(Parents, TwoWhoAdoptAtOnceHaveOneBabyAndPayOnce) {
+TEST_F(Parents, BothPartnersAdoptingAtOnceGetOneBaby) {
   server.Do([&] { Wallet::Give(server, ben.usersn, MONEYTYPE::MCASH, 100); });
   const int before = Diamonds(ben);
   EXPECT_EQ(Adopt(cleo), ERROR_BABY_ADOPT_NOLEVEL);
@@ -131,7 +131,7 @@ TEST_F(Parents, TwoWhoAdoptAtOnceHaveOneBabyAndPayOnce) {
   EXPECT_EQ(Info(ada)->babyinfo.size(), 2u);
 }
 
-TEST_F(Parents, ABabyIsWithOneOfThemAndComesHomeFromWhoStaysAway) {
+TEST_F(Parents, ABabyStaysWithOneParentAndReturnsAfterADisconnect) {
   Adopt(ada);
   EXPECT_EQ(TakeOut(ada), kYes);
   EXPECT_EQ(TakeOut(ben), ERROR_BABY_OUT_BYCOUPLE);
@@ -164,7 +164,7 @@ TEST_F(Parents, FoodAndToysAreUsedUpOnlyWhenTheyHelp) {
   EXPECT_EQ(Info(ada)->babyinfo[0]->happy, 70);
 }
 
-TEST_F(Parents, ATaskGoesOnWhileNobodyIsThereAndPaysOnce) {
+TEST_F(Parents, ABabyHasOneTaskAtATimeAndItPaysOnce) {
   EXPECT_TRUE(Board(ada).empty());
   Adopt(ada);
   const auto board = Board(ada);
@@ -197,7 +197,7 @@ TEST_F(Parents, ATaskGoesOnWhileNobodyIsThereAndPaysOnce) {
   EXPECT_GT(Info(ada)->babyinfo[0]->exp + Info(ada)->babyinfo[0]->level, 1);
 }
 
-TEST_F(Parents, ATaskThatAClockAheadHasBegunEndsInTime) {
+TEST_F(Parents, ATaskBegunUnderAFastClockEndsInTime) {
   Time::SetUtc(Time::Utc() + 30'000LL * kDay);
   Adopt(ada);
   const int task = Board(ada).at(0)->taskid;
@@ -209,7 +209,7 @@ TEST_F(Parents, ATaskThatAClockAheadHasBegunEndsInTime) {
   EXPECT_EQ(Collect(ada, task), kYes);
 }
 
-TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {
+TEST_F(Parents, RenewingTheBoardAndHurryingATaskArePaidOnce) {
   Adopt(ada);
   server.Do([&] {
     for (auto& guest : {&ada, &ben}) Wallet::Give(server, guest->usersn, MONEYTYPE::MCASH, 100);
@@ -249,7 +249,7 @@ TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {
   EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 11);
 }
 
-TEST_F(Parents, GrowingTakesAllThatItNeedsOrNothing) {
+TEST_F(Parents, EvolvingABabyNeedsItsLevelAndCharms) {
   Adopt(ada);
   auto grow = [&](Guest& who) {
     return Ask<CS_PacketBabyEvolRes, CS_PacketBabyEvolReq>(who, [&](auto& r) { r.babyid = id; });
@@ -268,7 +268,7 @@ TEST_F(Parents, GrowingTakesAllThatItNeedsOrNothing) {
   EXPECT_EQ(Info(ben)->itemcnt, std::vector{1});
 }
 
-TEST_F(Parents, AGarmentIsBoughtOnceAndWornByOne) {
+TEST_F(Parents, ABabyGarmentIsBoughtOncePerCouple) {
   Adopt(ada);
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 10'000); });
   EXPECT_EQ(Dress(ada, {kSailor}), ERROR_OPERATE_FAILED);
@@ -283,7 +283,7 @@ TEST_F(Parents, AGarmentIsBoughtOnceAndWornByOne) {
   EXPECT_EQ(Info(ben)->babyavatar[0]->babyid, id);
 }
 
-TEST_F(Parents, AfterPartingTheFirstWhoMarriesAgainMayCallTheBabyBack) {
+TEST_F(Parents, AfterASeparationTheFirstToRemarryCanCallTheBabyBack) {
   Adopt(ada);
   TakeOut(ada);
   server.Do([&] { Couples::Part(server, Couples::Of(server, ada.usersn)); });
@@ -299,7 +299,7 @@ TEST_F(Parents, AfterPartingTheFirstWhoMarriesAgainMayCallTheBabyBack) {
   EXPECT_EQ(Info(ada)->babyinfo[0]->id, id);
 }
 
-TEST_F(Parents, APartingTakesNothingThatWasBoughtOrFoundForBabies) {
+TEST_F(Parents, ASeparationKeepsBabyClothesCharmsAndTasks) {
   Adopt(ada);
   server.Do([&] {
     Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 10'000);
@@ -331,7 +331,7 @@ TEST_F(Parents, APartingTakesNothingThatWasBoughtOrFoundForBabies) {
   EXPECT_EQ(Collect(cleo, task), kYes);
 }
 
-TEST_F(Parents, WhatABabyWearsKeepsItsBuyerWhoeverCallsItBack) {
+TEST_F(Parents, BabyClothesKeepTheirBuyerAfterACallBack) {
   Adopt(ada);
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 10'000); });
   ASSERT_EQ(Buy(ada, {kSailor}), kYes);

@@ -59,7 +59,7 @@ struct SmallTalk : Hall {
 
 }  // namespace
 
-TEST_F(SmallTalk, AnAnswerFitsWhatWasSaidAndNobodyGreetsTwiceADay) {
+TEST_F(SmallTalk, AnswersFitTheMessageAndGreetOnceADay) {
   const std::pair<const char*, const char*> talk[] = {
       {"bye!!", "bye"},
       {"my dog died", "any"},
@@ -89,14 +89,14 @@ TEST_F(SmallTalk, AnAnswerFitsWhatWasSaidAndNobodyGreetsTwiceADay) {
   EXPECT_TRUE(IsOf("server_talk_hello", Whisper("hello").at(0)));
 }
 
-TEST_F(SmallTalk, TheSameIsSaidAgainOnlyWhenAllElseIsSaid) {
+TEST_F(SmallTalk, ASentenceRepeatsOnlyAfterAllOthersWereUsed) {
   std::vector<std::string> heard;
   for (int i = 0; i < 14; ++i) heard.push_back(Whisper("hm").at(0));
   EXPECT_EQ(std::set(heard.begin(), heard.end()).size(), heard.size());
   EXPECT_NE(Whisper("hm").at(0), heard.back());
 }
 
-TEST_F(SmallTalk, SheIsAnsweredOnTheSquareInHerGuildInARoomAndAtHome) {
+TEST_F(SmallTalk, InhabitantsAnswerOnTheSquareInGuildsRoomsAndAtHome) {
   EXPECT_EQ(OnSquare(ada, "Hello!").size(), 1u);
   EXPECT_EQ(OnSquare(ada, "Nice evening").size(), 1u);
   server.Do([&] {
@@ -115,7 +115,7 @@ TEST_F(SmallTalk, SheIsAnsweredOnTheSquareInHerGuildInARoomAndAtHome) {
   EXPECT_EQ((Answers<CS_PacketChatRoomReq, CS_PacketChatRoomRes>(ada, "Ready?").size()), 1u);
 }
 
-TEST_F(SmallTalk, PeopleAmongThemselvesAreAnsweredOnlyWhenTheyNameSomebody) {
+TEST_F(SmallTalk, InhabitantsAnswerPlayersInCompanyOnlyWhenNamed) {
   Guest dora(server, "Dora"), emil(server, "Emil");
   dora.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
   server.Do([&] { server.FindPlayer(emil.usersn)->channel = 7; });
@@ -128,7 +128,7 @@ TEST_F(SmallTalk, PeopleAmongThemselvesAreAnsweredOnlyWhenTheyNameSomebody) {
   EXPECT_EQ(OnSquare(emil, "Is nobody here?").size(), 1u);
 }
 
-TEST_F(SmallTalk, NobodyPraisesHisOwnSong) {
+TEST_F(SmallTalk, InhabitantsDoNotPraiseTheirOwnSong) {
   ada.Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Ours";
     request.roomkind = ROOMKIND::ROOMKIND_KTV;
@@ -156,7 +156,7 @@ TEST_F(SmallTalk, NobodyPraisesHisOwnSong) {
   EXPECT_GT(praised, 0);
 }
 
-TEST_F(SmallTalk, EachSentenceIsALineThatMayBeSaid) {
+TEST_F(SmallTalk, EachSentenceOfInhabitantsPassesTheChatFilter) {
   const std::string longest(12, 'M');
   for (auto* topic : {"greeting", "remark", "hello", "again", "bye", "how", "thanks", "question", "any",
                       "voice", "busy", "welcome", "joins", "round", "song", "idler", "passed_over"}) {

@@ -49,7 +49,7 @@ struct Talking : testing::Test {
 
 }  // namespace
 
-TEST_F(Talking, OnlyPlainLinesOfFittingLengthAreHeard) {
+TEST_F(Talking, OnlyValidTextOfAllowedLengthIsDelivered) {
   std::string faces, wide;
   for (int i = 0; i < 500; ++i) wide += "€";
   for (int i = 0; i < 60; ++i) faces += "[:(12)]";
@@ -78,7 +78,7 @@ TEST_F(Talking, OnlyPlainLinesOfFittingLengthAreHeard) {
   EXPECT_EQ((Say<CS_PacketChatRoomRes, CS_PacketChatRoomReq>(ada, "Hi")->res), Server::kNobodyListens);
 }
 
-TEST_F(Talking, AFlooderIsSlowedDownAndThenBanned) {
+TEST_F(Talking, FloodingTheChatIsLimitedAndThenMuted) {
   std::shared_ptr<CS_PacketChatLobbyRes> last;
   for (int i = 0; i < 40; ++i) last = Lobby(ada, "Me!");
   EXPECT_EQ(ben.Heard<CS_PacketChatLobbyRes>().size(), 6u);
@@ -89,7 +89,7 @@ TEST_F(Talking, AFlooderIsSlowedDownAndThenBanned) {
   EXPECT_EQ(Lobby(ada, "Sorry")->res, ERROR_NONE);
 }
 
-TEST_F(Talking, ABanEndsInTimeAlsoWhenTheClockWasSetBack) {
+TEST_F(Talking, AMuteEndsInTimeWhenTheClockWasSetBack) {
   constexpr int kDay = 24 * 60 * 60 * 1000;
   Time::SetUtc(Time::Utc() + kDay);
   for (int i = 0; i < 40; ++i) Lobby(ada, "Me!");
@@ -109,7 +109,7 @@ TEST_F(Talking, ABanEndsInTimeAlsoWhenTheClockWasSetBack) {
   EXPECT_EQ(Lobby(ada, "Sorry")->res, ERROR_NONE);
 }
 
-TEST_F(Talking, AWhisperWaitsUntilItIsReadButNotFromSomebodyBlocked) {
+TEST_F(Talking, AWhisperWaitsForAnOfflinePlayerUnlessBlocked) {
   Session* bensLine = nullptr;
   server.Do([&] { server.Leave(*(bensLine = server.FindPlayer(ben.usersn))); });
   EXPECT_EQ(Whisper(ada, ben.usersn, "Call me"), ERROR_CHAT_OFFLINE);
@@ -126,7 +126,7 @@ TEST_F(Talking, AWhisperWaitsUntilItIsReadButNotFromSomebodyBlocked) {
   EXPECT_TRUE(ben.Heard<CS_PacketChatPrivateRes>().empty());
 }
 
-TEST_F(Talking, StrangersPushOutOnlyStrangersWords) {
+TEST_F(Talking, WaitingWhispersOfFriendsOutlastThoseOfStrangers) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   Session* bensLine = nullptr;
   server.Do([&] { server.Leave(*(bensLine = server.FindPlayer(ben.usersn))); });
@@ -142,7 +142,7 @@ TEST_F(Talking, StrangersPushOutOnlyStrangersWords) {
   EXPECT_EQ(left.back()->sourcenick, "Stranger59");
 }
 
-TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
+TEST_F(Talking, ABigHornIsPaidOnceAndReachesLatecomersOnce) {
   auto blow = [&] { return Say<CS_PacketChatDalabaRes, CS_PacketChatDalabaReq>(ada, "Party!")->res; };
   server.Do([&] {
     std::erase_if(Server::Bag::Items(server, ada.usersn),
@@ -165,7 +165,7 @@ TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
   }
 }
 
-TEST_F(Talking, ABlockedPlayersHornsAndBannersAreNotSentToHer) {
+TEST_F(Talking, HornsAndBannersOfABlockedPlayerAreNotDelivered) {
   constexpr int kSmallHorn = 100051, kRibbon = 100017;
   Guest cleo(server, "Cleo"), dora(server, "Dora");
   server.Do([&] {
@@ -211,7 +211,7 @@ TEST_F(Talking, EachBannerRunsToItsEndBeforeTheNext) {
   }
 }
 
-TEST_F(Talking, ACrowdAtOneAddressDrownsNobodyAndAPartyThereIsHeard) {
+TEST_F(Talking, ChatLimitByAddressStopsCrowdsButNotParties) {
   constexpr int kRibbon = 100017;
   const char* kThere = "10.0.0.1";
   Time::Turn(0);
@@ -249,7 +249,7 @@ TEST_F(Talking, ACrowdAtOneAddressDrownsNobodyAndAPartyThereIsHeard) {
   EXPECT_EQ(fly(ben), ERROR_NONE);
 }
 
-TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
+TEST(Banners, QueuedBannersSurviveARestartAndAFullDisk) {
   ExpectErrors("disk I/O error");
   constexpr int kRibbon = 100017, kEndOfFirst = 2;
   const std::string file = Device::persistentPath + "/banners.db";
@@ -279,7 +279,7 @@ TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
   Time::UseSystemClock();
 }
 
-TEST_F(Talking, ABubbleIsBoughtOnceAndRunsOut) {
+TEST_F(Talking, AChatBubbleIsBoughtOnceAndExpires) {
   constexpr int kMarigold = 20002, kRoyal = 20009, kPlain = 20001;
   auto buy = [&](int code) {
     return ada.Ask<CS_PacketBuyPenRes, CS_PacketBuyPenReq>([&](auto& request) { request.itemcode = code; })

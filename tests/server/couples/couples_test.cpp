@@ -84,7 +84,7 @@ struct Lovers : Hall {
   }
 };
 
-TEST_F(Lovers, NobodyGetsTwoPartnersWhateverCrossesOnTheWay) {
+TEST_F(Lovers, CrossingLoveLettersLeadToOnePartnerEach) {
   EXPECT_EQ(Write(ada, ben, 0, "  "), ERROR_COUPLE_CONFESSION_INTRO);
   EXPECT_EQ(Write(ada, ben), kYes);
   EXPECT_EQ(Write(ada, ben), ERROR_SOCIAL_OPERATE_REPEAT);
@@ -138,7 +138,7 @@ TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
   EXPECT_TRUE(ada.Heard<CS_PacketCoupleMarriageReplyRes>().at(0)->accept);
 }
 
-TEST_F(Lovers, AQuestionAgainAndAgainLeavesTheOtherTimeToPlay) {
+TEST_F(Lovers, RepeatedProposalsAreSentAtMostOnceAMinute) {
   constexpr int kOtherRing = 28002, kTimes = 40;
   MakeClose();
   server.Do([&] { Couples::Get(server, Couples::Of(server, ada.usersn)).rings = {kRing, kOtherRing}; });
@@ -153,7 +153,7 @@ TEST_F(Lovers, AQuestionAgainAndAgainLeavesTheOtherTimeToPlay) {
   EXPECT_EQ(Propose(ada), kYes);
 }
 
-TEST_F(Lovers, TheClosestAreBothPaidAtTheEndOfTheWeek) {
+TEST_F(Lovers, BothPartnersGetTheWeeklyCoupleRankingReward) {
   MakeClose();
   Time::Turn(7 * kDay);
   Seconds(1);
@@ -163,7 +163,7 @@ TEST_F(Lovers, TheClosestAreBothPaidAtTheEndOfTheWeek) {
   }
 }
 
-TEST_F(Lovers, APartingEndsTheProposalToo) {
+TEST_F(Lovers, ASeparationCancelsAPendingProposal) {
   MakeClose();
   EXPECT_EQ(Propose(ada), kYes);
   EXPECT_EQ(AgreeToPart(ben), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
@@ -177,7 +177,7 @@ TEST_F(Lovers, APartingEndsTheProposalToo) {
   EXPECT_EQ(PartnerOf(ada), 0);
 }
 
-TEST_F(Lovers, AQuestionToPartThatNobodyAnswersIsOverAfterAnHour) {
+TEST_F(Lovers, AnUnansweredSeparationRequestExpiresAfterAnHour) {
   Write(ada, ben);
   Reply(ben, ada);
   auto wait = [&](int minutes) {
@@ -196,7 +196,7 @@ TEST_F(Lovers, AQuestionToPartThatNobodyAnswersIsOverAfterAnHour) {
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
 }
 
-TEST_F(Lovers, StrangersBuryNoFriendsBlessingAndWhoIsBlockedGivesNone) {
+TEST_F(Lovers, FriendsBlessingsStayAndBlockedPlayersCannotBless) {
   MakeClose();
   int couple = 0;
   server.Do([&] { couple = Couples::Of(server, ada.usersn); });
@@ -220,7 +220,7 @@ TEST_F(Lovers, StrangersBuryNoFriendsBlessingAndWhoIsBlockedGivesNone) {
   EXPECT_EQ(bless(stranger, "Once more"), ERROR_SOCIAL_BLACKLIST_EXIST);
 }
 
-TEST_F(Lovers, ACoupleFoundedByAClockThatRanAheadIsInItsFirstDay) {
+TEST_F(Lovers, ACoupleFoundedUnderAFastClockIsInItsFirstDay) {
   constexpr std::int64_t kAhead = 40LL * kDay * 1000;
   auto bless = [&] {
     return cleo
@@ -238,7 +238,7 @@ TEST_F(Lovers, ACoupleFoundedByAClockThatRanAheadIsInItsFirstDay) {
   EXPECT_EQ(bless(), kYes);
 }
 
-TEST_F(Lovers, ALetterThatFindsNoRoomCostsNothing) {
+TEST_F(Lovers, ALoveLetterToAFullMailboxCostsNothing) {
   for (int i = 0; i < 60; ++i) {
     Guest fan(server, Format("Fan{0}", i));
     ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = fan.usersn; });
@@ -249,7 +249,7 @@ TEST_F(Lovers, ALetterThatFindsNoRoomCostsNothing) {
   EXPECT_EQ(Money(ben), before);
 }
 
-TEST_F(Lovers, ABlessingIsPaidOnceThoughItsAnswerGotLost) {
+TEST_F(Lovers, TheSameBlessingWithinAMinuteIsPaidOnce) {
   Write(ada, ben);
   Reply(ben, ada);
   auto bless = [&](const std::string& words) {
@@ -272,7 +272,7 @@ TEST_F(Lovers, ABlessingIsPaidOnceThoughItsAnswerGotLost) {
   EXPECT_EQ(Money(cleo).first, gold - 3 * price);
 }
 
-TEST_F(Lovers, LeavingAtOnceCostsACardOrItsPriceAndIsToldByMail) {
+TEST_F(Lovers, AnImmediateSeparationNeedsACardOrMoneyAndIsMailed) {
   MakeClose();
   server.Do([&] { Players::Base(server, ada.usersn).mcash = 19; });
   auto leave = [&] { return ada.Ask<CS_PacketCoupleBreakRes, CS_PacketCoupleBreakReq>()->res; };
@@ -301,7 +301,7 @@ TEST_F(Lovers, APartnerIsToldOfSignInsButNotOfReconnects) {
   EXPECT_EQ(comeAfter(5), 0u);
 }
 
-TEST_F(Lovers, ALetterWaitsForWhoIsAway) {
+TEST_F(Lovers, ALoveLetterWaitsForAnOfflinePlayer) {
   Session* away = nullptr;
   server.Do([&] { server.Leave(*(away = server.FindPlayer(ben.usersn))); });
   EXPECT_EQ(Write(ada, ben), kYes);
@@ -313,7 +313,7 @@ TEST_F(Lovers, ALetterWaitsForWhoIsAway) {
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
 }
 
-TEST_F(Lovers, APlayerBlockedSinceCannotAnswerHerLetter) {
+TEST_F(Lovers, ABlockedPlayerCannotAnswerAnEarlierLoveLetter) {
   auto block = [&]<class Request>(Request) {
     ada.Send<Request>([&](auto& request) { request.usersn = ben.usersn; });
   };
@@ -358,7 +358,7 @@ TEST_F(Lovers, SendersAreToldOfUnansweredLettersAndProposals) {
   }
 }
 
-TEST_F(Lovers, TwoGrowCloserByDancingAndPresents) {
+TEST_F(Lovers, ACoupleGrowsCloserByDancingAndPresents) {
   Write(ada, ben);
   Reply(ben, ada);
   auto closeness = [&] {
@@ -398,7 +398,7 @@ TEST_F(Lovers, TwoGrowCloserByDancingAndPresents) {
   EXPECT_GT(closeness(), danced);
 }
 
-TEST_F(Lovers, AnInhabitantSaysYes) {
+TEST_F(Lovers, AnInhabitantAcceptsALoveLetter) {
   server.Do([&] {
     server.FindPlayer(ada.usersn)->Ask<CS_PacketCoupleConfessionReq>(0, [&](auto& request) {
       request.targetsn = Players::Find(server, "Theolo");
@@ -409,7 +409,7 @@ TEST_F(Lovers, AnInhabitantSaysYes) {
   EXPECT_NE(PartnerOf(ada), 0);
 }
 
-TEST_F(Lovers, WhoStaysAwayForWeeksLeavesAPartnerForOthers) {
+TEST_F(Lovers, AnInhabitantLeavesAPartnerAbsentForAMonth) {
   std::vector<int> singles;
   server.Do([&] {
     for (Session* one : Inhabitants::All(server))
@@ -447,7 +447,7 @@ TEST_F(Lovers, WhoStaysAwayForWeeksLeavesAPartnerForOthers) {
   });
 }
 
-TEST_F(Lovers, ACrowdAtOneAddressLeavesPartnersForOthers) {
+TEST_F(Lovers, ACrowdAtOneAddressLeavesSingleInhabitantsForOthers) {
   std::map<GENDER, std::vector<int>> singles;
   auto look = [&] {
     singles.clear();
@@ -475,7 +475,7 @@ TEST_F(Lovers, ACrowdAtOneAddressLeavesPartnersForOthers) {
   EXPECT_EQ(singles.size(), 2u);
 }
 
-TEST(Partings, EndAlsoInEveningsShorterThanAnHour) {
+TEST(Partings, ExpireAcrossServerRestarts) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/partings.db";
   int couple = 0;
@@ -492,7 +492,7 @@ TEST(Partings, EndAlsoInEveningsShorterThanAnHour) {
   }
 }
 
-TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
+TEST(Sweethearts, AnswerAfterAServerRestart) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/sweethearts.db";
   int ada = 0, ben = 0;
@@ -521,7 +521,7 @@ TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
   });
 }
 
-TEST_F(Lovers, AnInhabitantInLoveComesAlongIntoOpenRoomsUntilHeIsSentAway) {
+TEST_F(Lovers, AnInhabitantJoinsAPartnersOpenRoomsUntilKicked) {
   int theo = 0;
   server.Do([&] {
     theo = Inhabitants::Named(server, "Theolo").usersn;
@@ -568,7 +568,7 @@ TEST_F(Lovers, AnInhabitantInLoveComesAlongIntoOpenRoomsUntilHeIsSentAway) {
   EXPECT_GE(slotOfHim(), 0);
 }
 
-TEST_F(Lovers, AnInhabitantInLoveLeavesTheRoomThatHeKeepsOpen) {
+TEST_F(Lovers, AnInhabitantLeavesAnOwnRoomToJoinAPartner) {
   Seconds(6);
   int host = 0;
   server.Do([&] {
@@ -588,7 +588,7 @@ TEST_F(Lovers, AnInhabitantInLoveLeavesTheRoomThatHeKeepsOpen) {
   EXPECT_NE(Info().mastersn, ben.usersn) << "somebody else of the town hosts it now";
 }
 
-TEST_F(Lovers, AnInhabitantInLoveComesWhenHisDanceHasEnded) {
+TEST_F(Lovers, AnInhabitantJoinsAPartnersRoomAfterTheCurrentDance) {
   int theo = 0;
   server.Do([&] {
     theo = Inhabitants::Named(server, "Theolo").usersn;
@@ -617,7 +617,7 @@ TEST_F(Lovers, AnInhabitantInLoveComesWhenHisDanceHasEnded) {
   }
 }
 
-TEST_F(Lovers, AnInhabitantInLoveGivesUpBeforeAFullRoom) {
+TEST_F(Lovers, AnInhabitantStopsWaitingForAPartnersFullRoom) {
   int theo = 0;
   bool isAwaited = true;
   server.Do([&] {

@@ -46,7 +46,7 @@ struct AtHome : Hall {
   int couple = 0;
 };
 
-TEST_F(AtHome, OnlyTheTwoComeInAndEachHearsOfTheOther) {
+TEST_F(AtHome, OnlyTheCoupleEntersAndEachIsNotifiedOfTheOther) {
   EXPECT_TRUE(Go(cleo).empty());
   EXPECT_EQ(Take(cleo, POS_HOUSE_BED)->res, ERROR_HOUSE_POS_NOTINHOUSE);
   EXPECT_EQ(Go(ada), std::vector{ada.usersn});
@@ -65,7 +65,7 @@ TEST_F(AtHome, OnlyTheTwoComeInAndEachHearsOfTheOther) {
   EXPECT_TRUE(Go(ada, false).empty());
 }
 
-TEST_F(AtHome, AReconnectingPlayerHasHerOldPlaceForAWhile) {
+TEST_F(AtHome, AReconnectingPlayerKeepsThePlaceForAWhile) {
   auto loseLine = [&] { server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); }); };
   auto hasGone = [&] {
     auto news = ben.Heard<CS_PacketBabyInRoomRes>();
@@ -98,7 +98,7 @@ TEST_F(AtHome, AReconnectingPlayerHasHerOldPlaceForAWhile) {
   EXPECT_TRUE(hasGone()) << "she stands on the square";
 }
 
-TEST_F(AtHome, WhoIsOnTheWayToTheSquareIsFoundThereAndOnlyWhoIsInIsAway) {
+TEST_F(AtHome, OnlyPlayersAtHomeAreShownOutsideAChannel) {
   auto channelOf = [&](int sought) {
     auto fill = [&](auto& request) { request.usersn = {sought}; };
     return cleo.Ask<CS_PacketGetUserStatusRes, CS_PacketGetUserStatusReq>(fill)->info.at(0)->channelno;
@@ -117,7 +117,7 @@ TEST_F(AtHome, WhoIsOnTheWayToTheSquareIsFoundThereAndOnlyWhoIsInIsAway) {
   EXPECT_EQ(channelOf(ada.usersn), 0);
 }
 
-TEST_F(AtHome, TwoWhoActAtOnceEndInOneStateThatBothSee) {
+TEST_F(AtHome, SimultaneousMovesEndInOneStateForBoth) {
   Go(ada), Go(ben);
   Walk(ada, 1.5f);
   EXPECT_EQ(ben.Heard<CS_PacketBabyWalkRes>().at(0)->posx, 1.5f);
@@ -142,7 +142,7 @@ TEST_F(AtHome, TwoWhoActAtOnceEndInOneStateThatBothSee) {
   EXPECT_EQ(people.size(), 2u);
 }
 
-TEST_F(AtHome, AWayOutLeadsThroughARoomOrAParting) {
+TEST_F(AtHome, EnteringARoomOrSeparatingEndsTheStay) {
   Go(ada), Go(ben);
   Create(ben);
   EXPECT_FALSE(ada.Heard<CS_PacketBabyInRoomRes>().back()->inRoom);
@@ -152,7 +152,7 @@ TEST_F(AtHome, AWayOutLeadsThroughARoomOrAParting) {
   EXPECT_EQ(Take(ada, POS_HOUSE_BED)->res, ERROR_HOUSE_POS_NOTINHOUSE);
 }
 
-TEST_F(AtHome, APartnerWhoHostsARoomOfTheTownComesToo) {
+TEST_F(AtHome, AnInhabitantLeavesARoomToComeHome) {
   Seconds(6);
   int host = 0;
   server.Do([&] {
@@ -166,7 +166,7 @@ TEST_F(AtHome, APartnerWhoHostsARoomOfTheTownComesToo) {
   EXPECT_EQ(cleo.Heard<CS_PacketBabyInRoomRes>().back()->usersn, host);
 }
 
-TEST_F(AtHome, APartnerWhoLivesInTheTownComesToo) {
+TEST_F(AtHome, AnInhabitantJoinsThePartnerAtHome) {
   Session* theo = nullptr;
   server.Do([&] { theo = &Server::Inhabitants::Named(server, "Theolo"); });
   Marry(cleo.usersn, theo->usersn);

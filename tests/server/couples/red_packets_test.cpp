@@ -56,7 +56,7 @@ struct RedPackets : Hall {
   }
 };
 
-TEST_F(RedPackets, SharesAddUpAndNobodyCatchesTwice) {
+TEST_F(RedPackets, SharesAddUpAndEachGuestGetsOne) {
   const int id = HandOut(cleo, 50, 3)->hongbaoid;
   EXPECT_EQ(HandOut(cleo, 50, 3)->res, ERROR_SOCIAL_OPERATE_REPEAT) << "a doubled tap";
   EXPECT_EQ(Purse(cleo), kPurse - 50);
@@ -93,7 +93,7 @@ TEST_F(RedPackets, UncaughtSharesAreRefundedAfterTheirTime) {
   }
 }
 
-TEST_F(RedPackets, GuestsHearWhenTheTimeOfOneIsOver) {
+TEST_F(RedPackets, GuestsAreNotifiedWhenOneExpires) {
   HandOut(cleo, 50, 5);
   Time::Turn(30 * 60);
   Catch(cleo, HandOut(cleo, 50, 5)->hongbaoid);
@@ -128,7 +128,7 @@ TEST_F(RedPackets, RefusalsCostNothing) {
   EXPECT_EQ(Purse(ada), 9);
 }
 
-TEST_F(RedPackets, WhereManyWaitTheNextIsToldWhy) {
+TEST_F(RedPackets, AnotherPacketIsRefusedWhileTooManyWait) {
   for (int i = 0; i < 15; ++i) {
     EXPECT_EQ(HandOut(ada, 50, 5)->res, kYes) << i;
     Seconds(3);
@@ -136,7 +136,7 @@ TEST_F(RedPackets, WhereManyWaitTheNextIsToldWhy) {
   EXPECT_EQ(HandOut(ada, 50, 5)->res, kManyRedPackets);
 }
 
-TEST_F(RedPackets, GuestsGetWhatIsHandedToThem) {
+TEST_F(RedPackets, PacketsForChosenGuestsArePaidAndDeliveredOnce) {
   EXPECT_EQ(Present(ada, {cleo.usersn, cleo.usersn, ada.usersn, ben.usersn}, 10), kYes);
   EXPECT_EQ(Purse(ada), kPurse - 20);
   EXPECT_EQ(Purse(cleo), kPurse + 10);
@@ -150,7 +150,7 @@ TEST_F(RedPackets, GuestsGetWhatIsHandedToThem) {
   EXPECT_EQ(Present(cleo, {ben.usersn, ada.usersn}, 5, true), ERROR_SOCIAL_OPERATE_REPEAT);
 }
 
-TEST_F(RedPackets, TheTownGivesAndCatches) {
+TEST_F(RedPackets, InhabitantsHandOutAndCatchPackets) {
   server.Do([&] { Rooms::Lock(*Rooms::Find(server, number), ""); });
   for (int i = 0; i < 120 && List(cleo).empty(); ++i) Seconds(1);
   auto packets = List(cleo);

@@ -80,7 +80,7 @@ struct Weddings : Hall {
   int couple = 0;
 };
 
-TEST_F(Weddings, TheGardenIsPaidOnceWhoeverOpensItAndHoweverOften) {
+TEST_F(Weddings, BothPartnersPayForTheGardenOnceADay) {
   const int paid = 2 * kGold - server.catalogue.Value("MARRIAGE_ROOM_COST_N");
   EXPECT_EQ(Open(cleo), ERROR_START_WEDDING_NOT_STATUS);
   EXPECT_EQ(Open(ada), kYes);
@@ -101,7 +101,7 @@ TEST_F(Weddings, TheGardenIsPaidOnceWhoeverOpensItAndHoweverOften) {
   EXPECT_EQ(Open(ben), ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
 }
 
-TEST_F(Weddings, ABlockedPartnerStillFindsHerInTheirGarden) {
+TEST_F(Weddings, ABlockedPartnerCanStillFindAndEnterTheGarden) {
   ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ben.usersn; });
   const auto whereIsAda = [&] {
     return ben
@@ -116,7 +116,7 @@ TEST_F(Weddings, ABlockedPartnerStillFindsHerInTheirGarden) {
   EXPECT_EQ(Enter(ben), kYes);
 }
 
-TEST_F(Weddings, ACoupleThatIsShownAnOpenGardenPaysForNoOther) {
+TEST_F(Weddings, EnteringAnExpiredGardenIsRefusedAndNotPaid) {
   auto enter = [&] {
     return ada
         .Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
@@ -135,7 +135,7 @@ TEST_F(Weddings, ACoupleThatIsShownAnOpenGardenPaysForNoOther) {
   EXPECT_EQ(Gold(ada), gold);
 }
 
-TEST_F(Weddings, AGardenThatOpensAgainAndAgainCallsThePartnerOnceAMinute) {
+TEST_F(Weddings, ReopeningTheGardenCallsThePartnerOnceAMinute) {
   auto calls = [&] {
     return std::ranges::count(ben.Heard<CS_PacketCoupleCreateRoomRes>(), true,
                               [](auto& news) { return news->isopen; });
@@ -149,7 +149,7 @@ TEST_F(Weddings, AGardenThatOpensAgainAndAgainCallsThePartnerOnceAMinute) {
   EXPECT_EQ(calls(), 1) << "it is open now";
 }
 
-TEST_F(Weddings, AGardenPaidByAClockThatRanAheadIsTheirsNoLonger) {
+TEST_F(Weddings, AGardenPaidUnderAFastClockExpiresAfterADay) {
   Time::SetUtc(Time::Utc() + 30'000LL * kDay);
   EXPECT_EQ(Open(ada), kYes);
   Leave(ada);
@@ -160,13 +160,13 @@ TEST_F(Weddings, AGardenPaidByAClockThatRanAheadIsTheirsNoLonger) {
   EXPECT_EQ(SlotOf(ada), -1);
 }
 
-TEST_F(Weddings, AGardenWhoseTimeIsOverAtOnceClosesBehindWhoeverOpensIt) {
+TEST_F(Weddings, AGardenWithoutRemainingTimeClosesAtOnce) {
   Set("MARRIAGE_ROOM_TIME_N", 0);
   EXPECT_EQ(Open(ada), kYes);
   EXPECT_FALSE(IsOpen());
 }
 
-TEST_F(Weddings, TheLastGuestMakesWayAndTheGardenStaysOpen) {
+TEST_F(Weddings, AnInhabitantGivesTheLastSeatToAPlayer) {
   Set("MARRIAGE_ROOM_NUM_N", 1);
   auto open = [](auto& request) { request.roomkind = kByDay; };
   number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
@@ -182,7 +182,7 @@ TEST_F(Weddings, TheLastGuestMakesWayAndTheGardenStaysOpen) {
   EXPECT_FALSE(IsOpen());
 }
 
-TEST_F(Weddings, GuestsNeitherTakeTheCouplesPlaceNorItsWord) {
+TEST_F(Weddings, GuestsCannotTakeTheCouplesSlotsOrRights) {
   Open(ada);
   EXPECT_EQ(Enter(cleo), kYes);
   EXPECT_GE(SlotOf(cleo), kDancerSlots);
@@ -205,7 +205,7 @@ TEST_F(Weddings, GuestsNeitherTakeTheCouplesPlaceNorItsWord) {
   EXPECT_EQ(SlotOf(cleo), -1);
 }
 
-TEST_F(Weddings, BothOfTheCoupleInviteWhereverTheyComeFrom) {
+TEST_F(Weddings, BothPartnersCanInviteGuestsFromAnyChannel) {
   server.Do([&] {
     for (Guest* each : {&ada, &cleo}) server.FindPlayer(each->usersn)->channel = 1;
     server.FindPlayer(ben.usersn)->channel = 2;
@@ -219,7 +219,7 @@ TEST_F(Weddings, BothOfTheCoupleInviteWhereverTheyComeFrom) {
   EXPECT_EQ(Enter(cleo, ""), kYes);
 }
 
-TEST_F(Weddings, EveryPartHasOneHolderAndIsThankedOnce) {
+TEST_F(Weddings, EachWeddingRoleHasOneHolderAndOneReward) {
   Open(ada);
   Open(ben);
   Enter(cleo);
@@ -246,7 +246,7 @@ TEST_F(Weddings, EveryPartHasOneHolderAndIsThankedOnce) {
   EXPECT_EQ(rewards(cleo), 0u);
 }
 
-TEST_F(Weddings, WhoIsLeftDuringTheCeremonyIsThankedAllTheSame) {
+TEST_F(Weddings, ASeparationDuringTheCeremonyStillRewardsBoth) {
   Open(ada);
   Open(ben);
   EXPECT_EQ(Marry(ada), kYes);
@@ -254,7 +254,7 @@ TEST_F(Weddings, WhoIsLeftDuringTheCeremonyIsThankedAllTheSame) {
   for (Guest* each : {&ada, &ben}) EXPECT_EQ(each->Heard<CS_PacketRoomWeddingStaffRewardRes>().size(), 1u);
 }
 
-TEST(WeddingThanks, ComeAlsoWhenTheServerWentDownDuringTheCeremony) {
+TEST(WeddingThanks, ArriveAfterAServerRestartDuringTheCeremony) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/wedding.db";
   int ada = 0;
@@ -277,7 +277,7 @@ TEST(WeddingThanks, ComeAlsoWhenTheServerWentDownDuringTheCeremony) {
   server.Do([&] { EXPECT_GT(Bag::Items(server, ada).size(), owned); });
 }
 
-TEST_F(Weddings, ToPartAndMarryAgainCostsMoreThanItBrings) {
+TEST_F(Weddings, RemarryingCostsMoreThanItsRewardsAreWorth) {
   constexpr int kRing = 28001, kRose = 25001, kCake = 25008, kFiveRounds = 250, kGoldForADiamond = 150;
   Guest dora(server, "Dora"), emil(server, "Emil"), fay(server, "Fay"), gus(server, "Gus");
   const std::vector<Guest*> helpers{&cleo, &dora, &emil, &fay, &gus};
@@ -323,7 +323,7 @@ TEST_F(Weddings, ToPartAndMarryAgainCostsMoreThanItBrings) {
   }
 }
 
-TEST_F(Weddings, TheTownMarriesAgainAndAgain) {
+TEST_F(Weddings, InhabitantsCelebrateWeddingsRegularly) {
   server.Do([&] { server.FindPlayer(cleo.usersn)->channel = 1; });
   for (int wedding = 0; wedding < 2; ++wedding) {
     for (int seconds = 0; Running().empty() && seconds < 1200; seconds += 10) Seconds(10);
@@ -338,7 +338,7 @@ TEST_F(Weddings, TheTownMarriesAgainAndAgain) {
   }
 }
 
-TEST_F(Weddings, TheTownMakesWayForFriendsAndLeavesThemTheParts) {
+TEST_F(Weddings, InhabitantsGiveSeatsAndWeddingRolesToPlayers) {
   auto open = [](auto& request) { request.roomkind = kByDay; };
   number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
   EXPECT_EQ(Enter(ben, ""), kYes);
@@ -361,7 +361,7 @@ TEST_F(Weddings, TheTownMakesWayForFriendsAndLeavesThemTheParts) {
   for (Guest* each : {&ada, &ben}) EXPECT_GE(SlotOf(*each), 0);
 }
 
-TEST_F(Weddings, HelpersOfInhabitantsAreThankedWhenTheCeremonyEnds) {
+TEST_F(Weddings, HelpersAtAnInhabitantsWeddingAreRewardedAtItsEnd) {
   server.Do([&] { server.FindPlayer(cleo.usersn)->channel = 1; });
   for (int seconds = 0; Running().empty() && seconds < 1200; seconds += 10) Seconds(10);
   number = Running().at(0)->roomno;
@@ -392,7 +392,7 @@ TEST_F(Weddings, TheGardenStaysOpenUntilTheCeremonyIsOver) {
   EXPECT_EQ(SlotOf(ben), -1);
 }
 
-TEST_F(Weddings, TheCeremonyWaitsForDisconnectedPlayersAndCallsNobodyWhoHasLeft) {
+TEST_F(Weddings, TheCeremonyContinuesWhenTheCoupleIsGone) {
   auto open = [](auto& request) { request.roomkind = kByDay; };
   number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
   Enter(ben, "");
@@ -409,7 +409,7 @@ TEST_F(Weddings, TheCeremonyWaitsForDisconnectedPlayersAndCallsNobodyWhoHasLeft)
   EXPECT_FALSE(IsOpen());
 }
 
-TEST_F(Weddings, TheCeremonyOfTwoGoesOnWhenBothDisconnect) {
+TEST_F(Weddings, TheCeremonyWaitsForADisconnectedCouple) {
   Open(ada);
   Open(ben);
   EXPECT_EQ(Marry(ada), kYes);
@@ -422,7 +422,7 @@ TEST_F(Weddings, TheCeremonyOfTwoGoesOnWhenBothDisconnect) {
   EXPECT_FALSE(IsOpen());
 }
 
-TEST_F(Weddings, APartingEndsTheParty) {
+TEST_F(Weddings, ASeparationClosesTheGarden) {
   Open(ada);
   Enter(cleo);
   server.Do([&] { Couples::Part(server, couple); });

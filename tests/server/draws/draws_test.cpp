@@ -14,7 +14,7 @@ using namespace Qm;
 using namespace Server;
 using enum ret_error_code;
 
-TEST(Draws, ThreeAreFreeEachDayWithAWaitBetweenThem) {
+TEST(Draws, ThreeDrawsADayAreFreeWithAWaitBetween) {
   constexpr int kWait = 301;
   for (const int today = DayOf(Now()); DayOf(Now()) == today;) Time::Turn(kWait);
   GameServer server;
@@ -37,7 +37,7 @@ TEST(Draws, ThreeAreFreeEachDayWithAWaitBetweenThem) {
   Time::UseSystemClock();
 }
 
-TEST(Draws, ADotTellsOfTheNextFreeDrawAlsoAfterReconnecting) {
+TEST(Draws, ADotShowsTheNextFreeDrawAfterReconnecting) {
   Time::Turn(0);
   GameServer server;
   Guest ada(server, "Ada");
@@ -57,7 +57,7 @@ TEST(Draws, ADotTellsOfTheNextFreeDrawAlsoAfterReconnecting) {
   Time::UseSystemClock();
 }
 
-TEST(Draws, TheTownHearsOfAGreatPrizeWhenTheWheelHasStopped) {
+TEST(Draws, AGreatPrizeIsAnnouncedAfterTheWheelStops) {
   constexpr int kGreat[] = {23002, 27103, 25012};
   Time::Turn(0);
   GameServer server;
@@ -79,7 +79,7 @@ TEST(Draws, TheTownHearsOfAGreatPrizeWhenTheWheelHasStopped) {
   Time::UseSystemClock();
 }
 
-TEST(Draws, ASpinForGoldAndAGoldenChestBringBackBetweenAThirdAndTwoThirds) {
+TEST(Draws, GoldSpinsAndGoldenChestsReturnAThirdToTwoThirds) {
   constexpr int kGoldReels = 1, kGoldenChest = 27103, kGold = 700001, kInDiamonds = 1;
   GameServer server;
   server.Do([&] {

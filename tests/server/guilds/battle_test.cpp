@@ -198,7 +198,7 @@ TEST(GuildBattleRanking, KeepsTheBestRunOfEachPlayer) {
   EXPECT_EQ(order(), (std::vector{5, 2, 6, 7, 1, 3})) << "whoever asks has the same order";
 }
 
-TEST_F(BattleWeek, ATryThatWasNeverAnnouncedCountsFromItsFirstHit) {
+TEST_F(BattleWeek, AnAttemptWithoutSyncCountsFromItsFirstHit) {
   EXPECT_EQ(Choose(ada, {ben.usersn}), kFine);
   GoTo(30);
   EXPECT_EQ(Begin(ben, 1), kFine);
@@ -209,7 +209,7 @@ TEST_F(BattleWeek, ATryThatWasNeverAnnouncedCountsFromItsFirstHit) {
   EXPECT_NE(Begin(ben, 1), kFine);
 }
 
-TEST_F(BattleWeek, ALineUpThatIsSentAsTheTimeEndsCounts) {
+TEST_F(BattleWeek, ALineUpSentWithinTheGracePeriodCounts) {
   const auto begins = [&] {
     std::int64_t begins = 0;
     server.Do([&] { begins = Battles::Plan(server).begins; });
@@ -221,7 +221,7 @@ TEST_F(BattleWeek, ALineUpThatIsSentAsTheTimeEndsCounts) {
   EXPECT_EQ(Choose(ada, {ada.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
 }
 
-TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
+TEST_F(BattleWeek, AChosenMemberDancesEachSongOnceAndIsRewardedOnce) {
   EXPECT_EQ(ben.Heard<CS_PacketBattleSignInfoRes>().size(), 1u) << "he sees at once that they take part";
   EXPECT_EQ(Songs(ben)->res, ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN);
   EXPECT_EQ(Choose(ben, {ben.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
@@ -271,7 +271,7 @@ TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
   EXPECT_EQ(Rewards(ben), 1) << "he has not danced in the second one";
 }
 
-TEST_F(BattleWeek, AMemberExpelledWhileLoadingDancesForHerOldGuild) {
+TEST_F(BattleWeek, AMemberExpelledWhileLoadingScoresForTheOldGuild) {
   GoTo(30);
   ASSERT_EQ(Begin(ben, 1), kFine);
   server.Do([&] { Guilds::Expel(server, ben.usersn); });
@@ -282,7 +282,7 @@ TEST_F(BattleWeek, AMemberExpelledWhileLoadingDancesForHerOldGuild) {
   server.Do([&] { EXPECT_EQ(Battles::Current(server).runs.back()->guildid, ours); });
 }
 
-TEST_F(BattleWeek, AGuildMeetsAllOthersBeforeItMeetsOneAgain) {
+TEST_F(BattleWeek, AGuildMeetsAllRivalsBeforeARematch) {
   std::map<int, int> rivals;  // by battle time
   for (int hour = 12; hour < 4 * 7 * 24; hour += 6) {
     GoTo(hour);
@@ -306,7 +306,7 @@ TEST_F(BattleWeek, AGuildMeetsAllOthersBeforeItMeetsOneAgain) {
         << i;
 }
 
-TEST_F(BattleWeek, AGuildThatHasClosedMeetsNobody) {
+TEST_F(BattleWeek, AClosedGuildGetsNoRival) {
   int other = 0;
   server.Do([&] { other = Guilds::Found(server, cleo.usersn, "One Night", ""); });
   EXPECT_EQ(SignUp(cleo), kFine);
@@ -363,7 +363,7 @@ TEST_F(BattleWeek, InAnInhabitantsGuildANewcomerReplacesAnAbsentDancer) {
 }
 
 // Three of an odd number fight in a ring: the rival scores more elsewhere than against us.
-TEST_F(BattleWeek, TheGuildThatBeatsItsRivalHasWon) {
+TEST_F(BattleWeek, AGuildThatBeatsItsOwnRivalGetsTheWinnersReward) {
   GoTo(30);
   server.Do([&] {
     auto& battle = Battles::Current(server);
@@ -387,7 +387,7 @@ TEST_F(BattleWeek, TheGuildThatBeatsItsRivalHasWon) {
   });
 }
 
-TEST_F(BattleWeek, OthersDanceOnlyAgainstWhatTheServerHasChecked) {
+TEST_F(BattleWeek, OnlyRecordingsMatchingTheScoreAreShared) {
   GoTo(30);
   ASSERT_EQ(Dance(ben, 1), kFine);
   int score = 0;
@@ -435,7 +435,7 @@ struct BattleOnFile : BattleWeek {
   }
 };
 
-TEST_F(BattleOnFile, ATryDuringWhichTheServerGoesDownIsNone) {
+TEST_F(BattleOnFile, AnAttemptCutByAServerShutdownDoesNotCount) {
   GoTo(30);
   EXPECT_EQ(Begin(ben, 1), kFine);
   Say<CS_PacketGameSyncReq>(ben);

@@ -77,7 +77,7 @@ struct GuildHall : Hall {
   ret_error_code result{};
 };
 
-TEST_F(GuildHall, APlayerIsInOneGuildWhateverCrossesOnTheWay) {
+TEST_F(GuildHall, APlayerJoinsOnlyOneGuildDespiteCrossingRequests) {
   const int ours = Found(ada, "Ours"), theirs = Found(ben, "Theirs");
   ASSERT_TRUE(ours && theirs);
   EXPECT_EQ(Found(ada, "Another"), 0);
@@ -98,7 +98,7 @@ TEST_F(GuildHall, APlayerIsInOneGuildWhateverCrossesOnTheWay) {
   EXPECT_EQ(Apply(cleo, ours, true), ERROR_GUILD_APP_ALREADY);
 }
 
-TEST_F(GuildHall, MembersHearWhoComesAndGoes) {
+TEST_F(GuildHall, MembersAreNotifiedOfJoinsAndDepartures) {
   const int ours = Found(ada, "Ours");
   AddMember(ben, ours);
   auto hears = [&] {
@@ -114,7 +114,7 @@ TEST_F(GuildHall, MembersHearWhoComesAndGoes) {
   EXPECT_TRUE(hears());
 }
 
-TEST_F(GuildHall, OnlyWhoWasInvitedNeedsNoApproval) {
+TEST_F(GuildHall, OnlyInvitedPlayersJoinWithoutApproval) {
   const int ours = Found(ada, "Ours");
   EXPECT_EQ(Apply(ben, ours, true), kFine);
   EXPECT_FALSE(Mine(ben)->guildinfo) << "he only said that he was";
@@ -136,7 +136,7 @@ TEST_F(GuildHall, ApplicantsJoinWhenTheGuildOpensToAll) {
   EXPECT_TRUE(Mine(cleo)->guildinfo);
 }
 
-TEST_F(GuildHall, ARequestThatNobodyAnswersEndsWithALetter) {
+TEST_F(GuildHall, AnUnansweredApplicationExpiresWithALetter) {
   const int owls = Found(ada, "Night Owls");
   const auto letters = [&] { return ben.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist; };
   EXPECT_EQ(Apply(ben, owls), kFine);
@@ -149,7 +149,7 @@ TEST_F(GuildHall, ARequestThatNobodyAnswersEndsWithALetter) {
   EXPECT_EQ(Apply(ben, owls), kFine) << "he may ask again";
 }
 
-TEST_F(GuildHall, OfTwoGuildsThatInviteHerTheOtherLearnsWhereSheIs) {
+TEST_F(GuildHall, JoiningAGuildInformsOtherInvitingGuildsByMail) {
   const int owls = Found(ada, "Night Owls");
   Found(cleo, "Early Birds");
   for (Guest* officer : {&ada, &cleo})
@@ -159,14 +159,14 @@ TEST_F(GuildHall, OfTwoGuildsThatInviteHerTheOtherLearnsWhereSheIs) {
   EXPECT_TRUE(std::ranges::count(letters, "About the guild Early Birds", &PacketNoteInfoLite::titile));
 }
 
-TEST_F(GuildHall, NobodyIsInvitedWithoutEnd) {
+TEST_F(GuildHall, InvitationsToOnePlayerAreLimited) {
   Found(ada, "Ours");
   for (int i = 0; i < 30; ++i)
     ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = cleo.usersn; });
   EXPECT_EQ(cleo.Heard<CS_PacketGuildInviteRes>().size(), 3u);
 }
 
-TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
+TEST_F(GuildHall, CrowdsOfApplicantsDoNotPushOutOthers) {
   const int ours = Found(ada, "Ours");
   ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ben.usersn; });
   EXPECT_EQ(Apply(ben, ours), kFine);
@@ -184,7 +184,7 @@ TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
 }
 
 // Notifies also members promoted meanwhile, not those who left.
-TEST_F(GuildHall, ADotTellsThoseWhoDecideAsLongAsSomebodyWaits) {
+TEST_F(GuildHall, ADotShowsOfficersThatApplicantsWait) {
   const int ours = Found(ada, "Ours");
   AddMember(ben, ours);
   auto dots = [&] {
@@ -234,7 +234,7 @@ TEST_F(GuildHall, GuildDecisionsReachOfflinePlayers) {
   EXPECT_EQ(letters(cleo), (std::vector{kLetter, kLetter}));
 }
 
-TEST_F(GuildHall, AMemberWhomSheHasBlockedNeverSeesHerThere) {
+TEST_F(GuildHall, ABlockedMemberNeverSeesTheBlockerOnline) {
   const int ours = Found(ada, "Ours");
   for (auto* guest : {&ben, &cleo}) AddMember(*guest, ours);
   ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ben.usersn; });
@@ -246,7 +246,7 @@ TEST_F(GuildHall, AMemberWhomSheHasBlockedNeverSeesHerThere) {
   EXPECT_FALSE(seesAda(ben));
 }
 
-TEST_F(GuildHall, AGuildHasOneHead) {
+TEST_F(GuildHall, AGuildHasOneHeadAndRanksLimitAppointments) {
   const int ours = Found(ada, "Ours");
   AddMember(ben, ours);
   AddMember(cleo, ours);
@@ -269,7 +269,7 @@ TEST_F(GuildHall, AGuildHasOneHead) {
   EXPECT_GT(Found(cleo, "Ours"), ours) << "the name is free when the last one has gone, the number never";
 }
 
-TEST_F(GuildHall, GiftsMakeTheGuildGrowAndPayForItsRoom) {
+TEST_F(GuildHall, DonationsRaiseTheGuildLevelAndPayForItsRoom) {
   const int ours = Found(ada, "Ours");
   AddMember(ben, ours);
   auto sign = [&] { return ben.Ask<CS_PacketGuildSignRes, CS_PacketGuildSignReq>(); };
@@ -297,7 +297,7 @@ TEST_F(GuildHall, GiftsMakeTheGuildGrowAndPayForItsRoom) {
   EXPECT_EQ(Mine(ada)->guildinfo->point_canuse, 810);
 }
 
-TEST_F(GuildHall, EachRightBelongsToItsDuties) {
+TEST_F(GuildHall, GuildSettingsNeedTheRightDuty) {
   AddMember(ben, Found(ada, "Ours"));
   auto tryAll = [&](Guest& guest) {
     return std::vector{Try<CS_PacketGuildSettingRes, CS_PacketGuildSettingReq>(
@@ -318,7 +318,7 @@ TEST_F(GuildHall, EachRightBelongsToItsDuties) {
   EXPECT_EQ(Mine(ada)->guildinfo->name, "Mine");
 }
 
-TEST_F(GuildHall, ABadgeIsEarnedLevelByLevel) {
+TEST_F(GuildHall, AGuildBadgeIsUnlockedLevelByLevel) {
   const int ours = Found(ada, "Ours");
   auto unlock = [&](int badge) {
     return ada
@@ -344,7 +344,7 @@ TEST_F(GuildHall, ABadgeIsEarnedLevelByLevel) {
   EXPECT_EQ(Mine(ada)->guildinfo->point_canuse, 100);
 }
 
-TEST_F(GuildHall, ItsMembersTalkAmongThemselves) {
+TEST_F(GuildHall, GuildChatReachesOnlyMembers) {
   const int ours = Found(ada, "Ours");
   AddMember(ben, ours);
   auto say = [](Guest& guest) {
@@ -357,7 +357,7 @@ TEST_F(GuildHall, ItsMembersTalkAmongThemselves) {
   EXPECT_NE(say(cleo)->res, kFine);
 }
 
-TEST_F(GuildHall, TheListOfAllFitsIntoAMessage) {
+TEST_F(GuildHall, TheGuildListFitsIntoAMessage) {
   Guest head(server, "鼓鼓鼓鼓鼓鼓鼓鼓鼓鼓鼓鼓");
   server.Do([&] {
     for (int i = 0; i < 1000; ++i)
@@ -367,7 +367,7 @@ TEST_F(GuildHall, TheListOfAllFitsIntoAMessage) {
 }
 
 // Each search reads every guild.
-TEST_F(GuildHall, SearchesWithoutEndFindNothingMore) {
+TEST_F(GuildHall, RepeatedGuildSearchesAreLimited) {
   Found(ada, "Roof Cats");
   const auto finds = [](Guest& guest, const char* name) {
     return guest
@@ -383,7 +383,7 @@ TEST_F(GuildHall, SearchesWithoutEndFindNothingMore) {
 }
 
 // Each evening a visitor founds a guild and never comes back.
-TEST_F(GuildHall, TheTownJoinsTheHundredthNewOneAsTheFirst) {
+TEST_F(GuildHall, InhabitantsApplyToTheHundredthNewGuildLikeTheFirst) {
   std::deque<Guest> visitors;
   for (int evening = 0; evening < 100; ++evening) {
     auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", evening));
@@ -398,7 +398,7 @@ TEST_F(GuildHall, TheTownJoinsTheHundredthNewOneAsTheFirst) {
   }
 }
 
-TEST_F(GuildHall, SomebodyIsLeftForTheEighthWhoFoundsOneInAnEvening) {
+TEST_F(GuildHall, EightGuildsFoundedInAnEveningAllGetApplicants) {
   std::deque<Guest> visitors;
   for (int i = 0; i < 8; ++i)
     EXPECT_GT(FoundGuildAndCountApplicants(visitors.emplace_back(server, Format("Visitor{0}", i))), 0u) << i;
@@ -447,7 +447,7 @@ TEST_F(GuildHall, AnApplicantToAFullGuildJoinsWhenSomebodyLeaves) {
   EXPECT_TRUE(Mine(second)->guildinfo);
 }
 
-TEST_F(GuildHall, TheTownJoinsANewOneAndTakesANewcomerIn) {
+TEST_F(GuildHall, InhabitantsApplyToNewGuildsAndAcceptNewcomers) {
   Found(ada, "Ours");
   Seconds(20);
   EXPECT_EQ(Mine(ada)->appuser.size(), 3u);

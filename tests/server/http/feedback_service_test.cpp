@@ -51,7 +51,7 @@ struct Service {
 };
 struct CustomerService : testing::Test, Service {};
 
-TEST_F(CustomerService, NobodyAsksReadsOrRatesInAnothersName) {
+TEST_F(CustomerService, QuestionsNeedTheTicketOfTheirOwner) {
   const std::string hers = TicketOf(ada), his = TicketOf(ben), uid = Uid(ada), words = "It is my secret.";
   server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });  // disconnected, she asks why
   ASSERT_EQ(Post(hers, "submit_record", words, {{"uid", uid}, {"content", words}})["status"].Text(),
@@ -75,7 +75,7 @@ TEST_F(CustomerService, NobodyAsksReadsOrRatesInAnothersName) {
   server.Do([&] { EXPECT_EQ(server.store.Get<Kept::Question>(1).quality, 0); });
 }
 
-TEST(CustomerServiceAfterARestart, WritesTheLetterThatItOwes) {
+TEST(CustomerServiceAfterARestart, SendsAPendingLetterOnce) {
   Time::Turn(0);
   int ada = 0;
   {
@@ -101,7 +101,7 @@ TEST(CustomerServiceAfterARestart, WritesTheLetterThatItOwes) {
       << "what a terminal would obey is left out: " << forTheHost;
 }
 
-TEST_F(CustomerService, AnswersWhatWasAskedByAClockThatRanAhead) {
+TEST_F(CustomerService, AnswersQuestionsAskedUnderAFastClock) {
   constexpr std::int64_t kAhead = 40LL * 24 * 60 * 60 * 1000;
   Time::Turn(0);
   const std::string ticket = TicketOf(ada);
@@ -118,7 +118,7 @@ TEST_F(CustomerService, AnswersWhatWasAskedByAClockThatRanAhead) {
   EXPECT_EQ(letters, before + 1);
 }
 
-TEST_F(CustomerService, ConfirmsNothingThatCannotBeKept) {
+TEST_F(CustomerService, ConfirmsNothingThatCannotBeSaved) {
   ExpectErrors("disk I/O error");
   const std::string ticket = TicketOf(ada), uid = Uid(ada);
   const auto ask = [&] {
@@ -140,7 +140,7 @@ TEST_F(CustomerService, ConfirmsNothingThatCannotBeKept) {
   EXPECT_EQ(pictures(), 1u);
 }
 
-TEST_F(CustomerService, NobodyFillsTheDiskWithQuestions) {
+TEST_F(CustomerService, QuestionsAreLimitedPerDayAndAddress) {
   const std::string ticket = TicketOf(ada), uid = Uid(ada);
   const auto ask = [&](const std::string& words) {
     return Post(ticket, "submit_record", words, {{"uid", uid}, {"content", words}})["status"].Text();
@@ -161,7 +161,7 @@ TEST_F(CustomerService, NobodyFillsTheDiskWithQuestions) {
   EXPECT_EQ(ask("The next day"), "002013");
 }
 
-TEST_F(CustomerService, PicturesNeedASenderAndRoom) {
+TEST_F(CustomerService, PicturesNeedATicketAndFreeDiskSpace) {
   const auto send = [&](const std::string& ticket, const std::string& end) {
     return Post(ticket, "submit_image", "",
                 {{"ssBase64Content", ToBase64(Picture(2, 2).Png() + end)}})["status"]
@@ -176,7 +176,7 @@ TEST_F(CustomerService, PicturesNeedASenderAndRoom) {
   EXPECT_EQ(send(his, "41"), "023003");
 }
 
-TEST_F(CustomerService, RefusesWhatIsTooLongOrHeavyWithoutTheGame) {
+TEST_F(CustomerService, RefusesOversizedUploadsWhileTheGameServerIsBusy) {
   const std::string hers = TicketOf(ada), uid = Uid(ada), words(500'000, 'x');
   for (auto& [what, bytes] : HeavyPictures())
     EXPECT_EQ(Post(hers, "submit_image", "", {{"ssBase64Content", ToBase64(bytes)}})["status"].Text(),

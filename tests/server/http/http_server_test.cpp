@@ -186,7 +186,7 @@ struct CrowdedServer : testing::Test {
 
 }  // namespace
 
-TEST_F(CrowdedServer, EndlessRequestsKeepNobodyOutAndNoServerAlive) {
+TEST_F(CrowdedServer, EndlessRequestsBlockNeitherOthersNorShutdown) {
   for (const char* page : {"large", "small"}) {
     Strangers strangers(server->Port(), RequestFor(page));
     EXPECT_LT(SecondsToGet(), kSoon) << page;
@@ -194,7 +194,7 @@ TEST_F(CrowdedServer, EndlessRequestsKeepNobodyOutAndNoServerAlive) {
   }
 }
 
-TEST_F(CrowdedServer, ASlowDownloadGetsOnBesideACrowd) {
+TEST_F(CrowdedServer, ASlowDownloadFinishesDespiteACrowd) {
   const int line = Call(server->Port(), RequestFor("large"));
   Strangers strangers(server->Port(), RequestFor("small"));
   std::vector<char> some(10'000);
@@ -229,7 +229,7 @@ TEST_F(CrowdedServer, EndlessUploadsLeaveRoomForOthers) {
   }
 }
 
-TEST_F(CrowdedServer, WithoutAFurtherThreadCallersWaitForTheFirst) {
+TEST_F(CrowdedServer, ACallerIsServedWhenNoFurtherThreadCanStart) {
   pthread_attr_t usual, huge;
   pthread_getattr_default_np(&usual);
   pthread_attr_init(&huge);
@@ -243,7 +243,7 @@ TEST_F(CrowdedServer, WithoutAFurtherThreadCallersWaitForTheFirst) {
 }
 
 // All from one address. Some send an endless request, a byte at a time, and the others nothing.
-TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
+TEST(HttpServer, SlowAndSilentConnectionsDoNotBlockOthers) {
   constexpr int kCallers = 1000;
   AllowManyLines();
   HttpServer server;
@@ -270,7 +270,7 @@ TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
 }
 
 // Accepted one at a time, new callers would keep others waiting.
-TEST(NewCallersTest, LetsInAllWhoStandOutside) {
+TEST(NewCallersTest, AcceptsAllPendingConnectionsAtOnce) {
   constexpr int kCallers = 20;
   sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
   socklen_t size = sizeof address;
@@ -291,7 +291,7 @@ TEST(NewCallersTest, LetsInAllWhoStandOutside) {
   for (int each : callers) close(each);
 }
 
-TEST(HttpServer, GivesClientsTheirFilesAndNoneOfTheGameServers) {
+TEST(HttpServer, ServesClientFilesButNotServerTables) {
   auto folder = std::filesystem::temp_directory_path() / ("updates_test" + std::to_string(getpid()));
   for (auto* part : {"patch", "tables"}) {
     std::filesystem::create_directories(folder / part);
@@ -306,7 +306,7 @@ TEST(HttpServer, GivesClientsTheirFilesAndNoneOfTheGameServers) {
 }
 
 // Old clients read gateway.txt whole or up to its first `[`. The last value of a name counts.
-TEST(HttpServer, AsksEarlierGamesToUpdate) {
+TEST(HttpServer, AsksOlderClientsToUpdate) {
   HttpServer server;
   ServeUpdates(server, "nowhere", 1);
   const std::string gateway = Get(server.Url() + "gateway.txt").body;

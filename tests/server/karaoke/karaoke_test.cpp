@@ -62,7 +62,7 @@ struct KaraokeRules : Hall {
 
 }  // namespace
 
-TEST_F(KaraokeRules, TheFirstInTheQueueSingsAndOnlyTheirLinesCount) {
+TEST_F(KaraokeRules, OnlyTheFirstInTheQueueSingsAndScores) {
   Open(ROOMKIND::ROOMKIND_KTV);
   Queue(ben, kOtherSong);
   Queue(cleo, 4711);
@@ -90,7 +90,7 @@ TEST_F(KaraokeRules, TheFirstInTheQueueSingsAndOnlyTheirLinesCount) {
   EXPECT_EQ(Songs(), std::vector{kOtherSong});
 }
 
-TEST_F(KaraokeRules, ASongIsNewForSingersAndDancersAlike) {
+TEST_F(KaraokeRules, NewSongsAreMarkedAlikeForSingingAndDancing) {
   constexpr int kNew = 2;  // a value of `bq`
   server.Do([&] {
     for (auto& song : server.Rows<KSongInfo>("ksong")) {
@@ -101,7 +101,7 @@ TEST_F(KaraokeRules, ASongIsNewForSingersAndDancersAlike) {
   });
 }
 
-TEST_F(KaraokeRules, NoPresentFliesOverTheNotesAndWhatWasDueComesBehindTheSong) {
+TEST_F(KaraokeRules, PresentsWaitUntilTheSongHasEnded) {
   constexpr int kSongs = 12, kLength = 60;
   ada.Send<CS_PacketRoomCreateReq>([&](auto& request) {
     request.roomname = "Ours";
@@ -122,7 +122,7 @@ TEST_F(KaraokeRules, NoPresentFliesOverTheNotesAndWhatWasDueComesBehindTheSong) 
   EXPECT_GT(behind, 1u);
 }
 
-TEST_F(KaraokeRules, AWordOverTheSongReachesNobodyWhoHasBlockedItsWriter) {
+TEST_F(KaraokeRules, SongCommentsOfABlockedPlayerAreNotDelivered) {
   Open(ROOMKIND::ROOMKIND_KTV);
   Queue(ben, kSong);
   EXPECT_EQ(Start(ben), ERROR_NONE);
@@ -174,7 +174,7 @@ TEST_F(KaraokeRules, ALateRequestIsRefusedWithAReason) {
   EXPECT_EQ(Request(ben, kOtherSong), Server::kSongListFull);
 }
 
-TEST_F(KaraokeRules, TheRoomGoesOnWhenItsSingerLeavesOrFallsSilent) {
+TEST_F(KaraokeRules, TheRoomContinuesWhenTheSingerLeavesOrFallsSilent) {
   Open(ROOMKIND::ROOMKIND_KTV);
   for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);
   Start(ben);
@@ -187,7 +187,7 @@ TEST_F(KaraokeRules, TheRoomGoesOnWhenItsSingerLeavesOrFallsSilent) {
   EXPECT_TRUE(Songs().empty());
 }
 
-TEST_F(KaraokeRules, ASongWithoutAnEndEndsSoonAfterItsLength) {
+TEST_F(KaraokeRules, ASongEndsByItselfSoonAfterItsLength) {
   Open(ROOMKIND::ROOMKIND_KTV);  // the song lasts 83 seconds
   for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);
   Start(ben);
@@ -207,7 +207,7 @@ TEST_F(KaraokeRules, ASongWithoutAnEndEndsSoonAfterItsLength) {
   EXPECT_EQ(cleo.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->star_num, 3) << "she has sung all of it";
 }
 
-TEST_F(KaraokeRules, AnInhabitantWhoHostsPassesOverWhoDoesNotSing) {
+TEST_F(KaraokeRules, AnInhabitantMasterSkipsIdleSingers) {
   Seconds(6);
   number = ada.Ask<CS_PacketRoomlistRes, CS_PacketRoomlistReq>(
                   [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_KTV; })
@@ -229,7 +229,7 @@ TEST_F(KaraokeRules, AnInhabitantWhoHostsPassesOverWhoDoesNotSing) {
   EXPECT_EQ(Start(ben), ERROR_NONE) << "but the next time nobody waits as long for her";
 }
 
-TEST_F(KaraokeRules, ASingerWhoIsSilentKeepsNoFriendFromSinging) {
+TEST_F(KaraokeRules, AnIdleSingerMakesWayForTheNext) {
   Open(ROOMKIND::ROOMKIND_KTV);
   for (Guest* guest : {&ben, &cleo}) Queue(*guest, kSong);
   for (int minute = 0; minute < 4; ++minute) {
@@ -257,7 +257,7 @@ TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {
   EXPECT_EQ(Info().ktvpos, (std::vector{0, 255, 1, 254}));
 }
 
-TEST_F(KaraokeRules, InhabitantsLeaveTheStageToWhoComes) {
+TEST_F(KaraokeRules, InhabitantsLeaveTheStageToPlayers) {
   auto open = [](auto& request) {
     request.roomname = "Ours";
     request.roomkind = ROOMKIND::ROOMKIND_KTV;
@@ -279,7 +279,7 @@ TEST_F(KaraokeRules, InhabitantsLeaveTheStageToWhoComes) {
   EXPECT_EQ(taken(), 4);
 }
 
-TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
+TEST_F(KaraokeRules, AnchorRequestsArePaidAndRefundedUnlessSung) {
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   EXPECT_EQ(number, 0) << "she is no anchor yet";
   MakeAdaAnchorAndFundBen();
@@ -325,7 +325,7 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   EXPECT_FALSE(hasAda(lists.back()));
 }
 
-TEST_F(KaraokeRules, LeavingAnAnchorPaysOnlyForTheSongThatIsBeingSung) {
+TEST_F(KaraokeRules, LeavingAnAnchorsRoomRefundsSongsNotYetBegun) {
   MakeAdaAnchorAndFundBen();
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   Request(ben, kSong);
@@ -341,7 +341,7 @@ TEST_F(KaraokeRules, LeavingAnAnchorPaysOnlyForTheSongThatIsBeingSung) {
   EXPECT_EQ(Base(ben).mcash, 40);
 }
 
-TEST_F(KaraokeRules, ABrieflyDisconnectedAnchorKeepsHerRoomItsAudienceAndItsRequests) {
+TEST_F(KaraokeRules, ABrieflyDisconnectedAnchorKeepsTheRoomAndRequests) {
   MakeAdaAnchorAndFundBen();
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   Request(ben, kSong);
@@ -362,7 +362,7 @@ TEST_F(KaraokeRules, ABrieflyDisconnectedAnchorKeepsHerRoomItsAudienceAndItsRequ
   EXPECT_EQ(Base(ben).mcash, 50);
 }
 
-TEST_F(KaraokeRules, InhabitantsPayAnAnchorWhomNobodyElseAsks) {
+TEST_F(KaraokeRules, InhabitantsRequestSongsFromAnAnchorWithoutRequests) {
   number = Server::Anchors::kOwnRoom;
   EXPECT_EQ(Enter(ada, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "she is no anchor yet";
   server.Do([&] { Server::Anchors::Appoint(server, ada.usersn); });

@@ -65,7 +65,7 @@ struct SharedRecordings : testing::Test {
   }
 };
 
-TEST_F(SharedRecordings, GuestsWithoutEndDoNotFillTheDisk) {
+TEST_F(SharedRecordings, UploadsAreLimitedPerAddressAndByFreeSpace) {
   auto& place = server.notes.Of<Server::MediaPlace>();
   place = {.folder = testing::TempDir(), .ofAnAddress = 10};
   EXPECT_EQ(Share(ada, MEDIA_DANCE, "12345678", 1).second, "");
@@ -80,7 +80,7 @@ TEST_F(SharedRecordings, GuestsWithoutEndDoNotFillTheDisk) {
 
 }  // namespace
 
-TEST_F(SharedRecordings, OfInhabitantsAreThereOnTheFirstDay) {
+TEST_F(SharedRecordings, OfInhabitantsExistOnTheFirstDay) {
   const std::string uploads = testing::TempDir() + "no_uploads";
   HttpServer web;
   ServeMedia(web, server, uploads);
@@ -105,7 +105,7 @@ TEST_F(SharedRecordings, OfInhabitantsAreThereOnTheFirstDay) {
   EXPECT_TRUE(Search("kofi", MEDIA_KTV)->info.empty());
 }
 
-TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
+TEST_F(SharedRecordings, AreListedFoundAndDeletedOnlyByTheirOwner) {
   const int best = Share(ada, MEDIA_DANCE, "Quiet Stairs", 900000).first;
   const int song = Share(ada, MEDIA_KTV, "Quiet Lamp", 5).first;
   EXPECT_EQ(Share(ada, MEDIA_DANCE, "Quiet Stairs", 1).second, "server_media_again");
@@ -137,7 +137,7 @@ TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
   EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST, 2).size(), 2u);
 }
 
-TEST_F(SharedRecordings, TheBestComeFirstHoweverManyOnePlayerHas) {
+TEST_F(SharedRecordings, AreSortedByScoreEvenWithManyOfOnePlayer) {
   Guest cleo(server, "Cleo", "10.0.0.1");
   for (int i = 0; i < 15; ++i) {
     Time::Turn(60);
@@ -150,7 +150,7 @@ TEST_F(SharedRecordings, TheBestComeFirstHoweverManyOnePlayerHas) {
   EXPECT_TRUE(std::ranges::is_sorted(all, std::greater(), [](auto& one) { return one->goals; }));
 }
 
-TEST_F(SharedRecordings, OfACrowdHideNobodyElses) {
+TEST_F(SharedRecordings, OfACrowdAtOneAddressDoNotHideOthers) {
   for (int i = 0; i < 30; ++i) {
     Guest one(server, Format("Other{0}", i), Format("10.0.1.{0}", i));
     ASSERT_GT(Share(one, MEDIA_DANCE, "Hers", 100).first, 0);
@@ -190,7 +190,7 @@ TEST_F(SharedRecordings, AViewerOfADeletedRecordingReadsThatItIsGone) {
   EXPECT_EQ(comment->res, Server::kCommentGone);
 }
 
-TEST_F(SharedRecordings, TheMostFrequentCommenterPushesOutOnlyHisOwnComments) {
+TEST_F(SharedRecordings, NewCommentsReplaceThoseOfTheMostFrequentWriter) {
   constexpr int kLimit = 2000;
   const int dance = Share(ada, MEDIA_DANCE, "Quiet Stairs", 1).first;
   auto comment = [&](Guest& who) {
@@ -213,7 +213,7 @@ TEST_F(SharedRecordings, TheMostFrequentCommenterPushesOutOnlyHisOwnComments) {
   EXPECT_EQ(List(ben, MEDIA_DANCE, MEDIA_ALL).back()->comments, kLimit);
 }
 
-TEST_F(SharedRecordings, WhoHasBlockedSomebodyReadsHisWordsUnderHerOwnOnly) {
+TEST_F(SharedRecordings, CommentsOfABlockedPlayerShowOnlyUnderOwnUploads) {
   Guest cleo(server, "Cleo");
   auto words = [&](int id) {
     const auto list = ada.Ask<CS_PacketMediaRecordRes, CS_PacketMediaRecordReq>([&](auto& request) {

@@ -62,7 +62,7 @@ struct Arriving : testing::Test {
   std::string address;
 };
 
-TEST_F(Arriving, TheGameGoesOnWhileAFileIsWritten) {
+TEST_F(Arriving, TheGameServerContinuesWhileAFileIsWritten) {
   auto sent = std::async(std::launch::async, [&] { return Send(Dance(0, 15 << 20)); });
   bool goesOn = false;
   int last = 0;
@@ -76,7 +76,7 @@ TEST_F(Arriving, TheGameGoesOnWhileAFileIsWritten) {
 }
 
 // The confirmation was lost, as the server or her connection went down.
-TEST_F(Arriving, APhotoThatIsSentAgainIsInTheAlbumOnce) {
+TEST_F(Arriving, APhotoSentTwiceIsInTheAlbumOnce) {
   for (const auto& photo : {Picture(8, 8).Png(), Picture(8, 8).Png(), Picture(9, 8).Png()})
     EXPECT_TRUE(Send(photo, MEDIA_TYPE::MEDIA_PHOTO, "photo"));
   const auto album = ada.Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
@@ -120,7 +120,7 @@ TEST_F(Arriving, FilesThatAreExpensiveToDecodeAreRefused) {
   EXPECT_EQ(Files::List(folder).size(), 2u);
 }
 
-TEST_F(Arriving, ALongNameIsRefusedWithoutTheGame) {
+TEST_F(Arriving, ALongNameIsRefusedWhileTheGameServerIsBusy) {
   std::future<bool> sent;
   server.Do([&] {  // the game server is busy now
     sent = std::async(std::launch::async,

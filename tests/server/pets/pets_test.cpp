@@ -42,7 +42,7 @@ struct PetOwner : Hall {
   }
 };
 
-TEST_F(PetOwner, ASecondOfAKindIsResolvedAtAnyStage) {
+TEST_F(PetOwner, ADuplicatePetIsResolvedAtAnyStage) {
   Give(kTurtle + 2, 2);
   EXPECT_EQ(List().size(), 1u);
   EXPECT_EQ(Owned(kCrystal), 30);
@@ -64,7 +64,7 @@ TEST_F(PetOwner, AStarvingPetNeitherHelpsNorLearnsUntilItIsFed) {
   EXPECT_EQ(Owned(kFish), 1);
 }
 
-TEST_F(PetOwner, EvolvingTakesTheLevelAndAllItsCostsOrNothing) {
+TEST_F(PetOwner, EvolvingAPetNeedsItsLevelCrystalsAndGold) {
   EXPECT_EQ(Evolve(), ERROR_PET_EVOL_NOLEVEL);
   Dance(100'000);
   EXPECT_EQ(List()[0]->level, 5);

@@ -19,7 +19,7 @@ bool FindsARival(Guest& guest) {
 
 }  // namespace
 
-TEST_F(Hall, ThirtyFriendsFindRivalsAndAHundredGuestsLeaveSomeForOthers) {
+TEST_F(Hall, ChallengeRivalsAreLeftDespiteACrowdAtOneAddress) {
   Seconds(10);  // inhabitants open rooms
   std::vector<Guest> guests;
   int rivals = 0;

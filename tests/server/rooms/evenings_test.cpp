@@ -88,7 +88,7 @@ struct Evenings : Hall {
 
 }  // namespace
 
-TEST_F(Evenings, EachRoundBeginsSoonWhoeverFillsTheRooms) {
+TEST_F(Evenings, RoundsBeginSoonWithAnyMixOfPlayers) {
   for (int evening = 0; evening < 12; ++evening) {
     SCOPED_TRACE(evening);
     Seconds(15);
@@ -100,7 +100,7 @@ TEST_F(Evenings, EachRoundBeginsSoonWhoeverFillsTheRooms) {
   }
 }
 
-TEST_F(Evenings, ANewcomerDancesOnInCompanyWhileHerPresentWaitsOutside) {
+TEST_F(Evenings, ANewPlayerKeepsDancingWhileThePresentWaits) {
   NewPlayer::MeetsTheGuide(server, ada.usersn);
   Seconds(6);
   number = List(ada).front()->roomno;

@@ -43,7 +43,7 @@ struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
 
 }  // namespace
 
-TEST_P(SilentFriend, WatchesAfterNinetySecondsWhateverTheHostDoes) {
+TEST_P(SilentFriend, BecomesAWatcherAfterNinetySeconds) {
   Meet({&ben, &cleo});
   GetReady(ben);
   Say<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
@@ -62,7 +62,7 @@ TEST_P(SilentFriend, WatchesAfterNinetySecondsWhateverTheHostDoes) {
   EXPECT_TRUE(Dances(cleo)) << "she has time to get ready";
 }
 
-TEST_P(SilentFriend, HasTimeAfterAReturnEvenIfNoPlaceWasFreeToWatchFrom) {
+TEST_P(SilentFriend, GetsTimeAgainAfterReturningToTheRoom) {
   Meet({&ben, &cleo});
   GetReady(ben);
   Say<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
@@ -80,7 +80,7 @@ TEST_P(SilentFriend, HasTimeAfterAReturnEvenIfNoPlaceWasFreeToWatchFrom) {
   EXPECT_FALSE(Dances(cleo));
 }
 
-TEST_P(SilentFriend, WatchesAlsoWhenOnlyTheHostWaits) {
+TEST_P(SilentFriend, BecomesAWatcherWhenOnlyTheMasterWaits) {
   Meet({&ben});
   Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
   Seconds(60);
@@ -91,14 +91,14 @@ TEST_P(SilentFriend, WatchesAlsoWhenOnlyTheHostWaits) {
   EXPECT_FALSE(Dances(ben));
 }
 
-TEST_P(SilentFriend, DancesOnWhereNobodyWaits) {
+TEST_P(SilentFriend, KeepsTheSlotWhileNoPlayerWaits) {
   Meet({&ben});
   Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
   Seconds(200);
   EXPECT_TRUE(Dances(ben)) << "the host is silent, too";
 }
 
-TEST_P(SilentFriend, HandsTheRoomOnAsItsHost) {
+TEST_P(SilentFriend, HandsOverTheRoomAsItsMaster) {
   Meet({&ben, &cleo});
   for (Guest* guest : {&ben, &cleo}) GetReady(*guest);
   const auto [isLocked, hasDanced] = GetParam();
@@ -116,7 +116,7 @@ INSTANTIATE_TEST_SUITE_P(Evenings, SilentFriend,
                                          Evening{true, true}));
 
 // The connection may end right after the touch, and the client may notice it late.
-TEST_F(Hall, AHostWhoTouchesTheScreenKeepsHerRoomWhenItsReportIsLateOrLost) {
+TEST_F(Hall, AnActiveMasterKeepsTheRoomDespiteALateOrLostReport) {
   constexpr int kPatience = 90, kPingsEvery = 30, kNoticed = 50, kReconnects = 5, kAtLongest = 300;
   enum class Connection { Stays, Ends, Hangs };
   Guest dora(server, "Dora");
@@ -151,7 +151,7 @@ TEST_F(Hall, AHostWhoTouchesTheScreenKeepsHerRoomWhenItsReportIsLateOrLost) {
       }
 }
 
-TEST_F(Hall, ASilentHostHandsOnThreeWhoCannotMakeTeams) {
+TEST_F(Hall, ASilentMasterOfThreeHandsOverATeamRoom) {
   Create(ada, kPassword, Server::kDrum, Server::kTeams);
   for (Guest* guest : {&ben, &cleo}) {
     EXPECT_EQ(Enter(*guest), ERROR_NONE);

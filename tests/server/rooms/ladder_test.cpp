@@ -61,7 +61,7 @@ struct LadderRules : Hall {
 
 }  // namespace
 
-TEST_F(LadderRules, TwoWhoLookFightAndArePaidOnce) {
+TEST_F(LadderRules, TwoSearchingPlayersFightAndAreRewardedOnce) {
   WinFights(ben, 4);
   Pair();
   EXPECT_EQ(Look(ada), ERROR_LADDER_PP_FAILED);
@@ -81,7 +81,7 @@ TEST_F(LadderRules, TwoWhoLookFightAndArePaidOnce) {
   EXPECT_EQ(Points(ben), 110);
 }
 
-TEST_F(LadderRules, EqualScoresChangeNothing) {
+TEST_F(LadderRules, ADrawChangesNoLadderPoints) {
   WinFights(ben, 1);
   Pair();
   BeginMusic();
@@ -90,7 +90,7 @@ TEST_F(LadderRules, EqualScoresChangeNothing) {
   EXPECT_EQ(Points(ben), 30);
 }
 
-TEST_F(LadderRules, WinsInARowAreMoreThanTheListShows) {
+TEST_F(LadderRules, WinStreaksCountBeyondTheListedFights) {
   WinFights(ada, 25);
   EXPECT_EQ(Standings(ada)->wins, 25);
   server.Do([&] { server.store.Get<Kept::Fighter>(ada.usersn).wins = 0; });  // as earlier servers left it
@@ -100,7 +100,7 @@ TEST_F(LadderRules, WinsInARowAreMoreThanTheListShows) {
   EXPECT_EQ(Standings(ada)->wins, 0);
 }
 
-TEST_F(LadderRules, LeavingLosesOnlyOnceTheMusicPlays) {
+TEST_F(LadderRules, LeavingCountsAsALossOnlyAfterTheMusicStarts) {
   enum Step { Found, Loading, Dancing };
   for (bool byLine : {false, true})
     for (Step step : {Found, Loading, Dancing}) {
@@ -145,7 +145,7 @@ TEST_F(LadderRules, AFighterWhoKeepsLeavingIsNotMatchedWithPlayers) {
   EXPECT_EQ(runaways[1].Heard<CS_PacketRoomEnterRes>().size(), 1u) << "friends at one address meet";
 }
 
-TEST_F(LadderRules, AnInhabitantStepsInUnlessTheSearchIsOff) {
+TEST_F(LadderRules, AnInhabitantBecomesTheRivalUnlessTheSearchIsCancelled) {
   Look(ada);
   EXPECT_EQ(Look(ada), ERROR_LADDER_PP_ALREADY);
   Look(ada, false);
@@ -162,7 +162,7 @@ TEST_F(LadderRules, AnInhabitantStepsInUnlessTheSearchIsOff) {
   server.Do([&] { EXPECT_NE(server.FindPlayer(found->usersn)->room, found->roomno); });
 }
 
-TEST_F(LadderRules, RungsPayOnceASeasonAndPlacesAtItsEnd) {
+TEST_F(LadderRules, RungRewardsComeOnceASeasonAndRankRewardsAtItsEnd) {
   constexpr int kThrone = 23101;
   auto suits = [&] { return Owns(ada, 20060) + Owns(ada, 20061); };
   const int hadSuits = suits(), hadThrones = Owns(ada, kThrone);
@@ -187,7 +187,7 @@ TEST_F(LadderRules, RungsPayOnceASeasonAndPlacesAtItsEnd) {
   EXPECT_EQ(Owns(ada, kThrone), hadThrones + 1);
 }
 
-TEST_F(LadderRules, EachSeasonHasRivalsAndSendsItsPrizesThoughNobodyLooks) {
+TEST_F(LadderRules, EverySeasonHasRivalsAndSendsItsPrizes) {
   auto best = [&] {  // others' best
     int most = 0;
     const auto standings = Standings(ada);
@@ -238,7 +238,7 @@ TEST_F(LadderRules, AFighterAbsentForASeasonWinsNoPrizeInIt) {
             1);
 }
 
-TEST_F(LadderRules, TheFirstMeetsAnotherRivalEachTime) {
+TEST_F(LadderRules, TheLadderLeaderMeetsADifferentRivalEachTime) {
   WinFights(ada, 80);
   std::vector<int> met;
   for (int fight = 0; fight < 4; ++fight) {

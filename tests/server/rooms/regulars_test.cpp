@@ -68,7 +68,7 @@ TEST_F(Hall, InhabitantsHostEveryModeAndDanceItsChart) {
   }
 }
 
-TEST_F(Hall, InhabitantsKeepTheOtherKindsOfRoomsOpenToo) {
+TEST_F(Hall, InhabitantsKeepRoomsOfOtherKindsOpen) {
   Seconds(6);
   std::multimap<ROOMKIND, int> hosts;
   int anchor = 0;
@@ -98,7 +98,7 @@ TEST_F(Hall, InhabitantsFillANewRoomMakeWayAndGoHome) {
   EXPECT_NE(Info().roomname, "Ours");
 }
 
-TEST_F(Hall, AfterHerFirstShowNoNewCompanyDetainsANewcomerOnce) {
+TEST_F(Hall, InhabitantsStayAwayAfterANewPlayersFirstShow) {
   NewPlayer::MeetsTheGuide(server, ada.usersn);
   auto dancers = [&] { return Info().curmaleuser + Info().curfemaleuser; };
   Create(ada, Server::kLocked);
@@ -129,7 +129,7 @@ TEST_F(Hall, AnInhabitantFollowsAnInvitationIntoALockedRoom) {
   EXPECT_FALSE(slots[2]->baseinfo);
 }
 
-TEST_F(Hall, AnInhabitantWhoIsBusySaysSo) {
+TEST_F(Hall, ABusyInhabitantDeclinesAnInvitationOnce) {
   Seconds(6);
   const int host = List(ada).front()->mastersn;
   Create(ada);
@@ -140,7 +140,7 @@ TEST_F(Hall, AnInhabitantWhoIsBusySaysSo) {
   EXPECT_EQ(words[0]->sourcesn, host);
 }
 
-TEST_F(Hall, EachLivelyChannelHasRoomsOfEveryKind) {
+TEST_F(Hall, EachChannelWithPlayersHasRoomsOfEveryKind) {
   std::deque<Guest> people;
   for (int channel = 1; channel <= 10; ++channel) {
     auto& guest = people.emplace_back(server, Format("Guest{0}", channel));
@@ -157,7 +157,7 @@ TEST_F(Hall, EachLivelyChannelHasRoomsOfEveryKind) {
           << NameOf(kind);
 }
 
-TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
+TEST_F(Hall, ThreeIdlePlayersMakeWayForAReadyOne) {
   Guest dora{server, "Dora"};
   Seconds(6);
   number = List(ada).front()->roomno;
@@ -183,7 +183,7 @@ TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
   EXPECT_TRUE(dances) << "after a round she has all her time again";
 }
 
-TEST_F(Hall, AHostWhoDoesNothingKeepsNobodyInHisRoomWaiting) {
+TEST_F(Hall, AnIdleMasterHandsOverTheRoom) {
   Create(ada, "");
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
   GetReady(ben);
@@ -197,7 +197,7 @@ TEST_F(Hall, AHostWhoDoesNothingKeepsNobodyInHisRoomWaiting) {
   EXPECT_EQ(Start(ben), ERROR_NONE);
 }
 
-TEST_F(Hall, AMasterWhoHandsOverHerRoomDancesOn) {
+TEST_F(Hall, AMasterKeepsDancingAfterHandingOverTheRoom) {
   Seconds(6);
   Create(ada, "");
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
@@ -212,7 +212,7 @@ TEST_F(Hall, AMasterWhoHandsOverHerRoomDancesOn) {
   server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)->IsDancer(ada.usersn)); });
 }
 
-TEST_F(ThreeBoys, OneOfThemWatchesACoupleDanceAndNobodySharesASide) {
+TEST_F(ThreeBoys, OneBecomesAWatcherInARoomForCouples) {
   Create(ada, "", Server::kClassic, Server::kCouples);
   Seconds(8);
   for (Guest* guest : {&ben, &cleo}) EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
@@ -226,7 +226,7 @@ TEST_F(ThreeBoys, OneOfThemWatchesACoupleDanceAndNobodySharesASide) {
   EXPECT_EQ(Start(ada), ERROR_NONE);
 }
 
-TEST_F(ThreeBoys, TheLastOneWatchesAlsoWhenCouplesAreChosenLater) {
+TEST_F(ThreeBoys, OneBecomesAWatcherWhenTheModeChangesToCouples) {
   Create(ada, "", Server::kClassic);
   for (Guest* guest : {&ben, &cleo}) {
     EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
@@ -265,7 +265,7 @@ TEST_F(Hall, ACrowdAtOneAddressLeavesCompanyForOthers) {
   EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
 }
 
-TEST_F(Hall, ManyWhoDanceInTheTownsRoomsLeaveCompanyForOthers) {
+TEST_F(Hall, PlayersInInhabitantsRoomsLeaveCompanyForOthers) {
   std::deque<Guest> crowd;
   for (int i = 0; i < 20; ++i) {
     Seconds(6);
@@ -281,7 +281,7 @@ TEST_F(Hall, ManyWhoDanceInTheTownsRoomsLeaveCompanyForOthers) {
   EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
 }
 
-TEST_F(Hall, TheRoomsOfACrowdAtOneAddressStandBehindThoseOfOthers) {
+TEST_F(Hall, RoomsOfACrowdAtOneAddressAreListedAfterOthers) {
   std::deque<Guest> crowd;
   std::set<int> rooms;
   for (int i = 0; i < 95; ++i)
@@ -291,7 +291,7 @@ TEST_F(Hall, TheRoomsOfACrowdAtOneAddressStandBehindThoseOfOthers) {
   EXPECT_EQ(std::ranges::count_if(rooms, [&](int room) { return room < number; }), 20);
 }
 
-TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
+TEST_F(Hall, AFullRoomOfInhabitantsIsFollowedByAnother) {
   auto rooms = [&](ROOMKIND kind) {
     return ada
         .Ask<CS_PacketRoomlistRes, CS_PacketRoomlistReq>([&](auto& request) { request.roomkind = kind; })
@@ -315,7 +315,7 @@ TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
   }
 }
 
-TEST_F(Hall, WhoLeavesASongFindsAnotherRoomForThatMode) {
+TEST_F(Hall, AnotherRoomOfTheModeOpensAfterLeavingASong) {
   Seconds(6);
   number = FirstOpen(List(ada), Server::kClassic);
   EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
@@ -327,7 +327,7 @@ TEST_F(Hall, WhoLeavesASongFindsAnotherRoomForThatMode) {
   EXPECT_TRUE(FirstOpen(List(ada), Server::kClassic));
 }
 
-TEST_F(Hall, AFewInSeveralChannelsDanceInFullRooms) {
+TEST_F(Hall, PlayersInSeveralChannelsDanceInFullRooms) {
   for (auto [guest, channel] : {std::pair(&ada, 1), {&ben, 2}, {&cleo, 3}}) {
     server.Do([&] { server.FindPlayer(guest->usersn)->channel = channel; });
     Create(*guest, "");
@@ -340,7 +340,7 @@ TEST_F(Hall, AFewInSeveralChannelsDanceInFullRooms) {
   EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
 }
 
-TEST_F(Hall, TwentyWhoJoinQuicklyAllFindARoom) {
+TEST_F(Hall, TwentyPlayersJoiningQuicklyAllFindARoom) {
   constexpr int kSearches = 10;  // seconds
   std::deque<Guest> crowd;
   for (int i = 0; i < 20; ++i) {
@@ -357,7 +357,7 @@ TEST_F(Hall, TwentyWhoJoinQuicklyAllFindARoom) {
   }
 }
 
-TEST_F(Hall, LeavingSongAfterSongFillsNoListWithRooms) {
+TEST_F(Hall, LeavingManySongsDoesNotFillTheRoomList) {
   constexpr std::size_t kFitOnAFewPages = 30;
   Seconds(6);
   const auto before = List(ben).size();
@@ -398,7 +398,7 @@ TEST_F(Hall, AStrollNeverEndsInsideAnotherAvatar) {
   EXPECT_GT(walks, 50);
 }
 
-TEST_F(Hall, ChangingSlotsOrTeamsKeepsNobodyFromDancing) {
+TEST_F(Hall, ChangingSlotsOrTeamsDoesNotDelayOthersRounds) {
   auto hops = [&](Guest& guest, int second) {
     if (second % 5 == 4) {
       guest.Send<CS_PacketEnterAudienceSlotReq>();
@@ -437,7 +437,7 @@ TEST_F(Hall, ChangingSlotsOrTeamsKeepsNobodyFromDancing) {
   }
 }
 
-TEST_F(Hall, InhabitantsWhoDanceAmongThemselvesStayWhoTheyAre) {
+TEST_F(Hall, InhabitantsGainNoExperienceAmongThemselves) {
   auto experience = [&] {
     std::vector<std::pair<int, int>> all;
     server.Do([&] {

@@ -30,7 +30,7 @@ struct Rides : Hall {
 
 }  // namespace
 
-TEST_F(Rides, HaveSoManySeatsAndEndWhenEitherGoes) {
+TEST_F(Rides, HaveLimitedSeatsAndEndWhenOneLeaves) {
   EXPECT_EQ(AskToRide(ben), ERROR_NONE);
   EXPECT_EQ(AskToRide(cleo), ERROR_HIDE_APP_FULL);
   Say<CS_PacketEnterAudienceSlotReq>(ben);
@@ -39,7 +39,7 @@ TEST_F(Rides, HaveSoManySeatsAndEndWhenEitherGoes) {
   for (auto& slot : Slots(cleo)) EXPECT_EQ(slot->driversn, 0);
 }
 
-TEST_F(Rides, ADriverWhoWantsItTakesOnlyThoseHeHasInvited) {
+TEST_F(Rides, ADriverCanRestrictRidesToInvitedPlayers) {
   Say<CS_PacketHideInviteSettingReq>(ada, [](auto& request) { request.need_invite_tohide = true; });
   EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_REJECT);
   EXPECT_EQ(Accept(ben), ERROR_INVITE_HIDE_RES_OFFLINE);
@@ -56,7 +56,7 @@ TEST_F(Rides, AnInvitedPassengerMayAlsoAskToRide) {
   EXPECT_TRUE(ada.Heard<CS_PacketInviteHideResponsRes>().empty()) << "he has not said no";
 }
 
-TEST_F(Rides, OfTwoDriversWhoInviteHerTheOtherIsRefused) {
+TEST_F(Rides, AcceptingOneDriverDeclinesTheOthersInvitation) {
   server.Do([&] { Server::Bag::Give(server, cleo.usersn, 23001, 1); });
   Say<CS_PacketItemEquipReq>(cleo, [](auto& request) { request.itemcode = 23001, request.inuse = true; });
   for (Guest* driver : {&cleo, &ada})
@@ -69,12 +69,12 @@ TEST_F(Rides, OfTwoDriversWhoInviteHerTheOtherIsRefused) {
   EXPECT_EQ(answers[0]->walkersn, ben.usersn);
 }
 
-TEST_F(Rides, ADisconnectedDriverTakesNobody) {
+TEST_F(Rides, ADisconnectedDriverTakesNoPassengers) {
   Disconnect(ada);
   EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_OFFLINE);
 }
 
-TEST_F(Rides, WishesAreRecalledAndNobodyGetsOnInTheMiddleOfAHug) {
+TEST_F(Rides, RideSettingsAreRememberedAndHugsBlockBoarding) {
   Say<CS_PacketHideInviteSettingReq>(cleo, [](auto& request) { request.accept_invite_hide = false; });
   cleo.Send<CS_PacketLeaveWordReq>();  // as on reconnect
   auto told = cleo.Heard<CS_PacketHideInviteSettingRes>();
@@ -88,7 +88,7 @@ TEST_F(Rides, WishesAreRecalledAndNobodyGetsOnInTheMiddleOfAHug) {
   EXPECT_EQ(AskToRide(ben), ERROR_NONE);
 }
 
-TEST_F(Rides, AFloodOfStepsReachesTheOthersAsAFewAndNonsenseNotAtAll) {
+TEST_F(Rides, FrequentStepsAreThinnedOutAndInvalidOnesDropped) {
   Slots(ben);  // Ben is inside
   for (float x : {1.0f, 2.0f, 3.0f, 4.0f, NAN, 1e9f})
     Say<CS_PacketRoomWalkReq>(ben, [&](auto& request) { request.posx = x; });

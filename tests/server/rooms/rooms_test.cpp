@@ -8,7 +8,7 @@
 using namespace Qm;
 using enum ret_error_code;
 
-TEST_F(Hall, APasswordIsCheckedHereAndNeverLeaves) {
+TEST_F(Hall, ARoomPasswordNeverLeavesTheServer) {
   std::string everything;
   ben.Ask<CS_PacketSetInLobbyRes, CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
   server.Do([&] {
@@ -38,7 +38,7 @@ TEST_F(Hall, APasswordIsCheckedHereAndNeverLeaves) {
   });
 }
 
-TEST_F(Hall, AnOpenInvitationOpensALockThatHasBeenSetSince) {
+TEST_F(Hall, AnInvitationOpensALaterSetLockForAWhile) {
   Create(ada, "");
   Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {ben.usersn, cleo.usersn}; });
   Say<CS_PacketRoomModifyReq>(ada,
@@ -77,7 +77,7 @@ TEST_F(Hall, AnInvitationReachesAllFriendsAtOnce) {
   for (auto& one : friends) EXPECT_EQ(one.Heard<CS_PacketInviteRes>().size(), 1u);
 }
 
-TEST_F(Hall, OnlyTheMasterChoosesKicksAndStarts) {
+TEST_F(Hall, OnlyTheMasterChangesSettingsKicksAndStarts) {
   Create(ada);
   Enter(ben);
   auto before = Info().Encode();
@@ -131,7 +131,7 @@ TEST_F(Hall, ALateRequestIsRefusedWithAReason) {
   EXPECT_EQ((ada.Ask<CS_PacketRoomReadyRes, CS_PacketRoomReadyReq>()->res), Server::kNoLongerInRoom);
 }
 
-TEST_F(Hall, AKickedPlayerIsNotLedBackIntoTheRoom) {
+TEST_F(Hall, ARoomIsListedLastForAPlayerKickedFromIt) {
   const int adas = Create(ada, ""), cleos = Create(cleo, "");
   auto lastOfBens = [&] { return List(ben).back()->roomno; };  // a quick join picks the first
   EXPECT_EQ(lastOfBens(), cleos);
@@ -144,7 +144,7 @@ TEST_F(Hall, AKickedPlayerIsNotLedBackIntoTheRoom) {
   EXPECT_EQ(lastOfBens(), adas) << "nor into her next room";
 }
 
-TEST_F(Hall, TeamsAreDealtAndMustBeFair) {
+TEST_F(Hall, TeamsAreAssignedAndMustBeEven) {
   Create(ada);
   Enter(ben);
   GetReady(ben);
@@ -163,7 +163,7 @@ TEST_F(Hall, TeamsAreDealtAndMustBeFair) {
   EXPECT_EQ(Start(ada), ERROR_NONE);
 }
 
-TEST_F(Hall, ARoomAlwaysHasAMasterWhoDancesAndEndsWithItsLastPlayer) {
+TEST_F(Hall, ARoomAlwaysHasADancingMasterAndClosesWhenEmpty) {
   cleo.Ask<CS_PacketSetInLobbyRes, CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
   Create(ada);
   auto watch = [](Guest& guest) {
@@ -182,7 +182,7 @@ TEST_F(Hall, ARoomAlwaysHasAMasterWhoDancesAndEndsWithItsLastPlayer) {
   EXPECT_EQ(cleo.Heard<CS_PacketDeleteRoomRes>().at(0)->roomno, first);
 }
 
-TEST_F(Hall, AGardenIsAStageForThoseWhoHaveTheRightToIt) {
+TEST_F(Hall, GardenStagesNeedAGrantedGarden) {
   server.Do([&] {
     server.store.Get<Kept::Gardens>(ada.usersn).kinds = {static_cast<int>(ROOMKIND::ROOMKIND_WEDDING)};
   });
@@ -194,7 +194,7 @@ TEST_F(Hall, AGardenIsAStageForThoseWhoHaveTheRightToIt) {
   EXPECT_EQ(Info().stageid, 101);
 }
 
-TEST_F(Hall, ARoomHasANameThatEverybodyCanRead) {
+TEST_F(Hall, RoomNamesWithUnsupportedCharactersAreRefused) {
   const std::pair<const char*, bool> names[] = {{"Łukasz & co., 9 o'clock!", true},
                                                 {"踊ろう", true},
                                                 {"♪ Swing ♥", true},
@@ -210,7 +210,7 @@ TEST_F(Hall, ARoomHasANameThatEverybodyCanRead) {
   }
 }
 
-TEST_F(Hall, APartyIsNoRound) {
+TEST_F(Hall, APartyRoomHasNoModeStageOrRound) {
   auto party = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Ours";
     request.passwd = kPassword;
@@ -289,7 +289,7 @@ TEST_F(Hall, ARoomsPendingTimersEndWithIt) {
   EXPECT_EQ(kept.use_count(), 1);
 }
 
-TEST_F(Hall, FourDigitsAreNotFoundByTryingThemAll) {
+TEST_F(Hall, GuessingARoomPasswordIsLimitedByAddress) {
   Create(ada, "4711");
   int tries = 0;
   std::vector<Guest> guests;

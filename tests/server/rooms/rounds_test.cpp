@@ -42,7 +42,7 @@ struct Rounds : Hall {
 
 }  // namespace
 
-TEST_F(Rounds, ScoresAreTheServersAndAResultIsPaidOnce) {
+TEST_F(Rounds, TheServerCountsScoresAndRewardsAResultOnce) {
   Load(ada);
   EXPECT_TRUE(ada.Heard<CS_PacketGameSyncRes>().empty());
   Load(ben);
@@ -68,7 +68,7 @@ TEST_F(Rounds, ScoresAreTheServersAndAResultIsPaidOnce) {
   EXPECT_EQ(Start(ada), Server::kNotAllReady) << "nobody is any more";
 }
 
-TEST_F(Rounds, WhoGoesIsARivalOnlyOnceTheMusicPlays) {
+TEST_F(Rounds, ALeavingPlayerCountsAsARivalOnlyAfterTheMusicStarts) {
   int wins = 0;
   for (bool hasBegun : {false, true}) {
     Load(ada);
@@ -85,7 +85,7 @@ TEST_F(Rounds, WhoGoesIsARivalOnlyOnceTheMusicPlays) {
   }
 }
 
-TEST_F(Rounds, NoProgramEarnsFasterThanMusicPlays) {
+TEST_F(Rounds, RewardedRoundsPerHalfHourAreLimited) {
   constexpr int kMost = 40;  // per half hour
   auto dance = [&](int rounds) {
     const int before = Gold(ada);
@@ -106,7 +106,7 @@ TEST_F(Rounds, NoProgramEarnsFasterThanMusicPlays) {
   EXPECT_GT(dance(1), 0);
 }
 
-TEST_F(Rounds, NobodyWaitsForeverForASilentClient) {
+TEST_F(Rounds, ASilentClientDelaysLoadingAndResultsOnlyBriefly) {
   Load(ben);
   Seconds(26);
   EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
@@ -115,7 +115,7 @@ TEST_F(Rounds, NobodyWaitsForeverForASilentClient) {
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
 }
 
-TEST_F(Rounds, AfterTheMusicNobodyWaitsForOneWhoNeverCame) {
+TEST_F(Rounds, AnAbsentDancerDoesNotDelayTheResultAfterTheMusic) {
   Load(ben);
   Seconds(26);
   double music = 0;
@@ -126,7 +126,7 @@ TEST_F(Rounds, AfterTheMusicNobodyWaitsForOneWhoNeverCame) {
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
 }
 
-TEST_F(Rounds, WhenTheMasterLeavesWhileLoadingTheOtherGoesOnAndMayGiveUp) {
+TEST_F(Rounds, TheRoundContinuesWhenTheMasterLeavesWhileLoading) {
   Load(ben);
   Leave(ada);
   EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
@@ -139,7 +139,7 @@ TEST_F(Rounds, WhenTheMasterLeavesWhileLoadingTheOtherGoesOnAndMayGiveUp) {
   EXPECT_TRUE(ben.Heard<CS_PacketGameEndRes>().empty()) << "the time-out of the first round is void";
 }
 
-TEST_F(Rounds, NobodyWaitsForOneWhoCannotDanceTheSong) {
+TEST_F(Rounds, ADancerWithoutTheSongDoesNotDelayTheRound) {
   Finish(ada, 0);
   Load(ben);
   EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
@@ -147,7 +147,7 @@ TEST_F(Rounds, NobodyWaitsForOneWhoCannotDanceTheSong) {
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
 }
 
-TEST_F(Rounds, OnlyANewcomerLocksARoomForItsFirstRoundAndHasToDanceIt) {
+TEST_F(Rounds, OnlyANewPlayersFirstRoundLocksTheRoom) {
   Finish(ben, 0);
   Finish(ada, 0);
   auto isNewcomer = [](Guest& guest) {
@@ -180,7 +180,7 @@ TEST_F(Rounds, OnlyANewcomerLocksARoomForItsFirstRoundAndHasToDanceIt) {
   EXPECT_EQ(Enter(cleo, ""), ERROR_NONE);
 }
 
-TEST_F(Rounds, WhoComesInAfterAFirstSongReadsTheNameThatTheDancersRead) {
+TEST_F(Rounds, TheLessonSongIsShownAsTheGuidesSongOnceLoaded) {
   constexpr int kFirstSteps = 30000;
   for (Guest* guest : {&ada, &ben}) Finish(*guest, 0);
   Say<CS_PacketChangeMusicReq>(ada, [](auto& request) { request.musicid = kFirstSteps; });
@@ -210,7 +210,7 @@ TEST_F(Rounds, ADisconnectedDancerMayReturnToTheRound) {
   EXPECT_EQ(Info().mastersn, ben.usersn);
 }
 
-TEST(Tally, GradesAndStarsGoByTheWholeChart) {
+TEST(Tally, GradesAndStarsDependOnTheWholeChart) {
   ChartOutline chart;
   chart.mode = Server::kDrum;
   chart.notes.resize(100);
@@ -245,7 +245,7 @@ TEST(Tally, GradesAndStarsGoByTheWholeChart) {
   EXPECT_LT(greedy.Score(), 210000);
 }
 
-TEST_F(Rounds, ACouplesHeartGoesWithOneOfThem) {
+TEST_F(Rounds, ACouplesHeartDisappearsWhenOnePartnerLeaves) {
   Guest dora(server, "Dora");
   Guest* dancers[] = {&ada, &ben, &cleo, &dora};
   server.Do([&] {

@@ -89,7 +89,7 @@ struct Circles : Hall {
   std::map<int, double> worth;
 };
 
-TEST_F(Circles, NothingThatIsBoughtBringsMoreThanItCosts) {
+TEST_F(Circles, NoPurchaseReturnsMoreThanItCosts) {
   std::vector<Trade> trades;
   std::map<int, double> cheapest;
   auto buy = [&](int code, int count, double price) {
@@ -126,7 +126,7 @@ TEST_F(Circles, NothingThatIsBoughtBringsMoreThanItCosts) {
   for (auto& trade : trades) EXPECT_LE(trade.brings, trade.costs) << trade.what;
 }
 
-TEST_F(Circles, AMysteryOfferCostsTheShareOfTheShopsPriceThatItNames) {
+TEST_F(Circles, MysteryOffersHaveTheDiscountThatTheyShow) {
   for (auto& row : Rows<ShenmiShopDetail>("shenmishop")) {
     const bool isTimed = server.catalogue.Item(row.itemcode)->isTimed;
     const auto offer = isTimed ? Prices::OfferForDays(server, row.itemcode, row.itemcnt)

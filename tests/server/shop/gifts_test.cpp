@@ -85,7 +85,7 @@ struct Giving : testing::Test {
 
 }  // namespace
 
-TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndOutwaitsAFullBag) {
+TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndWaitsForRoom) {
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
   const int id = Letters(ben).at(0)->id;
   EXPECT_EQ(Fetch(ada, id), ERROR_NOTE_FETCH_NOMAIL);
@@ -102,7 +102,7 @@ TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndOutwaitsAFullBag) {
   EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NOMAIL);
 }
 
-TEST_F(Giving, ALetterShowsAndBringsAllThatItsBoxesHold) {
+TEST_F(Giving, LettersShowAndDeliverAllItemsOfTheirBoxes) {
   constexpr int kBox = 27104, kDoubleXp = 100000;
   constexpr std::size_t kPlaces = 5;
   auto owned = [&](int code) {
@@ -134,7 +134,7 @@ TEST_F(Giving, ALetterShowsAndBringsAllThatItsBoxesHold) {
   EXPECT_EQ(owned(kHoodie), 1);
 }
 
-TEST_F(Giving, MoneyWaitsInItsLetterForAPurseThatHoldsIt) {
+TEST_F(Giving, MoneyInALetterWaitsWhileThePurseIsFull) {
   auto fill = [&](int gold) { server.Do([&] { Players::Base(server, ada.usersn).gcash = gold; }); };
   fill(INT32_MAX - 5);
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 100); });
@@ -146,7 +146,7 @@ TEST_F(Giving, MoneyWaitsInItsLetterForAPurseThatHoldsIt) {
   EXPECT_EQ(Gold(ada), 95);
 }
 
-TEST_F(Giving, ReadLettersGoAfterThreeDaysAndUnreadOnesAfterThirty) {
+TEST_F(Giving, ReadLettersExpireAfterThreeDaysAndUnreadAfterThirty) {
   server.Do([&] {
     for (auto* text : {"one", "two"}) Mail::Send(server, ada.usersn, {}, text);
   });
@@ -179,7 +179,7 @@ TEST_F(Giving, ARefusedGiftCostsNothing) {
   EXPECT_TRUE(Letters(ben).empty() && Letters(cai).empty());
 }
 
-TEST_F(Giving, APresentThatIsHersForGoodMeanwhileBringsItsPriceUnlessItWasLent) {
+TEST_F(Giving, AGiftAlreadyOwnedIsPaidOutUnlessItWasTimed) {
   for (auto [entry, bringsMoney] : {std::pair{kHoodieForAWeek, false}, {kHoodieForAWeek + 2, true}}) {
     Guest cleo(server, Format("Cleo{0}", entry));
     ASSERT_EQ(Give(ben, cleo.usersn, Basket(entry, 1)), kYes);
@@ -210,7 +210,7 @@ TEST_F(Giving, AFloodOfGiftsLeavesTheMailboxReadable) {
   EXPECT_EQ(Letters(ben).back()->id, 50) << "an older one has moved up";
 }
 
-TEST_F(Giving, RequestsToPayPushOutNeitherLettersNorPresents) {
+TEST_F(Giving, PaymentRequestsPushOutNeitherLettersNorPresents) {
   server.Do([&] { Mail::Send(server, ben.usersn, Mail::HeadFrom(server, ada.usersn, {}), "Yours, Ada"); });
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
   for (int i = 0; i < 110; ++i) {
@@ -222,7 +222,7 @@ TEST_F(Giving, RequestsToPayPushOutNeitherLettersNorPresents) {
   EXPECT_EQ(letters.size(), 22u);
 }
 
-TEST_F(Giving, AFloodOfGiftsBuriesNoWordsAndNoFriendsPresent) {
+TEST_F(Giving, AFloodOfGiftsKeepsLettersAndFriendsPresents) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   server.Do([&] { Mail::Send(server, ben.usersn, Mail::HeadFrom(server, ada.usersn, {}), "Yours, Ada"); });
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
@@ -236,7 +236,7 @@ TEST_F(Giving, AFloodOfGiftsBuriesNoWordsAndNoFriendsPresent) {
   EXPECT_EQ(letters.size(), 100u);
 }
 
-TEST_F(Giving, AFloodOfGiftsPushesNoFriendOutOfTheNews) {
+TEST_F(Giving, AFloodOfGiftsKeepsAFriendsPresentInTheNews) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kRose * 10 + 1, 1)), kYes);
   for (int i = 0; i < 60; ++i) {
@@ -248,7 +248,7 @@ TEST_F(Giving, AFloodOfGiftsPushesNoFriendOutOfTheNews) {
   EXPECT_EQ(news.back()->usersn, ada.usersn);
 }
 
-TEST_F(Giving, ARequestIsPaidOnceAsAskedAndCannotBeTaken) {
+TEST_F(Giving, APaymentRequestIsPaidOnceExactlyAsAsked) {
   ASSERT_EQ(AskFor(ada, ben.usersn), kYes);
   const int id = Letters(ben).at(0)->id;
   EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NOMAIL);
@@ -258,7 +258,7 @@ TEST_F(Giving, ARequestIsPaidOnceAsAskedAndCannotBeTaken) {
   EXPECT_EQ(Letters(ada).size(), 1u);
 }
 
-TEST_F(Giving, AnInhabitantGrantsAModestWish) {
+TEST_F(Giving, AnInhabitantPaysAModestRequest) {
   int neighbour = 0;
   server.Do([&] { neighbour = Inhabitants::Named(server, "Solmi").usersn; });
   ASSERT_EQ(AskFor(ada, neighbour), kYes);
@@ -266,7 +266,7 @@ TEST_F(Giving, AnInhabitantGrantsAModestWish) {
   EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{kHoodie});
 }
 
-TEST_F(Giving, InhabitantsGrantFiveRequestsADayAlsoAcrossARestart) {
+TEST_F(Giving, InhabitantsGrantFiveRequestsADayAcrossARestart) {
   const std::string file = Device::persistentPath + "/gifts.db";
   std::size_t gifts = 0;
   for (int run = 0; run < 2; ++run) {
@@ -284,7 +284,7 @@ TEST_F(Giving, InhabitantsGrantFiveRequestsADayAlsoAcrossARestart) {
   EXPECT_EQ(gifts, 5u);
 }
 
-TEST_F(Giving, TheSaleKeepsItsHoursAndLimitsAndAGroupFills) {
+TEST_F(Giving, SaleOffersHaveHoursAndLimitsAndGroupsFillUp) {
   Enrich(ada);
   const auto offers = Sale(ada);
   const int limited = offers.at(1)->id, group = offers.at(2)->id;
@@ -305,7 +305,7 @@ TEST_F(Giving, TheSaleKeepsItsHoursAndLimitsAndAGroupFills) {
   EXPECT_EQ(BuyOffer(ada, offers[0]->id), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
 }
 
-TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
+TEST_F(Giving, AnUnfilledGroupPurchaseIsRefunded) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
@@ -314,7 +314,7 @@ TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
 }
 
 // The price changes after an inhabitant has joined.
-TEST_F(Giving, AGroupHasSpentWhatItPaidWhateverAReleaseMakesOfThePrice) {
+TEST_F(Giving, AGroupPurchaseCountsThePaidPriceAfterARelease) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
@@ -334,7 +334,7 @@ TEST_F(Giving, AGroupHasSpentWhatItPaidWhateverAReleaseMakesOfThePrice) {
   EXPECT_EQ(wealth() > before, group->moneytype == MONEYTYPE::MCASH);
 }
 
-TEST_F(Giving, EachGroupHasOtherNeighbours) {
+TEST_F(Giving, GroupPurchasesAreJoinedByVaryingInhabitants) {
   Enrich(ada);
   constexpr int kDays = 12;
   std::set<int> joined;
@@ -357,7 +357,7 @@ TEST_F(Giving, EachGroupHasOtherNeighbours) {
   EXPECT_GE(joined.size(), 2 * kDays) << "of three on each day";
 }
 
-TEST_F(Giving, AReleaseTurnsNoOfferOfTheSaleIntoAnother) {
+TEST_F(Giving, AReleaseDoesNotReassignSaleOffers) {
   auto things = [&] {
     std::map<int, int> codes;
     for (auto& offer : Sale(ada)) codes[offer->id] = offer->itemcode;
@@ -373,7 +373,7 @@ TEST_F(Giving, AReleaseTurnsNoOfferOfTheSaleIntoAnother) {
   EXPECT_EQ(things(), before);
 }
 
-TEST_F(Giving, AMysteryIsBoughtOnceAndDrawsRunOut) {
+TEST_F(Giving, MysteryOffersSellOnceAndRefreshesAreLimited) {
   Enrich(ada);
   auto buy = [&](int pid) {
     return ada.Ask<CS_PacketMysteryShopBuyRes, CS_PacketMysteryShopBuyReq>([&](auto& r) { r.pid = pid; })
@@ -388,7 +388,7 @@ TEST_F(Giving, AMysteryIsBoughtOnceAndDrawsRunOut) {
               left ? kYes : ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
 }
 
-TEST_F(Giving, ThePartysShopAndTheMysteryShopLeaveEachOthersOffersAlone) {
+TEST_F(Giving, RefreshingThePartyOrMysteryShopLeavesTheOther) {
   Enrich(ada);
   auto offers = [&](bool isPartys) {
     auto all = ada.Ask<CS_PacketMysteryShopInfoRes, CS_PacketMysteryShopInfoReq>()->pid;

@@ -59,7 +59,7 @@ struct GlitterRules : testing::Test {
 
 }  // namespace
 
-TEST_F(GlitterRules, ItIsUsedUpMovesForGoldAndIsBrushedOff) {
+TEST_F(GlitterRules, GlitterIsUsedUpMovedForGoldAndBrushedOff) {
   const int price = server.catalogue.Value("GLITTER_MOVE");
   EXPECT_EQ(Owned(), std::vector{kStars});
   EXPECT_EQ(Sprinkle(kRose, kStars), ERROR_ITEM_EQUIP_NOITEM);

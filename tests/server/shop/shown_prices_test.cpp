@@ -38,7 +38,7 @@ struct ServerPrices : Hall {
 
 }  // namespace
 
-TEST_F(ServerPrices, AreThoseThatThePlayerWasShown) {
+TEST_F(ServerPrices, MustMatchThePriceThatThePlayerWasShown) {
   server.Do([&] {
     for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
       Server::Wallet::Give(server, ada.usersn, money, 100'000);

@@ -64,7 +64,7 @@ struct Goods : Hall {
   }
 };
 
-TEST_F(Goods, OddBasketsChangeNothing) {
+TEST_F(Goods, InvalidCartsChangeNothing) {
   const int rose = Entry(kRose), dress = Entry(kDress, kForEver), gold = Count(kGold);
   const std::pair<std::vector<int>, std::vector<int>> baskets[] = {
       {{}, {}},
@@ -96,7 +96,7 @@ TEST_F(Goods, ADoubleTapAndAFullBagCostNothing) {
   EXPECT_EQ(Count(kGold), gold);
 }
 
-TEST_F(Goods, BringCharmAndLentOnesAFifthOfIt) {
+TEST_F(Goods, BringCharmAndTimedOnesOnlyAFifth) {
   Give(kGold, 10000);
   auto charm = [&] {
     int points = 0;
@@ -113,7 +113,7 @@ TEST_F(Goods, BringCharmAndLentOnesAFifthOfIt) {
   EXPECT_EQ(gain(kForEver), all);
 }
 
-TEST_F(Goods, PocketsMakeRoomUpToTheirNumber) {
+TEST_F(Goods, PocketsEnlargeTheBagUpToTheirLimit) {
   auto buy = [&] { return ada.Ask<CS_PacketItemBuyBagRes, CS_PacketItemBuyBagReq>()->res; };
   EXPECT_EQ(buy(), ERROR_NONE);
   EXPECT_EQ(buy(), ERROR_ITEM_BUY_BAG_NO_MONEY);
@@ -133,7 +133,7 @@ TEST_F(Goods, PocketsMakeRoomUpToTheirNumber) {
   EXPECT_EQ(Count(kGold), gold);
 }
 
-TEST_F(Goods, ANewNickCostsACardAndFreesTheOldOne) {
+TEST_F(Goods, ANameChangeCostsACardAndFreesTheOldName) {
   constexpr int kNameCard = 100030;
   auto rename = [&](Guest& who, const char* nick) {
     return who.Ask<CS_PacketChangeNickRes, CS_PacketChangeNickReq>([&](auto& r) { r.newnick = nick; })->res;
@@ -152,7 +152,7 @@ TEST_F(Goods, ANewNickCostsACardAndFreesTheOldOne) {
   });
 }
 
-TEST_F(Goods, ACouponNeedsItsLeastSum) {
+TEST_F(Goods, ACouponNeedsItsMinimumPrice) {
   Give(kCoupon, 1);
   EXPECT_EQ(Buy({Entry(kWings)}, {1}, kCoupon), ERROR_SHOP_BUY_CANNOT_USECARD);
   EXPECT_EQ(Buy({Entry(kWings, kForEver)}, {1}, kCoupon), ERROR_NONE);
@@ -178,7 +178,7 @@ TEST_F(Goods, RentedItemsExpireOnTime) {
   EXPECT_EQ(Count(kDress), 0);
 }
 
-TEST_F(Goods, ThingsAreUsedOnceAndOnlyWhenTheyDoSomething) {
+TEST_F(Goods, ItemsAreUsedOnceAndOnlyWhenTheyHaveAnEffect) {
   for (int code : {kChest, kRose, kLesserTop, kGreaterTop}) Give(code, code == kChest ? 1 : 2);
   EXPECT_EQ(Use(kChest, -1)->res, ERROR_ITEM_USE_NO_ITEM);
   EXPECT_EQ(Use(kRose)->res, ERROR_ITEM_USE_FAILED);
@@ -198,7 +198,7 @@ TEST_F(Goods, ThingsAreUsedOnceAndOnlyWhenTheyDoSomething) {
   EXPECT_EQ(Info().roomtopcode, 0);
 }
 
-TEST_F(Goods, ASpotlightThatAClockAheadHasLitGoesOutInTime) {
+TEST_F(Goods, ASpotlightLitUnderAFastClockExpiresInTime) {
   Time::SetUtc(Time::Utc() + 30'000LL * kDay);
   Give(kLesserTop, 2);
   Create(ada);
@@ -211,7 +211,7 @@ TEST_F(Goods, ASpotlightThatAClockAheadHasLitGoesOutInTime) {
   EXPECT_EQ(Use(kLesserTop)->res, ERROR_NONE);
 }
 
-TEST_F(Goods, NobodyPaysForWhatWaitsInTheMail) {
+TEST_F(Goods, AnItemWaitingInTheMailCannotBeBoughtAgain) {
   Give(kGold, 10000);
   server.Do([&] {
     Qm::PacketNoteInfoLite head;
@@ -238,7 +238,7 @@ TEST_F(Goods, ChestsDrawNothingTwiceWhileTheBagIsFull) {
   for (auto [code, count] : times) EXPECT_EQ(count, 1) << code;
 }
 
-TEST_F(Goods, OnlyWhatIsOwnedForGoodIsSoldAndOnlyOnce) {
+TEST_F(Goods, OnlyItemsOwnedForeverAreSoldAndOnlyOnce) {
   auto sell = [&](std::vector<int> codes) {
     return ada
         .Ask<CS_PacketItemSellRes, CS_PacketItemSellReq>([&](auto& request) { request.itemcode = codes; })
@@ -274,7 +274,7 @@ TEST_F(Goods, TenPiecesMakeAHat) {
   EXPECT_EQ(std::pair(Count(kGreenPiece), Count(hat)), std::pair(10, 1));
 }
 
-TEST_F(Goods, APresentComesOutOfTheBagFirstAndTheRoomSeesIt) {
+TEST_F(Goods, APresentUsesTheBagFirstAndIsShownInTheRoom) {
   Create(ada);
   Enter(ben);
   Give(kRose, 2);
@@ -299,7 +299,7 @@ TEST_F(Goods, APresentComesOutOfTheBagFirstAndTheRoomSeesIt) {
   EXPECT_NEAR(log->presentlog.at(0)->sendsec, 4, 1);
 }
 
-TEST_F(Goods, APropThatIsOnPaysOnceForEachCard) {
+TEST_F(Goods, AnActivePropHelpsInOneRoundPerCard) {
   constexpr int kDoubleGold = 100001, kDoublePoints = 100000, kSafetyNet = 100003;
   Create(ada);
   for (int prop : {kDoubleGold, kDoublePoints, kSafetyNet}) Give(prop, 1);
@@ -316,7 +316,7 @@ TEST_F(Goods, APropThatIsOnPaysOnceForEachCard) {
   EXPECT_EQ(Count(kDoublePoints), 1);
 }
 
-TEST_F(Goods, InhabitantsGiveAndThank) {
+TEST_F(Goods, InhabitantsGivePresentsAndThankForThem) {
   Create(ada, "");
   std::vector<std::shared_ptr<CS_PacketItemSendPresentRes>> notices;
   for (int i = 0; i < 30 && notices.empty(); ++i) {

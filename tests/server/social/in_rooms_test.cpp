@@ -57,7 +57,7 @@ struct RelationsInRooms : Hall {
 
 }  // namespace
 
-TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
+TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersTheRoom) {
   auto adaAsSeenBy = [&](Guest& guest) {
     auto fill = [&](auto& request) { request.usersn = ada.usersn; };
     auto entry = guest.Ask<CS_PacketSearchUserRes, CS_PacketSearchUserReq>(fill)->info;
@@ -92,7 +92,7 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
   EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "nor from another channel";
 }
 
-TEST_F(RelationsInRooms, PlayersWhoMayNoLongerSeeARoomAreToldThatItHasGone) {
+TEST_F(RelationsInRooms, ARoomDisappearsForPlayersBlockedByItsMaster) {
   for (Guest* guest : {&ben, &cleo})
     guest->Send<CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
   auto shown = [](Guest& guest) { return guest.Heard<CS_PacketRoomUpdateRes>().size(); };
@@ -118,7 +118,7 @@ TEST_F(RelationsInRooms, PlayersWhoMayNoLongerSeeARoomAreToldThatItHasGone) {
   EXPECT_EQ(gone(cleo), 0u);
 }
 
-TEST_F(RelationsInRooms, AFriendHearsWhereSheIsHoweverFastSheChangesRooms) {
+TEST_F(RelationsInRooms, FriendsAreToldTheLatestRoomDespiteFastChanges) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   ben.Send<CS_PacketFriendListReq>();
   constexpr std::size_t kRooms = 20;
@@ -142,7 +142,7 @@ TEST_F(RelationsInRooms, AFriendHearsWhereSheIsHoweverFastSheChangesRooms) {
   EXPECT_EQ(state(), USER_STATUS::USER_STATUS_INROOM) << "he can come in now";
 }
 
-TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
+TEST_F(RelationsInRooms, RoomInvitationsToOnePlayerAreLimited) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   auto invited = [&](Guest& host) {
     Create(host);
@@ -157,7 +157,7 @@ TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
   EXPECT_EQ(invited(cleo) + invited(dora), 6u) << "by strangers";
 }
 
-TEST_F(RelationsInRooms, ABlockedPlayerInTheSameRoomCannotReachHer) {
+TEST_F(RelationsInRooms, ABlockedPlayerInTheSameRoomCannotInteract) {
   AdaBlocksBen();
   Create(ben);
   ben.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {ada.usersn, cleo.usersn}; });
@@ -186,7 +186,7 @@ TEST_F(RelationsInRooms, ABlockedPlayerInTheSameRoomCannotReachHer) {
   EXPECT_TRUE(ada.Heard<CS_PacketChatRoomRes>().empty() && ada.Heard<CS_PacketChatLobbyRes>().empty());
 }
 
-TEST_F(RelationsInRooms, NobodyIsHuggedWithoutEnd) {
+TEST_F(RelationsInRooms, HugsByStrangersAreLimited) {
   Create(ada);
   Enter(ben);
   auto secondsInArms = [&] {
@@ -208,7 +208,7 @@ TEST_F(RelationsInRooms, NobodyIsHuggedWithoutEnd) {
   EXPECT_EQ(secondsInArms(), 48) << "now she likes him";
 }
 
-TEST_F(RelationsInRooms, ABlockTakesBackTheOfferOfARide) {
+TEST_F(RelationsInRooms, BlockingAPlayerWithdrawsARideOffer) {
   Create(ada);
   Enter(ben);
   GiveScooter(ada);
@@ -219,7 +219,7 @@ TEST_F(RelationsInRooms, ABlockTakesBackTheOfferOfARide) {
   EXPECT_TRUE(ada.Heard<CS_PacketHideUpdateRes>().empty());
 }
 
-TEST_F(RelationsInRooms, ABlockedListenerHasNoVote) {
+TEST_F(RelationsInRooms, ABlockedListenerCannotVoteAgainstTheSinger) {
   AdaSingsForBen();
   AdaBlocksBen();
   ben.Send<CS_PacketRoomNegativeReq>();

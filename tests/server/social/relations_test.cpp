@@ -59,7 +59,7 @@ struct ServerRelations : testing::Test {
 
 }  // namespace
 
-TEST_F(ServerRelations, ABlockPartsTwoAndKeepsThemApart) {
+TEST_F(ServerRelations, BlockingEndsAFriendshipAndPreventsANewOne) {
   EXPECT_EQ(Follow(ada, ada.usersn), ERROR_SOCIAL_USER_NOEXIST);
   EXPECT_EQ(Follow(ada, -5), ERROR_SOCIAL_USER_NOEXIST);
   EXPECT_EQ(Follow(ada, ben.usersn), kDone);
@@ -106,7 +106,7 @@ TEST_F(ServerRelations, AnyEndOfAFriendshipSendsBothTheirLists) {
   }
 }
 
-TEST_F(ServerRelations, ACrowdAtOneAddressSeldomInterruptsAnybody) {
+TEST_F(ServerRelations, NoticesFromACrowdAtOneAddressAreLimited) {
   std::vector<Guest> crowd;
   for (int i = 0; i < 10; ++i) crowd.emplace_back(server, Format("Guest{0}", i), "10.0.0.1");
   auto bother = [&](Guest& guest) {
@@ -133,7 +133,7 @@ TEST_F(ServerRelations, ACrowdAtOneAddressSeldomInterruptsAnybody) {
   EXPECT_EQ(heard(), (std::array<std::size_t, 3>{1, 1, 1})) << "somebody elsewhere";
 }
 
-TEST_F(ServerRelations, AnInhabitantWithManyFriendsFollowsBackAlsoWhoComesLater) {
+TEST_F(ServerRelations, AnInhabitantWithManyFriendsStillFollowsBack) {
   int mika = 0;
   server.Do([&] {
     mika = Inhabitants::All(server).back()->usersn;
@@ -168,7 +168,7 @@ TEST_F(ServerRelations, AnInhabitantFollowsBack) {
   EXPECT_EQ(fans->info[0]->name, "Mikuli");
 }
 
-TEST_F(ServerRelations, TheNearestComeFirstAndNobodyLearnsADoor) {
+TEST_F(ServerRelations, NearbyPlayersAreSortedAndPositionsRounded) {
   auto moveTo = [](Guest& who, float x, float y) {
     who.Send<CS_PacketSetPosReq>([&](auto& request) { request.pos_x = x, request.pos_y = y; });
   };
@@ -183,7 +183,7 @@ TEST_F(ServerRelations, TheNearestComeFirstAndNobodyLearnsADoor) {
   EXPECT_NEAR(nearest()->xpos, 10.12f, 0.01f) << "the town's people live round everybody";
 }
 
-TEST_F(ServerRelations, ATaskCountsOnceADayAndItsRewardIsTakenOnce) {
+TEST_F(ServerRelations, AFriendTaskCountsOnceADayAndIsRewardedOnce) {
   auto points = [&] { return ada.Ask<CS_PacketFriendQuestInfoRes, CS_PacketFriendQuestInfoReq>()->mypoint; };
   auto claim = [&](int id) {
     return ada.Ask<CS_PacketFriendQuestGetRes, CS_PacketFriendQuestGetReq>([&](auto& r) { r.id = id; })->res;
@@ -209,7 +209,7 @@ TEST_F(ServerRelations, ATaskCountsOnceADayAndItsRewardIsTakenOnce) {
   EXPECT_EQ(points(), 20);
 }
 
-TEST_F(ServerRelations, ANewcomerBringsHisInviterOneReward) {
+TEST_F(ServerRelations, InvitationTasksAreRewardedOnce) {
   auto claim = [&](int id) {
     return ada
         .Ask<CS_PacketInviteMaskTaskGetRes, CS_PacketInviteMaskTaskGetReq>([&](auto& r) { r.taskid = id; })
@@ -230,7 +230,7 @@ TEST_F(ServerRelations, ANewcomerBringsHisInviterOneReward) {
   EXPECT_EQ(claim(3), kDone) << "he has risen beyond level 10";
 }
 
-TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
+TEST_F(ServerRelations, RankingsKeepTheBestResultAndRewardOnceAWeek) {
   using enum RANK_TYPE;
   constexpr int kBest = 90000;  // inhabitants sing worse
   server.Do([&] {
@@ -266,7 +266,7 @@ TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
   });
 }
 
-TEST_F(ServerRelations, TheFirstWeekWithoutAKnownStartPaysForTotals) {
+TEST_F(ServerRelations, WithoutAKnownStartTheFirstWeekRanksTotals) {
   Pass(1);
   server.Do([&] {
     Experience::GiveCharm(server, ada.usersn, 100);  // more than any inhabitant's average week
@@ -281,7 +281,7 @@ TEST_F(ServerRelations, TheFirstWeekWithoutAKnownStartPaysForTotals) {
   });
 }
 
-TEST_F(ServerRelations, TheWeekPaysNobodyWhoStaysAway) {
+TEST_F(ServerRelations, AbsentPlayersGetNoWeeklyRankingReward) {
   server.Do([&] { Experience::GiveCharm(server, ada.usersn, 1000000); });
   Pass(7 * kDay);
   Session* away = nullptr;
@@ -297,7 +297,7 @@ TEST_F(ServerRelations, TheWeekPaysNobodyWhoStaysAway) {
   EXPECT_EQ(letters(), before);
 }
 
-TEST_F(ServerRelations, TheWeekPaysBothOfACoupleThatHasGrownCloser) {
+TEST_F(ServerRelations, TheWeeklyRewardGoesToBothPartnersOfACloserCouple) {
   ExpectErrors("a weekly prize");
   Guest cleo(server, "Cleo"), dan(server, "Dan");
   server.Do([&] {

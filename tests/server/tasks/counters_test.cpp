@@ -117,7 +117,7 @@ struct Counters : Hall {
 
 }  // namespace
 
-TEST_F(Counters, ARoundIsWonByWhoeverOrWhicheverTeamIsAhead) {
+TEST_F(Counters, ARoundIsWonByTheLeadingPlayerOrTeam) {
   struct Case {
     const char* what;
     int teams;

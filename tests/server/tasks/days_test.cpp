@@ -62,7 +62,7 @@ TEST_F(Days, EachHasOneSignInAndItsOwnTasks) {
   }
 }
 
-TEST_F(Days, TheFinestGiftOfASheetIsStillOneOnTheNext) {
+TEST_F(Days, TheFinalSignInGiftIsStillValuableTheSecondTime) {
   constexpr int kSheet = 28;
   int before = 0;
   for (int day = 1; day <= 2 * kSheet; ++day, Pass(1)) {
@@ -76,7 +76,7 @@ TEST_F(Days, TheFinestGiftOfASheetIsStillOneOnTheNext) {
   EXPECT_EQ(news[0]->messagebox.at(0)->itemcnt, brought);
 }
 
-TEST_F(Days, AClockThatRanAheadTakesNoDayAway) {
+TEST_F(Days, ClockChangesTakeAwayNoDailyRewards) {
   auto tokens = [&] { return mia.Ask<CS_PacketClawToyInfoRes, CS_PacketClawToyInfoReq>()->tokens; };
   auto card = [&] {
     server.Do([&] { Server::Vip::CountPayment(*server.FindPlayer(mia.usersn), "month1", 30); });
@@ -112,7 +112,7 @@ TEST_F(Days, AClockThatRanAheadTakesNoDayAway) {
   EXPECT_EQ(dayOf(mia), 2) << "a clock that was behind takes none of her first days, either";
 }
 
-TEST_F(Days, GiftsForTimeOnlineComeDueThoughALookAtThemFails) {
+TEST_F(Days, OnlineGiftsComeDueThoughAnEarlierCheckFailed) {
   constexpr int kMinute = 60;
   ExpectErrors("TASKS_");
   auto release = [&](bool isWhole) {
@@ -151,7 +151,7 @@ TEST_F(Days, AFestivalParcelComesEveryFewHours) {
   }
 }
 
-TEST_F(Days, SevenAreForTasksAndTheEighthForRewards) {
+TEST_F(Days, SevenDaysAreForTasksAndTheEighthForRewards) {
   Do(Deed::Dance, 100);
   EXPECT_EQ(TakeOfSeven(101), ERROR_NONE);
   EXPECT_EQ(TakeOfSeven(101), ERROR_SEVENDAY_ALREADY);
@@ -178,7 +178,7 @@ TEST_F(Days, ActionsBeforeAPieceIsLitCountForTheNext) {
   EXPECT_EQ(Light(kSixRounds), 3u);
 }
 
-TEST_F(Days, ThreePiecesAreLitInEachAndTheLastWinsThePrize) {
+TEST_F(Days, ThreePuzzlePiecesAreLitADayAndTheLastWinsThePrize) {
   EXPECT_EQ(Light(1), 0u);
   for (int task = 1; task <= 12; ++task) {
     for (Deed deed : {Deed::Dance, Deed::ShareSong, Deed::EarnStar, Deed::Chat}) Do(deed, 100);

@@ -92,7 +92,7 @@ struct DeedsOfPlayers : Hall {
 
 }  // namespace
 
-TEST_F(DeedsOfPlayers, EachCountsWhenItIsReallyDone) {
+TEST_F(DeedsOfPlayers, AreCountedWhenPerformed) {
   server.Do([&] {
     for (Guest* guest : {&ada, &ben})
       for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
@@ -156,7 +156,7 @@ TEST_F(DeedsOfPlayers, EachCountsWhenItIsReallyDone) {
   }
 }
 
-TEST_F(DeedsOfPlayers, ADanceWithoutAHitIsADanceAndGivingUpIsNone) {
+TEST_F(DeedsOfPlayers, ARoundWithoutHitsCountsButGivingUpDoesNot) {
   Dance(PANJUNG::MISS);
   EXPECT_EQ(std::tuple(Total(Deed::Dance), Total(Win), Total(EarnStar)), std::tuple(1, 0, 0));
   Dance(PANJUNG::MISS, true);

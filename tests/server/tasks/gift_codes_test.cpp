@@ -1,7 +1,7 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "tests/server/guest.hpp"
 
-TEST(GiftCodes, BringTheirThingsOnceToEachPlayerWhoDoesNotGuess) {
+TEST(GiftCodes, WorkOncePerPlayerAndGuessingIsLimited) {
   constexpr int kStars = 29001, kChest = 27101;
   GameServer server;
   Guest ada{server, "Ada"}, ben{server, "Ben"};

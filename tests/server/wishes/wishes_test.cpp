@@ -33,7 +33,7 @@ ret_error_code WishForRoses(Guest& player) {
 
 }  // namespace
 
-TEST(Wishes, ArePaidOnceAndOnlyAsTheyWereMade) {
+TEST(Wishes, AreGrantedOnceAndOnlyExactlyAsMade) {
   GameServer server;
   Guest ada(server, "Ada"), ben(server, "Ben");
   auto wish = [&] { return WishForRoses(ada); };
@@ -57,7 +57,7 @@ TEST(Wishes, ArePaidOnceAndOnlyAsTheyWereMade) {
   EXPECT_EQ(wish(), ERROR_NONE);
 }
 
-TEST(Wishes, StandNewestFirst) {
+TEST(Wishes, AreListedNewestFirst) {
   GameServer server;
   Guest ada(server, "Ada");
   WishForRoses(ada);
@@ -66,7 +66,7 @@ TEST(Wishes, StandNewestFirst) {
   EXPECT_EQ(pool->wishinfo[0]->usersn, ada.usersn);
 }
 
-TEST(Wishes, OfInhabitantsAreOthersTheNextDay) {
+TEST(Wishes, OfInhabitantsChangeEachDay) {
   Time::Turn(0);
   GameServer server;
   Guest ada(server, "Ada");
@@ -83,7 +83,7 @@ TEST(Wishes, OfInhabitantsAreOthersTheNextDay) {
   for (int usersn : today) EXPECT_FALSE(tomorrow.contains(usersn)) << usersn;
 }
 
-TEST(Wishes, SpeakOfABirthdayWhenItIsNear) {
+TEST(Wishes, MentionABirthdayWithinAWeek) {
   constexpr int kYear = 365, kDays = 120;
   Time::Turn(0);
   GameServer server;
@@ -134,7 +134,7 @@ TEST(Wishes, OfInhabitantsAreReplacedWhenTheyAreGranted) {
   EXPECT_EQ(open().size(), wishes.size());
 }
 
-TEST(Wishes, OfACrowdAtOneAddressHideNobodyElses) {
+TEST(Wishes, OfACrowdAtOneAddressDoNotHideOthers) {
   Time::Turn(0);
   GameServer server;
   Guest ada(server, "Ada"), ben(server, "Ben");
@@ -180,7 +180,7 @@ TEST(Wishes, WaitForFriendsInTownBeforeAnInhabitantGrantsThem) {
   EXPECT_TRUE(isGranted(ada));
 }
 
-TEST(Wishes, AreGrantedAlsoWhenTheServerHasBeenStartedAnew) {
+TEST(Wishes, AreGrantedAfterAServerRestart) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/wishes.db";
   int wisher = 0;
@@ -199,7 +199,7 @@ TEST(Wishes, AreGrantedAlsoWhenTheServerHasBeenStartedAnew) {
   EXPECT_NE(page->wishinfo.at(0)->payersn, 0);
 }
 
-TEST(Wishes, ASecondOneOnADayIsGrantedOnTheNext) {
+TEST(Wishes, ASecondWishOfADayIsGrantedTheNextDay) {
   const BeginsOn noon({.year = 2026, .month = 6, .day = 1, .hour = 12});
   Time::Turn(0);
   GameServer server;
@@ -218,7 +218,7 @@ TEST(Wishes, ASecondOneOnADayIsGrantedOnTheNext) {
   Time::UseSystemClock();
 }
 
-TEST(Wishes, TakeNothingAlongThatNobodyKnows) {
+TEST(Wishes, DropUnknownMembersOfTheRequest) {
   const std::string unknown = "\xc2\x3e\xe0\xd4\x03" + std::string(60000, 'x');  // member 1000
   const std::string file = Device::persistentPath + "/unknown.db";
   {
