@@ -62,7 +62,7 @@ struct StrollTraps : Strolling, testing::WithParamInterface<Trap> {};
 
 }  // namespace
 
-TEST_F(Strolling, RandomPlayFindsNoFaults) {
+TEST_F(Strolling, FindsNoFaults) {
   if (int cuts = Flag("cuts", 0)) CutLinesEvery(cuts);
   if (std::string fault = Walk(Flag("minutes", 4) * 60); !fault.empty())
     ADD_FAILURE() << "with --seed=" << seed << ": " << fault;
