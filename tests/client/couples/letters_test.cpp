@@ -51,7 +51,7 @@ TEST_F(LoveLetters, ALetterFromAPersonalPageIsAccepted) {
   EXPECT_EQ(server.Received<CS_PacketCoupleConfessionReq>().back()->content, "Dancewith me \u2600\uFE0F");
 }
 
-TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
+TEST_F(LoveLetters, ClosedLettersStayListedUntilDeleted) {
   Write(ada, 1);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   TapBlindly(*this, PointOf(WaitFor("RecvConfessionWindow/Mask/ButtonClose")));
@@ -81,7 +81,7 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
-TEST_F(LoveLetters, ARoseReadInTheListLeavesNoTapTarget) {
+TEST_F(LoveLetters, OpeningTheLetterListRemovesTheRoseButton) {
   Write(ada, 0);
   Until("the rose", [] { return LoversTreeMgr::Ins().currentConfess != nullptr; });
   EXPECT_TRUE(Reaches("/TopUI/Rose"));
@@ -90,7 +90,7 @@ TEST_F(LoveLetters, ARoseReadInTheListLeavesNoTapTarget) {
   EXPECT_FALSE(Reaches("/TopUI/Rose"));
 }
 
-TEST_F(LoveLetters, ASecondTapIsForTheEnvelopeAndNotForWhatLiesBehindIt) {
+TEST_F(LoveLetters, ADoubleTapOnTheRoseOpensItsLetter) {
   Write(ben, 0);
   for (int tap = 0; tap < 2; ++tap) {
     Tap("/TopUI/Rose");
@@ -111,7 +111,7 @@ TEST_F(LoveLetters, ViewingTheSendersPageReturnsToTheLetter) {
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ada"; });
 }
 
-TEST_F(LoveLetters, AfterAcceptingNoOtherRoseAppears) {
+TEST_F(LoveLetters, AcceptingALetterDiscardsOtherWaitingLetters) {
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Write(ben, 0);
@@ -126,7 +126,7 @@ TEST_F(LoveLetters, AfterAcceptingNoOtherRoseAppears) {
   EXPECT_FALSE(hasRose) << "she could answer no letter";
 }
 
-TEST_F(LoveLetters, APlayerBlockedOnHisPageAsksNothingMore) {
+TEST_F(LoveLetters, BlockingTheSenderHidesTheLetterUntilUnblocked) {
   Write(ben, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Tap("RecvConfessionWindow/Mask/ButtonInfo");
@@ -142,7 +142,7 @@ TEST_F(LoveLetters, APlayerBlockedOnHisPageAsksNothingMore) {
   WaitFor("sign_lovers_tree/Board/Dot");  // still unread
 }
 
-TEST_F(LoveLetters, AYesGivesThePartnerANameOnTheSquare) {
+TEST_F(LoveLetters, AcceptingALetterShowsThePartnersNameOnTheSquare) {
   ada.Send<CS_PacketUserlistReq>();
   ada.Send<CS_PacketRoomWalkReq>([](auto& walk) { walk.posx = 8.5f, walk.posz = -11; });
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
@@ -157,7 +157,7 @@ TEST_F(LoveLetters, AYesGivesThePartnerANameOnTheSquare) {
   Shot("partner_on_the_square");
 }
 
-TEST_F(LoveLetters, NobodyElsesLetterComesUpUnderTheFinger) {
+TEST_F(LoveLetters, NewLettersDoNotReplaceAnOpenLetter) {
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Write(ben, 1);
@@ -178,7 +178,7 @@ TEST_F(LoveLetters, NobodyElsesLetterComesUpUnderTheFinger) {
   EXPECT_EQ(Text("MyRecvLoveLetter/LoveLetterPreview/Mask/LabelTitle"), "Ada");
 }
 
-TEST_F(LoveLetters, AnsweringALetterKeepsTheListsPlace) {
+TEST_F(LoveLetters, DeletingALetterKeepsTheListsScrollPosition) {
   constexpr int kMany = 12;
   std::vector<std::unique_ptr<Guest>> writers;
   for (int i = 0; i < kMany; ++i)
@@ -249,7 +249,7 @@ TEST_F(LoveLetters, AnAcceptanceLostWithTheConnectionComesByMail) {
   });
 }
 
-TEST_F(LoveLetters, AnAcceptanceThatWasReadIsNotListedAsALetter) {
+TEST_F(LoveLetters, AnAcceptanceSeenBeforeADisconnectIsNotMailed) {
   LoversTreeMgr::Ins().SendConfessionReq(ada.usersn, 0, "Dance with me?");
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
@@ -263,7 +263,7 @@ TEST_F(LoveLetters, AnAcceptanceThatWasReadIsNotListedAsALetter) {
   });
 }
 
-TEST_F(LoveLetters, AScriptMayPassTheNewsAsColouredParts) {
+TEST_F(LoveLetters, AScriptMayPassTheAcceptanceAsColouredText) {
   Lua(R"(local news = MultiColorLabelTool()
          news:Begin()
          news:addStr('Ada', '0b7066')

@@ -39,7 +39,7 @@ struct Partners : InLove {
   static Camera& FiguresEye() { return *World::Find("RoleCamera")->Need("Camera")->Need<Camera>(); }
 };
 
-TEST_F(Partners, ThePartnerComes) {
+TEST_F(Partners, AShortTipAnnouncesThePartnersArrival) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   Marry();
@@ -71,7 +71,7 @@ TEST_F(Partners, ARingIsTriedOnAndChangedAfterTheWedding) {
   Until("it is worn", [&] { return shown() == kPearl; });
 }
 
-TEST_F(Partners, RingsThatCloseLeaveOthersOnTheirPage) {
+TEST_F(Partners, LeavingTheRingsForAPageShowsThatPagesCouple) {
   BecomeCouple(1000);
   Marry({kRibbon});
   LoversTreeMgr::Ins().FreeOpenLoversTree();
@@ -90,7 +90,7 @@ TEST_F(Partners, RingsThatCloseLeaveOthersOnTheirPage) {
   EXPECT_FALSE(IsOpen("CoupleModiyNameWindow"));
 }
 
-TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
+TEST_F(Partners, TheCoupleTabShowsBothPartnersAndSavesTheirManifesto) {
   OpenTab();
   Shot("tab_single");
   Tap(kTab + "NoCouple/ButtonGaoBai");
@@ -139,7 +139,7 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   EXPECT_TRUE(Cover::Hides(FiguresEye())) << "the two would stand before the presents";
 }
 
-TEST_F(Partners, TextTypedWithoutReturnIsSavedWithThePage) {
+TEST_F(Partners, ManifestoTypedWithoutReturnIsSavedOnLeavingThePage) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   auto notice = [] { return LoversTreeMgr::Ins().coupleInfo->notice; };
@@ -417,7 +417,7 @@ TEST_F(Partners, TheOwnFaceOnThePartnersPageLeadsToTheOwnPage) {
   Until("the motto", [&] { return RoleManager::Instance().SelfData()->Sign == "Two left feet"; });
 }
 
-TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
+TEST_F(Partners, ABreakupUpdatesTheOpenCoupleTabAndTheRanking) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   OpenTab();
@@ -435,7 +435,7 @@ TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
   Until("the list without them", [&] { return !areListed(); });
 }
 
-TEST_F(Partners, ASinglePlayersPageLeadsToALetter) {
+TEST_F(Partners, ASinglePlayersPageLeadsToALetterAndTheShop) {
   int theo = 0;
   server.Do([&] { theo = Server::Players::Find(server, "Theolo"); });
   SocialSystemMgr::Ins().GoLookPlayer(theo);
@@ -450,7 +450,7 @@ TEST_F(Partners, ASinglePlayersPageLeadsToALetter) {
   Until("the shop", [&] { return IsOpen("ShopWindow"); });
 }
 
-TEST_F(Partners, LettersAreOfferedAmongSinglesOnly) {
+TEST_F(Partners, LoveLettersAreOfferedOnlyBetweenSingles) {
   const std::string page = "SocialSystemMenu/Actions/", tab = kTab + "OtherNoCouple/";
   auto look = [&](const char* name) {
     int usersn = 0;
@@ -472,7 +472,7 @@ TEST_F(Partners, LettersAreOfferedAmongSinglesOnly) {
   EXPECT_FALSE(Sees(page + "kissit") || Sees(tab + "ButtonGaoBai"));
 }
 
-TEST_F(Partners, TheClosestCouplesAreRanked) {
+TEST_F(Partners, TheRankingKeepsItsSelectionWhenReopened) {
   BecomeCouple(100);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
@@ -518,7 +518,7 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
     EXPECT_FALSE(IsOpen(left)) << left;
 }
 
-TEST_F(Partners, EachCoupleStandsWithItsOwnBaby) {
+TEST_F(Partners, SelectingARankedCoupleShowsItsBaby) {
   BecomeCouple(5000);  // the second in the ranking
   Marry();
   server.Do([&] { Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAdoptReq>(0); });
@@ -541,7 +541,7 @@ TEST_F(Partners, EachCoupleStandsWithItsOwnBaby) {
   Until("none", [&] { return baby() == 0; });
 }
 
-TEST_F(Partners, AProposalOutlivesALostEvening) {
+TEST_F(Partners, AProposalCanBeAcceptedAfterARestart) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   server.Do([&] {
@@ -583,7 +583,7 @@ TEST_F(Partners, ASecondProposerIsShownTheEarlierProposal) {
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
 }
 
-TEST_F(Partners, WhoReadsAProposalHearsThatSomebodySignedInElsewhere) {
+TEST_F(Partners, ASignInElsewhereIsShownOverAnOpenProposal) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   server.Do([&] { KeptCouple().rings = {kRibbon}; });
@@ -596,7 +596,7 @@ TEST_F(Partners, WhoReadsAProposalHearsThatSomebodySignedInElsewhere) {
   WaitFor("LoginWindow", 30);
 }
 
-TEST_F(Partners, APartingEndsTheWaitForAnAnswer) {
+TEST_F(Partners, ABreakupEndsTheWaitForAnAnswerToAProposal) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   server.Do([&] { KeptCouple().rings = {kRibbon}; });
@@ -651,7 +651,7 @@ TEST_F(Partners, AnAcceptanceLostWithTheConnectionIsResent) {
   EXPECT_EQ(ada.Heard<CS_PacketCoupleMarriageReplyRes>().size(), 1u);
 }
 
-TEST_F(Partners, AProposalThatIsPutAsideShowsAtTheTree) {
+TEST_F(Partners, ADotMarksTheTreeUntilAProposalIsAnswered) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   server.Do([&] { KeptCouple().rings = {kRibbon}; });
@@ -667,7 +667,7 @@ TEST_F(Partners, AProposalThatIsPutAsideShowsAtTheTree) {
 }
 
 // Boxes open where players tap.
-TEST_F(Partners, ATapToWalkAnswersNoQuestionThatJustAppeared) {
+TEST_F(Partners, ATapOnAJustOpenedQuestionDoesNotAnswerIt) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   const std::string yes = "MessageBoxWindow/Mask/Background/OK";
@@ -681,7 +681,7 @@ TEST_F(Partners, ATapToWalkAnswersNoQuestionThatJustAppeared) {
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
 }
 
-TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
+TEST_F(Partners, QuestionsAppearOneAfterTheOtherWithoutRepeats) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   const std::string words = "MessageBoxWindow/Mask/Background/Board/Label",
@@ -704,7 +704,7 @@ TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
   EXPECT_FALSE(IsOpen("MessageBoxWindow")) << "that is answered";
 }
 
-TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
+TEST_F(Partners, ADoubleTapClosesOnlyOneRedPacket) {
   const std::string ok = "RecvRedPacketsTip/mask/ButtonOK", giver = "RecvRedPacketsTip/mask/LabelName";
   LoversTreeMgr::Ins().RecvRedPacket("Kofi", 3);
   Open("RecvRedPacketsTip");
@@ -728,7 +728,7 @@ TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
   Until("its end", [&] { return !IsOpen("RecvRedPacketsTip"); });
 }
 
-TEST_F(InLove, HerOwnPageNamesThePartnerAsHeIsCalledNow) {
+TEST_F(InLove, TheOwnPageShowsThePartnersNewName) {
   constexpr int kNameCard = 100030;
   const std::string partner = "PersonalWindow/Mask/Page/Details/Partner/Value";
   BecomeCouple(100);

@@ -4,7 +4,7 @@
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/playing.hpp"
 
-TEST_F(Playing, MoreRedPacketsThanFitAreScrolledTo) {
+TEST_F(Playing, RedPacketSizesThatDoNotFitCanBeScrolledTo) {
   constexpr int kKnown = 4, kChoices = 7;
   const std::string form = "HongBaoSendWindow/mask/";
   std::vector<Value> rows;

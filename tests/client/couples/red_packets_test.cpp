@@ -31,7 +31,7 @@ struct RedPacketList : Stage {
   HongBaoMgr& packets = HongBaoMgr::Instance();
 };
 
-TEST_F(RedPacketList, OpenPacketsComeFirstAndNewerBeforeOlderOnes) {
+TEST_F(RedPacketList, UncaughtPacketsAreListedFirstAndNewestFirst) {
   HearList({2});
   std::vector<int> order;
   for (auto& packet : packets.getHongbaoSortInfo()) order.push_back(packet->id);
@@ -39,7 +39,7 @@ TEST_F(RedPacketList, OpenPacketsComeFirstAndNewerBeforeOlderOnes) {
   EXPECT_EQ(packets.GetNewHongBaoNum(), 2);
 }
 
-TEST_F(RedPacketList, OnePacketIsHandedOutAtATime) {
+TEST_F(RedPacketList, SendingAPacketEndsWithTheListAnErrorOrATimeout) {
   packets.HongBaoSendReq(50, 5);
   HearOfOwn(ERROR_HONGBAO_SEND_NOTICE);  // not her packet
   HearList({});

@@ -35,7 +35,7 @@ struct LoversTree : InLove {
   }
 };
 
-TEST_F(LoversTree, AScriptMayCloseItInTheMiddleOfAPanelsWork) {
+TEST_F(LoversTree, AScriptMayCloseTheTreeWhileAPanelOpens) {
   ExpectErrors("CoupleRankWindow", "LoversTreeWindow", "there is no");
   Lua(R"(function CoupleRankWindow:setConfessNum()
            Qm.UIManager.CloseWindow('LoversTreeWindow', true)
@@ -46,7 +46,7 @@ TEST_F(LoversTree, AScriptMayCloseItInTheMiddleOfAPanelsWork) {
   Frames(5);
 }
 
-TEST_F(LoversTree, AnybodySeesTheCouplesAndBlessesOne) {
+TEST_F(LoversTree, ASinglePlayerCanBrowseAndBlessCouples) {
   Lua(R"(for _, sign in ipairs(Signs.all) do
            if sign.mark.name == 'board_lovers_tree' then sign.node:Find 'Board':Tell('OnClick', {}) end
          end)");
@@ -74,7 +74,7 @@ TEST_F(LoversTree, AnybodySeesTheCouplesAndBlessesOne) {
   Until("the square", [&] { return IsOpen("CommunityWindow"); });
 }
 
-TEST_F(LoversTree, ABoardShowsItsCouplesHoweverFastSheTurnsToIt) {
+TEST_F(LoversTree, QuickTabChangesStillShowTheFriendsCouples) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
     Server::Couples::Join(server, ada.usersn, ben.usersn, "Two Left Feet");
@@ -105,7 +105,7 @@ TEST_F(LoversTree, ALateAnswerOpensNoBlessingAfterTheTreeHasClosed) {
   EXPECT_FALSE(IsOpen("SendCoupleBlessWindow"));
 }
 
-TEST_F(LoversTree, ARingAProposalAndAYes) {
+TEST_F(LoversTree, BuyingARingAndProposingLeadsToAnEngagement) {
   BecomeCouple(1000);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Shot("tree_own");
@@ -127,7 +127,7 @@ TEST_F(LoversTree, ARingAProposalAndAYes) {
   Shot("engaged");
 }
 
-TEST_F(LoversTree, ThePartnersChangesShowAtOnce) {
+TEST_F(LoversTree, ThePartnersGiftsAndRingsShowAtOnce) {
   constexpr int kRose = 25001, kRibbon = 28001;
   Guest ada(server, "Ada");
   BecomeCouple(0, "Ada");
@@ -147,7 +147,7 @@ TEST_F(LoversTree, ThePartnersChangesShowAtOnce) {
   Shot("partners_ring");
 }
 
-TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
+TEST_F(LoversTree, ThePartnersProposalsAndBreakupRequestCanBeAnswered) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   auto ring = [](auto& request) { request.itemcode = 28001; };
@@ -184,7 +184,7 @@ TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
   Until("the word of it", [&] { return Text("TopUI/Tips/Tip(Clone)") == "You are single again."; });
 }
 
-TEST_F(LoversTree, LettersStayUntilTheServerHasThem) {
+TEST_F(LoversTree, TypedLettersStayOpenUntilTheServerReceivesThem) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap(kMenu + "ButtonBless");
   Type("SendCoupleBlessWindow/mask/Input", "Many dances!");
@@ -213,7 +213,7 @@ TEST_F(LoversTree, LettersStayUntilTheServerHasThem) {
   EXPECT_TRUE(server.Received<CS_PacketCoupleMarriageReq>().back()->content.ends_with(" Yes?"));
 }
 
-TEST_F(LoversTree, ItTakesTwoToPartOrACard) {
+TEST_F(LoversTree, AForcedBreakupEndsTheCoupleAtOnce) {
   BecomeCouple(0);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap(kOwn + "ButtonReq");
@@ -228,7 +228,7 @@ TEST_F(LoversTree, ItTakesTwoToPartOrACard) {
   Shot("tree_single");
 }
 
-TEST_F(LoversTree, IfNoPartingCardsAreSoldLeavingNeedsAnOwnedOne) {
+TEST_F(LoversTree, IfBreakupCardsAreNotSoldAForcedBreakupNeedsAnOwnedOne) {
   constexpr int kCard = 100007;
   const std::string window = "SeparateWindow/", leave = window + "ButtonForce";
   Lua(Format("ShopDataManager.Instance:GetItemByItemId({0}).Sale = false", kCard));
@@ -247,7 +247,7 @@ TEST_F(LoversTree, IfNoPartingCardsAreSoldLeavingNeedsAnOwnedOne) {
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
 }
 
-TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
+TEST_F(LoversTree, TheBoardLoadsFurtherPagesAndReturnsToItsPosition) {
   PairAll();
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("a couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
@@ -295,7 +295,7 @@ TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
   EXPECT_FALSE(CoupleRankWindow::holdpos);
 }
 
-TEST_F(LoversTree, TheBoardFollowsTheBlessingsOfOthersAndTheChosenCouple) {
+TEST_F(LoversTree, TheBoardReordersByBlessingsAndKeepsTheSelection) {
   const std::string row = kBoard + "boardzhufu/Scroll View/Container/element(Clone)/Couple/";
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("a couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
@@ -318,7 +318,7 @@ TEST_F(LoversTree, TheBoardFollowsTheBlessingsOfOthersAndTheChosenCouple) {
   EXPECT_EQ(Text(blessings), "12345678");
 }
 
-TEST_F(LoversTree, TheBoardFollowsBlessingsOverASlowConnection) {
+TEST_F(LoversTree, TheBoardUpdatesBlessingsOverASlowConnection) {
   PairAll();
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("a couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
@@ -352,7 +352,7 @@ TEST_F(LoversTree, NoPanelStaysEmptyAfterADisconnectOrABreakup) {
   EXPECT_FALSE(Sees(kBoard + "bottom/ButtonToMyLoveTree")) << "it led to a page that singles do not have";
 }
 
-TEST_F(LoversTree, ACouplesNameAndBlessingsAreShown) {
+TEST_F(LoversTree, APlayerCanRemoveBlessingsAndRenameTheCouple) {
   BecomeCouple(1000);
   Guest ada(server, "Ada"), ben(server, "Ben");
   int couple = 0;
@@ -414,7 +414,7 @@ TEST_F(LoversTree, ACouplesNameAndBlessingsAreShown) {
   Until("the words", [] { return LoversTreeMgr::Ins().coupleInfo->notice == "Never out of step."; });
 }
 
-TEST_F(LoversTree, BetweenProposalAndWedding) {
+TEST_F(LoversTree, ThePanelFollowsTheStateFromProposalToWedding) {
   BecomeCouple(1000);
   server.Do([&] {
     auto& kept = Server::Couples::Get(server, Server::Couples::Of(server, usersn));
@@ -451,7 +451,7 @@ TEST_F(LoversTree, BetweenProposalAndWedding) {
   }
 }
 
-TEST_F(LoversTree, ScriptsLetThePlayerChooseAFriendAndListTheHallsCouples) {
+TEST_F(LoversTree, ScriptsCanUseTheFriendChooserNewsAndCoupleData) {
   Lua(R"(Qm.UIManager.OpenWindow('LoveLetterWindow', { function(usersn) chosenFriend = usersn end })
          local window = Qm.UIManager.GetWindow 'LoveLetterWindow'
          window.m_FriendIds['Theo'] = 7
@@ -470,7 +470,7 @@ TEST_F(LoversTree, ScriptsLetThePlayerChooseAFriendAndListTheHallsCouples) {
   EXPECT_EQ(Lua("return CoupleDataManager.Instance:GetData(4):GetMarryDay()").To<int>(), 2);
 }
 
-TEST_F(LoversTree, AWeddingIsUnderWayUntilItIsOver) {
+TEST_F(LoversTree, TheWeddingListShowsUnderWayUntilTheCeremonyEnds) {
   constexpr double kLongerThanAny = 15 * 60;
   Guest host(server, "Host"), bride(server, "Bride");
   server.Do([&] {
@@ -503,7 +503,7 @@ TEST_F(LoversTree, AWeddingIsUnderWayUntilItIsOver) {
   reads("Come in");
 }
 
-TEST_F(LoversTree, SomebodyElseStandsInForTheStaffOfAWedding) {
+TEST_F(LoversTree, MissingWeddingStaffIsReplacedByDefaultFigures) {
   auto& couples = LoversTreeMgr::Ins();
   auto bridesmaid = couples.GetBestGirl1Data();
   EXPECT_NE(bridesmaid, couples.GetBestGirl1Data());

@@ -83,7 +83,7 @@ struct WeddingRoom : Playing {
   const std::string kList = kRoom + "TopRight/PlayersContainer/", kRows = kList + "BG/Scroll View/Grid/";
 };
 
-TEST_F(WeddingRoom, NoLongLineLiesBehindTheWindow) {
+TEST_F(WeddingRoom, LongSpeechBubblesDoNotOverlapTheControls) {
   Guest ada(server, "Ada");
   MeetInTheGarden(ada);
   const auto say = [&](int speaker) {
@@ -116,7 +116,7 @@ TEST_F(WeddingRoom, NoLongLineLiesBehindTheWindow) {
     EXPECT_FALSE(liesBehind(ada.usersn, part)) << part;
 }
 
-TEST_F(WeddingRoom, ThePartnerAndGuestsComeAndTheTwoMarry) {
+TEST_F(WeddingRoom, AWeddingMarriesTheCoupleAndGivesItAHouse) {
   Engage();
   OpenGarden();
   Shot("garden");
@@ -148,7 +148,7 @@ TEST_F(WeddingRoom, ThePartnerAndGuestsComeAndTheTwoMarry) {
       UIManager::GetWindow("WeddingWaitingWindow")->GetChild("Container/BottomRight/Begin")->IsActive());
 }
 
-TEST_F(WeddingRoom, AGardenIsChosenAndPaid) {
+TEST_F(WeddingRoom, ADoubleTapPaysForTheChosenGardenOnce) {
   Engage();
   UIManager::OpenWindow("CreateWeddinRoomWindow", {ROOMKIND::ROOMKIND_WEDDING});
   Seconds(1);
@@ -163,7 +163,7 @@ TEST_F(WeddingRoom, AGardenIsChosenAndPaid) {
 }
 
 // From the lovers' tree into the garden; after leaving, back again without paying.
-TEST_F(WeddingRoom, TheTreeLeadsToTheGardenAndBack) {
+TEST_F(WeddingRoom, ReenteringTheGardenFromTheTreeIsFree) {
   const std::string panel = "LoversTreeWindow/Container/BottomRight/Panel/love(Clone)/br/";
   Engage();
   LoversTreeMgr::Ins().FreeOpenLoversTree();
@@ -180,7 +180,7 @@ TEST_F(WeddingRoom, TheTreeLeadsToTheGardenAndBack) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold);
 }
 
-TEST_F(WeddingRoom, AGardenThatCannotBeFetchedLeavesNobodyStranded) {
+TEST_F(WeddingRoom, AFailedOrCancelledDownloadReturnsToTheSquare) {
   Guest ada(server, "Ada");
   Engage("Ada");
   server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000); });
@@ -219,7 +219,7 @@ TEST_F(WeddingRoom, AGardenThatCannotBeFetchedLeavesNobodyStranded) {
 }
 
 // Ada has opened the garden in another channel.
-TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndCatchesUpAfterReconnecting) {
+TEST_F(WeddingRoom, ThePartnerMayRenameTheGardenAndRejoinsTheCeremony) {
   Guest ada(server, "Ada");
   Engage("Ada");
   server.Do([&] {
@@ -319,7 +319,7 @@ TEST_F(WeddingRoom, TheCeremonyStartsDespiteOpenWindowsAndADisconnect) {
 }
 
 // The couple shares an IP.
-TEST_F(WeddingRoom, WhoseGameClosesDuringTheCeremonyIsCalledBack) {
+TEST_F(WeddingRoom, RestartingDuringTheCeremonyOffersToReturn) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Engage("Ada");
   OpenGarden(kPassword);
@@ -347,7 +347,7 @@ TEST_F(WeddingRoom, WhoseGameClosesDuringTheCeremonyIsCalledBack) {
   Shot("rest_of_ceremony");
 }
 
-TEST_F(WeddingRoom, AnImpatientTapInTheCountDownMissesNoWedding) {
+TEST_F(WeddingRoom, TheCeremonyStartsDespiteAnOpenLeaveQuestion) {
   Guest ada(server, "Ada");
   MeetInTheGarden(ada);
   ada.Send<CS_PacketCoupleStartWeddingReq>();
@@ -361,7 +361,7 @@ TEST_F(WeddingRoom, AnImpatientTapInTheCountDownMissesNoWedding) {
   EXPECT_FALSE(Sees("MessageBoxWindow"));
 }
 
-TEST_F(WeddingRoom, GuestsWalkToTheirPartsAndAreThereWhenTheCeremonyBegins) {
+TEST_F(WeddingRoom, HelpersWalkToTheirPlacesBeforeTheCeremony) {
   constexpr std::size_t kSpeaker = 2, kBestMan = 3;
   constexpr float kLeap = 0.25f, kBody = 0.3f;
   constexpr int kMoreGuests = 12;  // who stand before Ben
@@ -414,7 +414,7 @@ TEST_F(WeddingRoom, GuestsWalkToTheirPartsAndAreThereWhenTheCeremonyBegins) {
   EXPECT_LT(away(cleo, kBestMan), 0.01f);
 }
 
-TEST_F(WeddingRoom, NobodyIsAskedToMarryOnceThePartnerHasLeft) {
+TEST_F(WeddingRoom, ABreakupClosesTheQuestionWhetherToMarry) {
   Guest ada(server, "Ada");
   MeetInTheGarden(ada);
   Tap(kRoom + "BottomRight/Begin");
@@ -425,7 +425,7 @@ TEST_F(WeddingRoom, NobodyIsAskedToMarryOnceThePartnerHasLeft) {
   EXPECT_FALSE(Sees("MessageBoxWindow"));
 }
 
-TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
+TEST_F(WeddingRoom, TheHallListsMarriedCouplesAndOpenWeddings) {
   constexpr int kPageOfLovers = 10, kMostBlessed = 10'000;
   for (int i = 0; i < kPageOfLovers; ++i) {
     Guest he(server, Format("He{0}", i)), she(server, Format("She{0}", i));
@@ -476,7 +476,7 @@ TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   Until("his new name", [&] { return Text(row) == "Newton"; });
 }
 
-TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
+TEST_F(WeddingRoom, HostsAssignHelpersAndKickGuests) {
   using Entries = std::vector<std::string>;
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo"), dana(server, "Dana");
   Engage("Ada");
@@ -560,7 +560,7 @@ TEST_F(WeddingRoom, TheChatNamesWhichHostActed) {
 
 // Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back. Then
 // the lovers' tree leads her to a red packet.
-TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
+TEST_F(WeddingRoom, AGuestCanJoinAWeddingHelpAndCatchRedPackets) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
     auto& couple =
@@ -618,7 +618,7 @@ TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
 }
 
 // One packet goes to the fastest players, others are given directly.
-TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
+TEST_F(WeddingRoom, RedPacketsCanBeSharedCaughtAndGivenDirectly) {
   auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
   auto packets = [] { return HongBaoMgr::Instance().getHongbaoSortInfo(); };
   const std::string list = "HongBaoListWindow/mask/", form = "HongBaoSendWindow/mask/";
@@ -690,7 +690,7 @@ TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
   EXPECT_FALSE(Sees("HongBaoListWindow") || Sees("HongBaoSendWindow"));
 }
 
-TEST_F(WeddingRoom, RedPacketsForEveryGuestCostWhatIsSaidAlsoWhenMoreCome) {
+TEST_F(WeddingRoom, ATapDoesNotConfirmAPriceRaisedByANewGuest) {
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   Engage("Ada");
   OpenGarden(kPassword);
@@ -709,7 +709,7 @@ TEST_F(WeddingRoom, RedPacketsForEveryGuestCostWhatIsSaidAlsoWhenMoreCome) {
   EXPECT_TRUE(Sees("SendRedPackets")) << "her finger said yes to 5";
 }
 
-TEST_F(WeddingRoom, OpenRedPacketsFollowWhoeverCatches) {
+TEST_F(WeddingRoom, OpenRedPacketsUpdateSharesAndKeepTheirScrollPosition) {
   const std::string row = "HongBaoListWindow/mask/Board/Scroll View/Container/Element(Clone)/Row/";
   Guest ada(server, "Ada"), ben(server, "Ben");
   Engage("Ada");
@@ -779,7 +779,7 @@ TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
 
 }  // namespace
 
-TEST_F(WeddingRoom, WhoeverWalksOntoTheStageStandsOnIt) {
+TEST_F(WeddingRoom, PlayersStandOnTheStageAfterWalkingOntoIt) {
   constexpr float kLawn = -0.18f;
   Engage();
   OpenGarden(kPassword);

@@ -43,7 +43,7 @@ struct Ceremony : Playing {
 };
 
 // PICTURES=folder saves each moment.
-TEST_F(Ceremony, PlaysFromTheCountToTheFireworks) {
+TEST_F(Ceremony, PlaysFromTheCountdownToTheFireworks) {
   for (const char* scene : {"wutai_010", "wutai_011"}) {
     EnterGarden(scene);
     UIManager::OpenWindow("WeddingBeginAnim");
@@ -63,7 +63,7 @@ TEST_F(Ceremony, PlaysFromTheCountToTheFireworks) {
   }
 }
 
-TEST_F(Ceremony, LeavesTheGardenAsItWasWheneverItCloses) {
+TEST_F(Ceremony, RestoresCameraAndMusicWhenClosedAtAnyTime) {
   EnterGarden("wutai_010");
   const auto place = camera().node->Position();
   const float view = camera().MainCamera()->fieldOfView;
@@ -83,7 +83,7 @@ TEST_F(Ceremony, LeavesTheGardenAsItWasWheneverItCloses) {
 }
 
 // Juno marries Ada, who has no client.
-TEST_F(Ceremony, GoesOnWhoeverJoinsLeavesOrDisconnects) {
+TEST_F(Ceremony, ContinuesWhenThePartnerLeavesOrTheClientReconnects) {
   Guest ada(server, "Ada");
   auto enter = [&] {
     ada.Send<CS_PacketRoomEtnerReq>(
@@ -149,7 +149,7 @@ struct OtherCeremony : Ceremony {
   std::function<void(CS_PacketRoomEtnerReq&)> enter;
 };
 
-TEST_F(OtherCeremony, IsSeenByWhoeverHelps) {
+TEST_F(OtherCeremony, ShowsTheHelpersNameAsSpeaker) {
   Client::Send<CS_PacketRoomEtnerReq>(enter);
   WaitFor("WeddingWaitingWindow");
   Client::Send<CS_PacketRoomWeddingStaffReq>([&](auto& request) {
@@ -166,7 +166,7 @@ TEST_F(OtherCeremony, IsSeenByWhoeverHelps) {
   EXPECT_TRUE(server.Received<CS_PacketRoomWeddingStaffRewardReq>().empty());
 }
 
-TEST_F(OtherCeremony, IsJoinedByWhoeverComesLate) {
+TEST_F(OtherCeremony, CanBeJoinedLateAndEndsOnTime) {
   const double begin = Time::Real();
   ada.Send<CS_PacketCoupleStartWeddingReq>();
   Seconds(30);

@@ -16,7 +16,7 @@ TEST_F(InRoom, TheRoomIsNotifiedWhenTheAppPausesAndResumes) {
 
 // Permissions may have changed meanwhile. Computers sleep without notice; phones notify the client before it
 // is suspended and when it resumes.
-TEST_F(AtKaraoke, AfterAnAbsenceTheGameKnowsHowLongItWasAndTriesTheMicrophone) {
+TEST_F(AtKaraoke, ResumingReportsTheAbsenceAndRestartsTheMicrophone) {
   constexpr double kAway = 12;
   std::vector<float> told;
   const Listening back{MH_Reconnect, MA_Refresh, [&](Args news) { told.push_back(news.Get<float>(0)); }};

@@ -92,7 +92,7 @@ const char* const kLook = R"(
 
 }  // namespace
 
-TEST_F(Figures, LookTheSameToWhoeverComesLater) {
+TEST_F(Figures, LookTheSameToPlayersWhoEnterLater) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
   std::deque<Guest> people;
   for (auto& story : kStories) {
@@ -165,7 +165,7 @@ TEST_F(Figures, HoverUntilTheirRentedWingsExpire) {
   Until("her on the ground", [&] { return me().IsPlayingAnim("daiji001"); }, 6);
 }
 
-TEST_F(Figures, RideAfterAHugWhatTheyHaveChosenMeanwhile) {
+TEST_F(Figures, MountARideChosenDuringAHugOnlyAfterIt) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");
@@ -181,7 +181,7 @@ TEST_F(Figures, RideAfterAHugWhatTheyHaveChosenMeanwhile) {
   EXPECT_TRUE(me().IsPlayingAnim("ride"));
 }
 
-TEST_F(Figures, ChangeTeamsInTheMiddleOfAHug) {
+TEST_F(Figures, ShowANewTeamDuringAHug) {
   Create({.mode = 1, .teams = 1, .password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");
@@ -194,7 +194,7 @@ TEST_F(Figures, ChangeTeamsInTheMiddleOfAHug) {
   Until("her new team", [&] { return halo() == "fx_guanghuan_hong"; }, 2);
 }
 
-TEST_F(Figures, KeepTheirPlacesToSingAndListenDuringAHug) {
+TEST_F(Figures, KeepTheirKaraokePlacesAfterAHug) {
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Song after song", request.passwd = "x", request.stage = 3;
     request.roomkind = ROOMKIND::ROOMKIND_KTV, request.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
@@ -273,7 +273,7 @@ TEST_F(Figures, GetOffBesideARideThatHasNeverMoved) {
   EXPECT_LT(glm::distance(here, PlaceOf(ada.usersn, ada)), 0.1f);
 }
 
-TEST_F(Figures, CarryTheirNewGuildIntoTheRound) {
+TEST_F(Figures, ShowAGuildFoundedDuringTheRound) {
   Create({.password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");

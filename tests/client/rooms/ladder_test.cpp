@@ -3,7 +3,7 @@
 #include "client/rooms/ladder/fight_result.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
-TEST(LadderBar, ShowsWhoLeads) {
+TEST(LadderBar, GrowsWithTheLeadUpToNinetyFivePercent) {
   const struct {
     int red, blue;
     float rate, share;

@@ -42,7 +42,7 @@ struct Leaving : AtKaraoke {
 
 }  // namespace
 
-TEST_F(Leaving, WinningsOfReelsLightsAndClawShowInTheNextPlace) {
+TEST_F(Leaving, PrizesOfUnfinishedGamesShowAfterJoiningAFriend) {
   const std::string reels = "LuckyDrawWindow/Mask/Background/",
                     draw = "LotteryWindow/Mask/LuckyItemContainer/Button/BtnFive";
   server.Do([&] {
@@ -80,7 +80,7 @@ TEST_F(Leaving, LeavingASilentStudioStartsTheMusicAgain) {
   Until("music", [] { return SoundController::Instance->BgAudio()->IsPlaying(); });
 }
 
-TEST_F(Leaving, ANewLevelIsReadBeforeANewRoomAndInIt) {
+TEST_F(Leaving, AnUnreadLevelUpShowsAgainInANewRoom) {
   EnterTheHall();
   Tap(kHall + "BottomRight/Create");
   WaitFor("CreateKTVRoomWindow/Ensure");
@@ -90,7 +90,7 @@ TEST_F(Leaving, ANewLevelIsReadBeforeANewRoomAndInIt) {
   Until("the new level", [&] { return Reaches("RoleLevelUpWindow/Board/Ok"); });
 }
 
-TEST_F(Leaving, ALevelThatComesWhileSheReadsOfAnotherIsToldNext) {
+TEST_F(Leaving, FurtherLevelsAreShownAfterTheOpenLevelUp) {
   const std::string level = "RoleLevelUpWindow/Board/Level";
   server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
   WaitFor(level);
@@ -131,7 +131,7 @@ TEST_F(Leaving, ALevelWonWhileOfflineShowsAfterReconnecting) {
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
 }
 
-TEST_F(Leaving, NewLevelsWaitForTheEndOfADanceWithAllThatTheyBring) {
+TEST_F(Leaving, LevelUpsDuringADanceAreShownTogetherAfterIt) {
   int gold = 0;
   auto giveLevels = [&](int points) {
     int level = 0;
@@ -190,7 +190,7 @@ TEST_F(Leaving, NoLateWindowCoversADance) {
   });
 }
 
-TEST_F(Leaving, ASongsEndTakesNoPrizeAway) {
+TEST_F(Leaving, AnOpenPrizeIsShownAgainAfterASongsResults) {
   OpenOwnRoom();
   QueueFirstSong();
   Room::StartGameReq(0);
@@ -202,7 +202,7 @@ TEST_F(Leaving, ASongsEndTakesNoPrizeAway) {
   Tap("CommonRewardWindow/Board/Ok");
 }
 
-TEST_F(Leaving, APrizeWaitsForTheEndOfARecording) {
+TEST_F(Leaving, APrizeWaitsForTheEndOfAReplay) {
   WatchADance();
   UIManager::OpenWindow("CommonRewardWindow", {std::vector{25001}, std::vector{3}});
   Frames(60);
@@ -211,7 +211,7 @@ TEST_F(Leaving, APrizeWaitsForTheEndOfARecording) {
   Tap("CommonRewardWindow/Board/Ok");
 }
 
-TEST_F(Leaving, ARecordingPutsNobodyOffHerScooter) {
+TEST_F(Leaving, PlayersStillRideAfterWatchingAReplay) {
   auto rides = [] {
     const auto me = RoleManager::Instance().Self();
     return me && me->IsPlayingAnim("ride");

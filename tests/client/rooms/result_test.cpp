@@ -33,7 +33,7 @@ struct ResultScreens : InRoom {
 
 }  // namespace
 
-TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
+TEST_F(ResultScreens, OfferSharingAndSavingBeforeTheNewLevel) {
   Create({});
   WaitForCompany();
   PerfectPlayer hands;
@@ -68,7 +68,7 @@ TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
   EXPECT_EQ(server.Received<Qm::CS_PacketRoomMasterCloseReq>().size(), 1u);
 }
 
-TEST_F(ResultScreens, ALevelThatASignOutLeftUntoldIsNotTheNextPlayers) {
+TEST_F(ResultScreens, ForgetAnUnreadLevelUpOnSignOut) {
   Create({.password = "alone"});
   room().ShowResults(Ranking());
   RoleManager::Instance().isLevelUp = true;
@@ -83,7 +83,7 @@ TEST_F(ResultScreens, ALevelThatASignOutLeftUntoldIsNotTheNextPlayers) {
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
 }
 
-TEST_F(ResultScreens, OfOneEditionAreSharedWithItsLogo) {
+TEST_F(ResultScreens, AreSharedWithTheEditionsLogo) {
   Create({.password = "alone"});
   sdkhelper::Instance()._sdk = "taiguo";
   room().ShowResults(Ranking());
@@ -100,7 +100,7 @@ TEST_F(ResultScreens, OfOneEditionAreSharedWithItsLogo) {
   sdkhelper::Instance()._sdk.clear();
 }
 
-TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
+TEST_F(ResultScreens, CloseAfterTenSecondsAndThenShowTheGifts) {
   Create({.password = "alone"});
   auto records = Ranking();
   records[0]->giftid = {1};
@@ -128,7 +128,7 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   EXPECT_EQ(Text("CommonRewardWindow/Board/Ribbon/Title"), "Won in this round");
 }
 
-TEST_F(ResultScreens, GiveEqualsTheSamePlace) {
+TEST_F(ResultScreens, GiveEqualScoresTheSamePlace) {
   Create({});
   WaitForCompany();
   auto records = Ranking();
@@ -141,7 +141,7 @@ TEST_F(ResultScreens, GiveEqualsTheSamePlace) {
   Shot("result_of_equals");
 }
 
-TEST_F(ResultScreens, AWatchersCloseWithTheMasters) {
+TEST_F(ResultScreens, OfWatchersCloseWhenTheMasterCloses) {
   Create({});
   WaitForCompany();
   std::swap(room().Players[0], room().Players[Room::kDancers]);
@@ -155,7 +155,7 @@ TEST_F(ResultScreens, AWatchersCloseWithTheMasters) {
   EXPECT_FALSE(Qm::UIManager::GetWindow("DanceResultWindow"));
 }
 
-TEST_F(ResultScreens, OfKaraokeAreSavedWithTheUsualMix) {
+TEST_F(ResultScreens, OfKaraokeAreSavedWithTheDefaultMix) {
   Create({.password = "alone"});
   room().RoomInfo->roomkind = Qm::ROOMKIND::ROOMKIND_KTV;
   auto recorder = std::make_shared<SingGameRecorder>();
@@ -175,7 +175,7 @@ TEST_F(ResultScreens, OfKaraokeAreSavedWithTheUsualMix) {
   EXPECT_TRUE(recorder->ktvGameRecord->embellish);
 }
 
-TEST_F(ResultScreens, OfCouplesCountOneWhoHasLeftSince) {
+TEST_F(ResultScreens, OfCouplesCountAPlayerWhoHasLeft) {
   Create({.teams = 2});
   WaitForCompany();
   auto records = Ranking();

@@ -33,7 +33,7 @@ struct RoundFlow : InRoom {
 
 }  // namespace
 
-TEST_F(RoundFlow, TheWaitingRoomLivesWithoutWhatAScriptHasDestroyed) {
+TEST_F(RoundFlow, TheWaitingRoomSurvivesScriptsDestroyingItsNodes) {
   ExpectErrors("there is no");
   Create({.password = "sesame"});
   Lua("destroy(CameraControl.Instance.node)");
@@ -42,14 +42,14 @@ TEST_F(RoundFlow, TheWaitingRoomLivesWithoutWhatAScriptHasDestroyed) {
   Frames(2);
 }
 
-TEST_F(RoundFlow, ARoomIsLeftAlsoWhenAScriptFailsOnTheWay) {
+TEST_F(RoundFlow, ARoomIsLeftEvenIfAScriptFails) {
   ExpectErrors("leaving a room");
   Create({.password = "sesame"});
   Lua("function Room:Releas() error 'late' end Room.SetCurrentRoom(nil)");
   EXPECT_FALSE(Room::CurrentRoom());
 }
 
-TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
+TEST_F(RoundFlow, AMasterStaysAfterAbortingARoundOnlyWhenAlone) {
   Create({.password = "sesame"});
   Start();
   const Vector3 middle = room().Scene->showTimePosition->Position();
@@ -68,7 +68,7 @@ TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
         [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("HallWindow")); });
 }
 
-TEST_F(RoundFlow, WithoutThePadsDancersStandOnTheFloorWhereTheirShadowsLie) {
+TEST_F(RoundFlow, DancersStandOnTheStageFloorDuringARound) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
   JoinReady(ada);
@@ -98,7 +98,7 @@ TEST_F(RoundFlow, ARoundSurvivesADisconnectAndEndsInTheRoom) {
   EXPECT_EQ(room().GetDancePlayerNum(), 4);
 }
 
-TEST_F(RoundFlow, ADisconnectWhileLoadingLosesNoRound) {
+TEST_F(RoundFlow, ARoundStartsDespiteADisconnectWhileLoading) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
   JoinReady(ada);
@@ -109,7 +109,7 @@ TEST_F(RoundFlow, ADisconnectWhileLoadingLosesNoRound) {
   Until("the signal", [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
 }
 
-TEST_F(RoundFlow, RemainingDancersReadWhoHasLeft) {
+TEST_F(RoundFlow, ATipNamesADancerWhoLeavesTheRound) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
   for (Guest* each : {&ada, &ben}) {
@@ -142,7 +142,7 @@ TEST_F(RoundFlow, AWatcherWhoseDancersAllLeaveBecomesTheMaster) {
   WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // shows no results
 }
 
-TEST_F(RoundFlow, AWatchersNameStandsOverNoDancerAndHeMayKeepTheDance) {
+TEST_F(RoundFlow, AWatchersNameCoversNoDancerAndTheDanceCanBeSaved) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.teams = 1, .password = "sesame"});
   for (Guest* each : {&ada, &ben}) Join(*each, "sesame");
@@ -172,7 +172,7 @@ TEST_F(RoundFlow, AWatchersNameStandsOverNoDancerAndHeMayKeepTheDance) {
         [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsStart; });
 }
 
-TEST_F(RoundFlow, NoDanceIsDrawnOrChosenIntoTheKaraokeRoom) {
+TEST_F(RoundFlow, DanceRoomsCannotGetTheKaraokeStage) {
   constexpr int kKaraokeRoom = 3, kDraws = 20;
   Create({.password = "sesame"});
   for (int i = 0; i < kDraws; ++i) Room::RandStageReq(), Frames(2);
@@ -187,7 +187,7 @@ TEST_F(RoundFlow, NoDanceIsDrawnOrChosenIntoTheKaraokeRoom) {
   EXPECT_NE(room().RoomInfo->stageid, kKaraokeRoom);
 }
 
-TEST_F(RoundFlow, TheMasterDrawsWhatIsLeftToChance) {
+TEST_F(RoundFlow, ADoubleTapOnStartDrawsRandomSettingsOnce) {
   server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
   Create({.mode = 4, .teams = 0, .password = "sesame"});
   Room::ChangeModeReq(4, true);
@@ -202,7 +202,7 @@ TEST_F(RoundFlow, TheMasterDrawsWhatIsLeftToChance) {
   EXPECT_EQ(server.Received<CS_PacketGameStartReq>().size(), 1u);
 }
 
-TEST_F(InRoom, AWindowThatAlsoStoodOpenOutsideLeadsBackIntoTheRoom) {
+TEST_F(InRoom, ClosingAWindowReopenedInARoomReturnsToTheRoom) {
   Open("RechargeWindow", {1});
   Create({.password = "sesame"});
   Open("RechargeWindow", {1});
@@ -210,7 +210,7 @@ TEST_F(InRoom, AWindowThatAlsoStoodOpenOutsideLeadsBackIntoTheRoom) {
   Until("the room", [this] { return Sees("DanceWaitingWindow"); });
 }
 
-TEST_F(RoundFlow, AClientThatCannotDownloadTheStageHoldsUpNobody) {
+TEST_F(RoundFlow, AFailedStageDownloadRemovesThePlayerFromTheRoom) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
   JoinReady(ada);
@@ -224,7 +224,7 @@ TEST_F(RoundFlow, AClientThatCannotDownloadTheStageHoldsUpNobody) {
   });
 }
 
-TEST_F(RoundFlow, AWatcherWhoHasSleptIntoTheNextRoundWaitsForTheOneAfterIt) {
+TEST_F(RoundFlow, AWatcherResumingDuringALaterRoundWaitsForTheNext) {
   Create({});
   WaitForCompany();
   Client::Send<CS_PacketEnterAudienceSlotReq>();

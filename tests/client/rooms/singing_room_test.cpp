@@ -34,7 +34,7 @@ struct SingingRoom : InRoom {
 
 }  // namespace
 
-TEST_F(SingingRoom, SeatsAndQueueFollowTheServerAndTheFirstSongIsFetched) {
+TEST_F(SingingRoom, SeatsAndQueueFollowTheServerAndTheFirstSongDownloads) {
   Hear<CS_PacketRoomSetPosRes>([](auto& push) { push.slot = 1, push.pos = EPOS::E_THIRD; });
   EXPECT_EQ(room().GetKtvIndex(1), 2);
   Hear<CS_PacketChangeMasterRes>([](auto& push) { push.slot = 1; });
@@ -60,7 +60,7 @@ TEST_F(SingingRoom, SeatsAndQueueFollowTheServerAndTheFirstSongIsFetched) {
   EXPECT_TRUE(cell._next->IsActive() && !cell._delete->IsActive());
 }
 
-TEST_F(SingingRoom, TheVoiceLinkKnocksUntilTheRelayAnswers) {
+TEST_F(SingingRoom, TheVoiceLinkRetriesUntilTheRelayAnswers) {
   server.Replace<CS_PacketRoomGetUdpAddrReq>([asked = 0](Session& player, auto&) mutable {
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = "127.0.0.1";
@@ -87,7 +87,7 @@ TEST_F(SingingRoom, TheVoiceLinkKnocksUntilTheRelayAnswers) {
   Seconds(0.6);
 }
 
-TEST_F(SingingRoom, TumblersEndWithTheirTime) {
+TEST_F(SingingRoom, TumblerHoldersAreClearedWhenTimeRunsOut) {
   room().TumblersUsnLst = {usersn, kAda};
   Node* clock = new Node("Clock");
   auto* label = clock->Add<Label>();

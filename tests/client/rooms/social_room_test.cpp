@@ -80,7 +80,7 @@ struct SocialRoom : InRoom {
 
 }  // namespace
 
-TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
+TEST_F(SocialRoom, PlayersCanShareASwingAndRideTheCarousel) {
   Shot("social");
   SitOn("seat_swing_2");
   EXPECT_EQ(me().Controller()->mCurrentMotion, "qiuqian_01");
@@ -116,7 +116,7 @@ TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
 }
 
 // If nothing moves, a server that lists only moving rides sends an empty answer.
-TEST_F(InRoom, ASwingThatTheServerDoesNotListHangsStillUntilItIsPushed) {
+TEST_F(InRoom, AnUnlistedSwingRestsUntilItIsPushed) {
   Lua(R"(function Room:OnRoomPosSpeedRes(stream)
            for _, spot in ipairs(Messages.Read('CS_PacketRoomPosSpeedRes', stream).speeds) do
              if spot.speed ~= 0 then return body(Room, 'OnRoomPosSpeedRes')(self, stream) end
@@ -128,7 +128,7 @@ TEST_F(InRoom, ASwingThatTheServerDoesNotListHangsStillUntilItIsPushed) {
   Until("the swing", [&] { return room().currentqiuqianspeed[0] == 1; });
 }
 
-TEST_F(SocialRoom, SheIsSeenGettingToEachHorseAndMayTurnBack) {
+TEST_F(SocialRoom, PlayersWalkToEachHorseAndMayTurnBack) {
   constexpr float kOntoTheSaddle = 0.6f;
   Vector3 last = me().GetPosition();
   auto leap = [&] {
@@ -169,7 +169,7 @@ TEST_F(SocialRoom, SheIsSeenGettingToEachHorseAndMayTurnBack) {
       << "the stick takes her along in the air";
 }
 
-TEST_F(SocialRoom, TheViewGlidesWhenSheSitsDownAndGetsUp) {
+TEST_F(SocialRoom, TheCameraGlidesWhenThePlayerSitsDownOrGetsUp) {
   constexpr float kLeap = 0.25f;
   struct {
     Vector3 figure, eye;
@@ -197,7 +197,7 @@ TEST_F(SocialRoom, TheViewGlidesWhenSheSitsDownAndGetsUp) {
   EXPECT_GE(leaps, 3);
 }
 
-TEST_F(SocialRoom, ABodyTurnsAfterItsAvatar) {
+TEST_F(SocialRoom, AnAvatarsBodyTurnsGradually) {
   constexpr double kTurnSeconds = 0.15;
   Seconds(0.5);
   const Vector3 before = me().Body()->Forward();
@@ -209,7 +209,7 @@ TEST_F(SocialRoom, ABodyTurnsAfterItsAvatar) {
   EXPECT_LT(glm::dot(me().Body()->Forward(), before), -0.99f);
 }
 
-TEST_F(SocialRoom, ANapLeavesTheRidesWhereOthersSeeThem) {
+TEST_F(SocialRoom, RidesAreSynchronisedAfterTheClientResumes) {
   constexpr float kDegreesPerSecond = 30, kDegreesPerPush = 13;
   constexpr double kNap = 7, kAnswer = 1, kFullSpeed = 6, kCycle = 2;
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_HORSE; });
@@ -255,7 +255,7 @@ TEST_F(InRoom, APushedSwingDoesNotEndTheLoadingBeforeTheCarouselTurns) {
   EXPECT_LT(glm::degrees(glm::angle(glm::inverse(before) * carousel->LocalRotation())), 15);
 }
 
-TEST_F(SocialRoom, AfterAWaveAnAvatarRestsAsBeforeAndMayWaveAgain) {
+TEST_F(SocialRoom, AvatarsReturnToTheirPoseAfterAWave) {
   auto waves = [&] {
     ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 1; });
     Until("a wave", [&] { return other().Controller()->Animator()->State() == "wave"; });
@@ -268,7 +268,7 @@ TEST_F(SocialRoom, AfterAWaveAnAvatarRestsAsBeforeAndMayWaveAgain) {
   Until("hovering again", [&] { return other().Controller()->Animator()->State() == "fly"; });
 }
 
-TEST_F(SocialRoom, AGestureAfterAWalkStartsAtItsEnd) {
+TEST_F(SocialRoom, AGestureSentDuringAWalkStartsAfterIt) {
   const Vector3 goal = other().GetPosition() + Vector3(3, 0, 0);
   ada.Send<CS_PacketRoomWalkReq>(
       [&](auto& request) { request.posx = goal.x, request.posz = goal.z, request.finalstep = true; });
@@ -281,7 +281,7 @@ TEST_F(SocialRoom, AGestureAfterAWalkStartsAtItsEnd) {
   EXPECT_TRUE(other().IsPlayingAnim("clap"));
 }
 
-TEST_F(SocialRoom, ATapOpensTheMenuOfASitterAndPushesASwing) {
+TEST_F(SocialRoom, ATapOnASeatedPlayerOpensTheMenuOrPushesTheSwing) {
   auto tapHer = [&](SOCIAL_ROOM_POS pos, int point, const char* name) {
     const Vector3 seat = FindBone(room().Scene->node, name)->Position();
     other().SetPosition(Vector3(seat.x - 0.5f, 0, seat.z - 1));
@@ -310,7 +310,7 @@ TEST_F(SocialRoom, ATapOpensTheMenuOfASitterAndPushesASwing) {
   WaitFor("PopupMenuWindow");
 }
 
-TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
+TEST_F(SocialRoom, ThePoolRequiresSwimwearAndWingsLetPlayersFly) {
   Room::SendRoomEnterPos(POS_SWIM, 0, {}, {});
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   for (const char* model : {"tank", "bermudas", "feather_wings"}) Wear(usersn, CodeOf(model));
@@ -339,7 +339,7 @@ TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
   EXPECT_NEAR(me().GetPosition().y, 0, 0.1);
 }
 
-TEST_F(SocialRoom, ADoubleTapOnThePoolLeadsIntoIt) {
+TEST_F(SocialRoom, ADoubleTapOnThePoolStartsSwimming) {
   for (const char* model : {"tank", "bermudas"}) Wear(usersn, CodeOf(model));
   Node* seat = FindBone(room().Scene->node, "seat_pool_1");
   me().SetPosition(Vector3(seat->Position().x - 0.5f, 0, seat->Position().z - 1));
@@ -350,7 +350,7 @@ TEST_F(SocialRoom, ADoubleTapOnThePoolLeadsIntoIt) {
   Until("swimming", [&] { return me().IsPlayingAnim("youyong_01"); });
 }
 
-TEST_F(SocialRoom, WhoGetsOffARideIsCarriedByHisWings) {
+TEST_F(SocialRoom, PlayersWithWingsFlyAfterDismounting) {
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Wear(usersn, CodeOf("feather_wings"));
   for (std::string clip : {"ride", "fly"}) {
@@ -370,7 +370,7 @@ TEST_F(SocialRoom, WhoGetsOffARideIsCarriedByHisWings) {
   EXPECT_TRUE(me().IsPlayingAnim("flying")) << "he goes on";
 }
 
-TEST_F(SocialRoom, TheCameraComesInFrontOfWhatWouldHideThePlayer) {
+TEST_F(SocialRoom, TheCameraMovesInFrontOfObstacles) {
   auto distance = [&] {
     return glm::distance(CameraControl::Instance->node->Position(), me().Controller()->Position());
   };
@@ -392,7 +392,7 @@ TEST_F(SocialRoom, TheCameraComesInFrontOfWhatWouldHideThePlayer) {
   EXPECT_NEAR(distance(), usual, 0.02);
 }
 
-TEST_F(SocialRoom, BoatsThatDriftBringTheCameraNoCloser) {
+TEST_F(SocialRoom, DriftingBoatsAreNoObstaclesForTheCamera) {
   for (int boat = 0; boat < 5; ++boat) {
     const auto hull = FindBone(room().Scene->node, Format("boat_{0}", boat))->Need<MeshRenderer>()->Bounds();
     const Vector3 side(hull.radius, 0, 0), middle(hull.center.x, 0.5f, hull.center.z);
@@ -419,7 +419,7 @@ TEST_F(SocialRoom, AHugEndsWhereItBegan) {
   EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
 }
 
-TEST_F(SocialRoom, WhoStopsAtAWallLooksTheSameWayToAll) {
+TEST_F(SocialRoom, APlayerStoppedAtAWallFacesTheSentDirection) {
   const Vector3 start = other().GetPosition();
   for (bool isLast : {false, true})
     ada.Send<CS_PacketRoomWalkReq>([&](auto& step) {
@@ -430,7 +430,7 @@ TEST_F(SocialRoom, WhoStopsAtAWallLooksTheSameWayToAll) {
   Until("her look", [&] { return other().node->Forward().z > 0.99f; });
 }
 
-TEST_F(SocialRoom, ATapOnHerOwnSpotSendsHerDirection) {
+TEST_F(SocialRoom, WalkingToTheCurrentSpotSendsTheDirectionFaced) {
   for (int times : {1, 2}) {
     ada.Heard<CS_PacketRoomWalkRes>();
     Lua("RoomWalks.To(Room.CurrentRoom(), Vector3(5, 0, -8))");
@@ -486,7 +486,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   EXPECT_EQ(server.Received<CS_PacketInviteHidemeReq>().size(), 1u);
 }
 
-TEST_F(SocialRoom, ASeatLostWhileOfflineLeavesHerStanding) {
+TEST_F(SocialRoom, ASeatLostWhileOfflineLeavesThePlayerStanding) {
   SitOn("seat_swing_2");
   const Node* seat = me().node->Parent();
   server.CutLines();
@@ -511,7 +511,7 @@ TEST_F(SocialRoom, ARideSettingLostWithTheConnectionIsNotShownAsSaved) {
   Until("what holds", [&] { return !self->RefuseMountRequire; }, 20);
 }
 
-TEST_F(InRoom, InhabitantsLiveInASocialRoom) {
+TEST_F(InRoom, InhabitantsRideAroundInASocialRoom) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS});
   Until("a driver", [] { return room().RoleAt(1) && room().RoleAt(1)->MountID() != 0; });
   const Vector3 before = room().RoleAt(1)->GetPosition();
@@ -519,7 +519,7 @@ TEST_F(InRoom, InhabitantsLiveInASocialRoom) {
   Shot("inhabitants");
 }
 
-TEST_F(SocialRoom, TheWayToTheSquareLeadsOutOfTheRoom) {
+TEST_F(SocialRoom, ChoosingTheSquareOnTheOwnPageLeavesTheRoom) {
   const std::string page = "PersonalWindow/Mask/Page/Details/";
   Open("PersonalWindow");
   Tap(page + "Face/Change");
@@ -529,7 +529,7 @@ TEST_F(SocialRoom, TheWayToTheSquareLeadsOutOfTheRoom) {
   EXPECT_EQ(SceneManager::Instance().Current(), "Community2");
 }
 
-TEST_F(SocialRoom, TheClawSpotOpensTheMachineAndIsGivenUpWithIt) {
+TEST_F(SocialRoom, TheClawSpotOpensTheMachineAndIsFreedOnClosing) {
   SitOn("seat_claw_0");
   WaitFor("WaWaJiWindow");
   Seconds(1.5);
@@ -544,7 +544,7 @@ TEST_F(SocialRoom, TheClawSpotOpensTheMachineAndIsGivenUpWithIt) {
   WaitFor("SocialRoomWindow");
 }
 
-TEST_F(SocialRoom, WhoOnlyStandsAtTheClawMachineMakesWay) {
+TEST_F(SocialRoom, AClawMachineSpotPassesToTheNextPlayerAfterHalfAMinute) {
   auto adaAsks = [&] {
     ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_CLAWTOY; });
   };
@@ -572,7 +572,7 @@ TEST_F(SocialRoom, WhoOnlyStandsAtTheClawMachineMakesWay) {
   Shot("claw_taken_by_the_next");
 }
 
-TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
+TEST_F(SocialRoom, PlayersLeavingASeatStepAsideFromOthers) {
   constexpr float kBodyWidth = 0.5f;
   auto apart = [&] { return glm::distance(me().GetPosition(), other().GetPosition()); };
   for (const char* seat : {"seat_bench_1", "seat_horse_2"}) {
@@ -604,7 +604,7 @@ TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
   Shot("in_turn");
 }
 
-TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
+TEST_F(SocialRoom, EachPlayerCanCatchOneTumblerForAPresent) {
   constexpr int kIceCream = 25004;
   Node* all = nullptr;
   Until("the tumblers", [&] { return (all = room().Scene->node->Find("tumblers")); }, 30);
@@ -640,7 +640,7 @@ TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
   EXPECT_FALSE(Sees(mine) || Sees(kWindow + "Top/Tumblers"));
 }
 
-TEST_F(SocialRoom, ATumblerIsReachedFromASeatAndGoneAfterALookIntoTheBag) {
+TEST_F(SocialRoom, TumblersCanBeReachedFromASeatAndExpireWhileTheBagIsOpen) {
   SitOn("seat_horse_2");
   Node* all = nullptr;
   Until("the tumblers", [&] { return (all = room().Scene->node->Find("tumblers")); }, 30);
@@ -654,7 +654,7 @@ TEST_F(SocialRoom, ATumblerIsReachedFromASeatAndGoneAfterALookIntoTheBag) {
   EXPECT_FALSE(all->Child(0)->IsActive() || Sees(kWindow + "Top/Tumblers"));
 }
 
-TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
+TEST_F(SocialRoom, PaidMatchesAndTorchesLaunchFireworksForAll) {
   constexpr int kRose = 25001, kTorch = 100072, kPrice = 100;
   auto setGold = [&](int gold) {
     server.Do([&] {
@@ -702,7 +702,7 @@ TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
   EXPECT_EQ(Owns(usersn, kTorch), 0);
 }
 
-TEST_F(InRoom, NothingStandsBeforeANewcomerInASocialRoom) {
+TEST_F(InRoom, NothingHidesThePlayerAfterEnteringASocialRoom) {
   std::vector<std::unique_ptr<Guest>> others;
   int number = 0;
   for (int place = 1; place < 12; ++place) {
@@ -736,7 +736,7 @@ TEST_F(InRoom, NothingStandsBeforeANewcomerInASocialRoom) {
   }
 }
 
-TEST_F(SocialRoom, TheFirstLookIsOverThePlacesAndWhoeverComes) {
+TEST_F(SocialRoom, TheFirstViewShowsOtherPlayersAndMostPlaces) {
   const Vector3 eye = CameraControl::Instance->node->Position();
   auto isSeen = [&](const Vector3& feet) {
     const Vector3 place = CameraControl::Instance->MainCamera()->WorldToViewport(feet);
@@ -749,7 +749,7 @@ TEST_F(SocialRoom, TheFirstLookIsOverThePlacesAndWhoeverComes) {
       9);
 }
 
-TEST_F(SocialRoom, NobodyFillsThePictureBeforeThePlayer) {
+TEST_F(SocialRoom, AvatarsTooCloseToTheCameraAreHidden) {
   const auto isSeen = [&] { return Camera::Main()->Sees(other().node->layer); };
   const Vector3 eye = CameraControl::Instance->node->Position(), place = other().GetPosition();
   EXPECT_TRUE(isSeen());
@@ -763,7 +763,7 @@ TEST_F(SocialRoom, NobodyFillsThePictureBeforeThePlayer) {
   EXPECT_TRUE(isSeen());
 }
 
-TEST_F(SocialRoom, NoNameLiesUnderTheButtons) {
+TEST_F(SocialRoom, NamesDoNotOverlapTheButtons) {
   constexpr float kAhead = 6;
   const Widget& button = *WaitFor(kWindow + "TopLeft/ButtonMenu")->Need<Widget>();
   const UserNameBoard& name = *other().NameBoard();
@@ -776,7 +776,7 @@ TEST_F(SocialRoom, NoNameLiesUnderTheButtons) {
               !FreePlaces::Meet(name.nameLabel->BoundsIn(nullptr), button.BoundsIn(nullptr)));
 }
 
-TEST_F(SocialRoom, ToAHorseOneWalksAndGetsOffWhereItHasTurnedTo) {
+TEST_F(SocialRoom, PlayersWalkToAMovingHorseAndDismountWhereItIsNow) {
   constexpr double kStraight = 14;  // seconds for the straight way, although the horse is at the back now
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& seat) { seat.pos = POS_HORSE, seat.point = 0; });  // it turns
   Until(
@@ -799,7 +799,7 @@ TEST_F(SocialRoom, ToAHorseOneWalksAndGetsOffWhereItHasTurnedTo) {
   EXPECT_LT(glm::distance(me().GetPosition(), horse), 1.5f);
 }
 
-TEST_F(SocialRoom, WhoWalksToWhereSheStandsStopsBeforeHer) {
+TEST_F(SocialRoom, APlayerWalkingToAnOccupiedSpotStopsBesideIt) {
   constexpr float kBody = 0.5f;
   const Vector3 here = me().GetPosition();
   ada.Send<CS_PacketRoomWalkReq>(
@@ -810,7 +810,7 @@ TEST_F(SocialRoom, WhoWalksToWhereSheStandsStopsBeforeHer) {
   EXPECT_TRUE(apart >= kBody && apart < 2 * kBody) << apart;
 }
 
-TEST_F(SocialRoom, WhoHasCutACornerWalksIntoNoWall) {
+TEST_F(SocialRoom, CuttingACornerDoesNotLeadIntoAWall) {
   WalkGround& ground = *WalkGround::Instance;
   const Vector3 ahead = CameraControl::Instance->node->Forward() * Vector3(1, 0, 1);
   Vector3 place = FindBone(room().Scene->node, "dance_hall")->Position() + Vector3(0, 0, -4.5f);
@@ -823,7 +823,7 @@ TEST_F(SocialRoom, WhoHasCutACornerWalksIntoNoWall) {
   EXPECT_LT(ground.DistanceToGround(me().GetPosition()), 0.1f);
 }
 
-TEST_F(SocialRoom, WhoStandsCloseToAPostIsLedAroundIt) {
+TEST_F(SocialRoom, PathsFromSpotsCloseToAPostLeadAroundIt) {
   WalkGround& ground = *WalkGround::Instance;
   for (auto [place, goal] : {std::pair(Vector3(-9.003f, 0, 1.955f), Vector3(-9.003f, 0, 2.955f)),
                              {Vector3(-0.15f, 0, -13.61f), Vector3(-1.08f, 0, -13.23f)},
@@ -844,7 +844,7 @@ TEST_F(SocialRoom, WhoStandsCloseToAPostIsLedAroundIt) {
 }
 
 // The town's outer wall is round.
-TEST_F(SocialRoom, WhoMeetsAWallAtAnAngleWalksOnBesideIt) {
+TEST_F(SocialRoom, PlayersSlideAlongAWallMetAtAnAngle) {
   constexpr float kHalf = 1.5f;  // seconds of the walk
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
   for (const double frame : {1 / 60.0, 0.1})
@@ -866,7 +866,7 @@ TEST_F(SocialRoom, WhoMeetsAWallAtAnAngleWalksOnBesideIt) {
     }
 }
 
-TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
+TEST_F(SocialRoom, PlayersStandOnStepsTheyWalkUp) {
   constexpr float kUppermost = 0.26f;
   for (int who : {usersn, ada.usersn}) Wear(who, CodeOf("platforms"));  // her body stands above the ground
   const Vector3 hall = FindBone(room().Scene->node, "dance_hall")->Position();

@@ -57,7 +57,7 @@ struct WaitingRoom : InRoom {
 
 }  // namespace
 
-TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
+TEST_F(WaitingRoom, TheMasterCanChangeTeamRenameKickAndLeave) {
   Create({.teams = 1});
   Frames(2);
   Shot("alone");
@@ -101,7 +101,7 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
 }
 
 // Rewards fall due, and expire at midnight, while players wait in a room.
-TEST_F(WaitingRoom, TheMenuTellsOfARewardAsLongAsItWaitsAlsoInTheHall) {
+TEST_F(WaitingRoom, TheMenuButtonHasADotWhileARewardWaits) {
   constexpr auto kTasks = REDPOINT::REDPOINT_QUEST;
   auto tellsOfReward = [&](const std::string& dot) {
     EXPECT_FALSE(Sees(dot));
@@ -117,7 +117,7 @@ TEST_F(WaitingRoom, TheMenuTellsOfARewardAsLongAsItWaitsAlsoInTheHall) {
   tellsOfReward("HallWindow/TopRight/Menu/RedDot");
 }
 
-TEST_F(WaitingRoom, AtTheEndOfTheWatchersOneSeesWhoIsLeftOfThem) {
+TEST_F(WaitingRoom, WatcherListScrollsBackWhenWatchersLeave) {
   Create({.password = "sesame"});
   std::deque<Guest> people;
   for (int i = 0; i < 9; ++i) Join(people.emplace_back(server, Format("Guest{0}", i)), "sesame");
@@ -133,7 +133,7 @@ TEST_F(WaitingRoom, AtTheEndOfTheWatchersOneSeesWhoIsLeftOfThem) {
   Until("the first of them", [&] { return Reaches(first); });
 }
 
-TEST_F(WaitingRoom, ANewPlayerInTheSlotOfAKickedOneStays) {
+TEST_F(WaitingRoom, ALateKickSparesANewPlayerInTheSlot) {
   Guest ben(server, "Ben"), cleo(server, "Cleo");
   Create({.password = "sesame"});
   Join(ben, "sesame");
@@ -154,7 +154,7 @@ TEST_F(WaitingRoom, ANewPlayerInTheSlotOfAKickedOneStays) {
   EXPECT_EQ(room().IDSlot(cleo.usersn), seat);
 }
 
-TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
+TEST_F(WaitingRoom, AGuestCanGetReadyWatchWalkAndBeKicked) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Visit(ada);
   Join(ben, "sesame");
@@ -197,7 +197,7 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
   Shot("sent_out");
 }
 
-TEST_F(WaitingRoom, TheMasterClosesAPlaceWithItsPlateAndOpensItAgain) {
+TEST_F(WaitingRoom, TheMasterCanCloseAndReopenASlotByItsPlate) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
   Tap(kPlates + "1");
@@ -212,7 +212,7 @@ TEST_F(WaitingRoom, TheMasterClosesAPlaceWithItsPlateAndOpensItAgain) {
   EXPECT_EQ(room().IDSlot(ben.usersn), 1);
 }
 
-TEST_F(WaitingRoom, TwoFingersAndTheWheelZoom) {
+TEST_F(WaitingRoom, PinchingAndTheMouseWheelZoom) {
   Create({.password = "sesame"});
   auto distance = [] {
     return glm::distance(CameraControl::Instance->node->Position(),
@@ -239,7 +239,7 @@ TEST_F(WaitingRoom, TwoFingersAndTheWheelZoom) {
   EXPECT_NEAR(distance(), usual, 0.05);
 }
 
-TEST_F(WaitingRoom, EveryButtonLeadsSomewhereAndBack) {
+TEST_F(WaitingRoom, ButtonsOpenTheirWindowsAndALoneMasterCannotWatch) {
   Create({.password = "sesame"});
   for (const char* button : {"TopLeft/ButtonItems", "BottomRight/Grid/Gift", "BottomRight/Grid/Item",
                              "TopRight/ButtonMount", "TopLeft/ButtonMenu", "BottomRight/Grid/Setting",
@@ -257,7 +257,7 @@ TEST_F(WaitingRoom, EveryButtonLeadsSomewhereAndBack) {
   EXPECT_EQ(room().SelfSlot(), 0);
 }
 
-TEST_F(WaitingRoom, WhoClosesAMenuByATapBesideItStays) {
+TEST_F(WaitingRoom, ATapOutsideAMenuOnlyClosesIt) {
   const std::string board = "SmallChatBoardRoom/small_chat_window/BottomLeft/Chat_Input/txt/";
   Create({.password = "sesame"});
   for (auto [opener, menu] : {std::pair(kWindow + "TopLeft/ButtonMenu", "HallMenuWindow/Container/Grid"),
@@ -271,7 +271,7 @@ TEST_F(WaitingRoom, WhoClosesAMenuByATapBesideItStays) {
   }
 }
 
-TEST_F(WaitingRoom, NoDancerStandsUnderTheStickOnAnyScreen) {
+TEST_F(WaitingRoom, NoDancerStandsBehindTheStickOnAnyScreenSize) {
   Guest ada(server, "Ada");
   Visit(ada);
   auto expectFree = [&](const std::string& when) {
@@ -294,7 +294,7 @@ TEST_F(WaitingRoom, NoDancerStandsUnderTheStickOnAnyScreen) {
   Screen::SetSize(960, 640);
 }
 
-TEST_F(WaitingRoom, AKickGoesToThePlayerWhoWasMeantAndNotToHisSlot) {
+TEST_F(WaitingRoom, ConfirmingAKickSparesANewPlayerInTheSlot) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
   Join(ada, "sesame");
@@ -307,7 +307,7 @@ TEST_F(WaitingRoom, AKickGoesToThePlayerWhoWasMeantAndNotToHisSlot) {
   EXPECT_EQ(room().SlotID(1), ben.usersn);
 }
 
-TEST_F(WaitingRoom, ATapOnAPlayerMeansNobodyWhoJustMovedThere) {
+TEST_F(WaitingRoom, AKickButtonThatJustMovedIgnoresATap) {
   Guest ada(server, "Ada"), ben(server, "Ben"), eve(server, "Eve");
   Create({.password = "sesame"});
   for (auto* guest : {&ada, &ben, &eve}) Join(*guest, "sesame");
@@ -324,7 +324,7 @@ TEST_F(WaitingRoom, ATapOnAPlayerMeansNobodyWhoJustMovedThere) {
   WaitFor(kYes);
 }
 
-TEST_F(WaitingRoom, NumbersThatMakeNoSenseDropTheMessage) {
+TEST_F(WaitingRoom, MessagesWithInvalidNumbersAreDropped) {
   Create({.password = "sesame"});
   ExpectErrors("is dropped");
   const std::string before = room().Players[0]->Encode();
@@ -345,7 +345,7 @@ TEST_F(WaitingRoom, NumbersThatMakeNoSenseDropTheMessage) {
   EXPECT_EQ(room().RoomInfo->mastersn, usersn);
 }
 
-TEST_F(WaitingRoom, AFullAndReadyRoomAsksItsMasterAndSilenceStartsTheRound) {
+TEST_F(WaitingRoom, AFullReadyRoomAsksItsMasterAndStartsWithoutAnAnswer) {
   server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
   Create({});
   WaitForCompany();
@@ -361,7 +361,7 @@ TEST_F(WaitingRoom, AFullAndReadyRoomAsksItsMasterAndSilenceStartsTheRound) {
   Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; });
 }
 
-TEST_F(WaitingRoom, NobodyAsksItsMasterToStartOnceADancerHasLeft) {
+TEST_F(WaitingRoom, TheMasterIsNotAskedToStartAfterADancerLeaves) {
   const std::string question = "MessageBoxCountDownWindow", password = "sesame";
   Create({.password = password});
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
@@ -388,7 +388,7 @@ TEST_F(WaitingRoom, NobodyAsksItsMasterToStartOnceADancerHasLeft) {
   EXPECT_TRUE(server.Received<CS_PacketGameStartReq>().empty());
 }
 
-TEST_F(WaitingRoom, AnAbsentMasterWithAnOpenListHoldsUpNobody) {
+TEST_F(WaitingRoom, ARoundStartsDespiteAnAbsentMastersOpenSettings) {
   server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
   Create({});
   Tap(kButtons + "Grid/Setting");
@@ -400,7 +400,7 @@ TEST_F(WaitingRoom, AnAbsentMasterWithAnOpenListHoldsUpNobody) {
       [this] { return server.Received<CS_PacketGameStartReq>().size() == 2; }, 50);
 }
 
-TEST_F(WaitingRoom, AMasterWhoIsBusyIsGivenTimeOnceAndMoreByEachChoice) {
+TEST_F(WaitingRoom, ABusyMasterGetsMoreTimeOnceAndForEachChange) {
   const std::string question = "MessageBoxCountDownWindow";
   Create({});
   WaitForCompany();
@@ -419,7 +419,7 @@ TEST_F(WaitingRoom, AMasterWhoIsBusyIsGivenTimeOnceAndMoreByEachChoice) {
 }
 
 // The master leaves while she enters.
-TEST_F(WaitingRoom, APlayerWhoBecomesHostWhileEnteringKnowsIt) {
+TEST_F(WaitingRoom, BecomingMasterWhileEnteringIsAnnounced) {
   Guest ada(server, "Ada");
   const int number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
                             [](auto& request) { request.roomname = "Ada's", request.passwd = "sesame"; })
@@ -433,7 +433,7 @@ TEST_F(WaitingRoom, APlayerWhoBecomesHostWhileEnteringKnowsIt) {
   EXPECT_EQ(room().RoomInfo->mastersn, usersn);
 }
 
-TEST_F(WaitingRoom, ARoomNeverLooksEmptyWhileItsPlayersLoad) {
+TEST_F(WaitingRoom, TheLoadingScreenStaysUntilThePlayersAreKnown) {
   std::string late;
   server.Do([&] {
     server.between = [&](Server::Session& to, const std::string& body) {
@@ -454,7 +454,7 @@ TEST_F(WaitingRoom, ARoomNeverLooksEmptyWhileItsPlayersLoad) {
   EXPECT_FALSE(Sees("/TopUI/Loading/Picture"));
 }
 
-TEST_F(WaitingRoom, ADisconnectWhileEnteringLeavesAWayOut) {
+TEST_F(WaitingRoom, ADisconnectWhileEnteringShowsTheReconnectWindow) {
   server.Replace<CS_PacketRoomSlotlistReq>([](Session&, auto&) {});
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomname = "Ours"; });
   Until("the room", [] { return Room::CurrentRoom() != nullptr; });
@@ -466,7 +466,7 @@ TEST_F(WaitingRoom, ADisconnectWhileEnteringLeavesAWayOut) {
   Until("its people", [] { return Room::CurrentRoom() && room().GetMyRole(); }, 40);
 }
 
-TEST_F(WaitingRoom, ALostAnswerWhileReconnectingDoesNotCostHerPlace) {
+TEST_F(WaitingRoom, AnAnswerLostWhileReconnectingDoesNotLoseTheRoom) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
   server.CutLines();
@@ -486,7 +486,7 @@ TEST_F(WaitingRoom, ALostAnswerWhileReconnectingDoesNotCostHerPlace) {
   loseOne(CS_PacketBinFileVerReq());
 }
 
-TEST_F(WaitingRoom, ADisconnectTakesNeitherTheMastersRightsNorDraftsNorWindows) {
+TEST_F(WaitingRoom, MasterRightsAndOpenSettingsSurviveADisconnect) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
   Join(ada, "sesame");
@@ -509,7 +509,7 @@ TEST_F(WaitingRoom, ADisconnectTakesNeitherTheMastersRightsNorDraftsNorWindows) 
   EXPECT_EQ(room().GetWatchPlayerCount(), 1);
 }
 
-TEST_F(WaitingRoom, WhoComesBackStaysInTheTeamThatSheHasNow) {
+TEST_F(WaitingRoom, ReturningFromTheShopKeepsTheCurrentTeam) {
   Create({.teams = 1, .password = "sesame"});
   Tap(kWindow + "TopRight/ToggleTeamBlue");
   Until("blue", [this] { return room().PlayerTeam(usersn) == 2; });
@@ -524,7 +524,7 @@ TEST_F(WaitingRoom, WhoComesBackStaysInTheTeamThatSheHasNow) {
   EXPECT_EQ(room().PlayerTeam(usersn), 1);
 }
 
-TEST_F(WaitingRoom, TheHostsChoiceSurvivesADisconnect) {
+TEST_F(WaitingRoom, TheMastersChosenSongSurvivesADisconnect) {
   Create({.password = "sesame"});
   const auto before = *room().RoomInfo;
   Tap(kButtons + "Grid/Setting");
@@ -536,7 +536,7 @@ TEST_F(WaitingRoom, TheHostsChoiceSurvivesADisconnect) {
   EXPECT_EQ(song, room().RoomInfo->musicid);
 }
 
-TEST_F(WaitingRoom, AWatcherWatchesOnAfterReconnecting) {
+TEST_F(WaitingRoom, AWatcherStaysAWatcherAfterReconnecting) {
   Guest ada(server, "Ada");
   Visit(ada);
   Tap(kButtons + "Watch");
@@ -547,7 +547,7 @@ TEST_F(WaitingRoom, AWatcherWatchesOnAfterReconnecting) {
   EXPECT_EQ(room().GetDancePlayerNum(), 1);
 }
 
-TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
+TEST_F(WaitingRoom, MovingAnIdlePlayerToTheWatchersIsExplainedAtTheNextTap) {
   const std::string why = "The others were waiting, so you are watching. Tap Dance to join them.";
   Guest ada(server, "Ada");
   Visit(ada);
@@ -568,7 +568,7 @@ TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
   }
 }
 
-TEST_F(WaitingRoom, WhoGetsReadyJustWhenSheMakesWayDances) {
+TEST_F(WaitingRoom, GettingReadyOverridesASimultaneousMoveToTheWatchers) {
   Guest ada(server, "Ada");
   Visit(ada);
   {
@@ -582,7 +582,7 @@ TEST_F(WaitingRoom, WhoGetsReadyJustWhenSheMakesWayDances) {
   EXPECT_FALSE(Sees("TopUI/Tips/Tip(Clone)")) << "nothing has gone wrong";
 }
 
-TEST_F(WaitingRoom, AWatcherWhoChoosesATeamReadsThatSheHasToDance) {
+TEST_F(WaitingRoom, AWatcherChoosingATeamIsToldToJoinTheDancersFirst) {
   Create({.teams = 1, .password = "sesame"});
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -592,7 +592,7 @@ TEST_F(WaitingRoom, AWatcherWhoChoosesATeamReadsThatSheHasToDance) {
   Until("the reason", [&] { return ShowsTip("Join the dancers first."); });
 }
 
-TEST_F(WaitingRoom, WhoFindsNoPlaceToWatchFromReadsWhySheIsOutside) {
+TEST_F(WaitingRoom, AMessageExplainsWhyAnIdleGuestWasRemoved) {
   Guest ada(server, "Ada");
   Visit(ada);
   server.Do([&] {
@@ -604,7 +604,7 @@ TEST_F(WaitingRoom, WhoFindsNoPlaceToWatchFromReadsWhySheIsOutside) {
                   .starts_with("The others were waiting, and no place was free"));
 }
 
-TEST_F(WaitingRoom, AHostWhoReadsTheListOfSongsStaysHostUntilSheIsAway) {
+TEST_F(WaitingRoom, AMasterBrowsingSongsStaysMasterUntilInactive) {
   Create({.password = "sesame"});
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -627,7 +627,7 @@ TEST_F(WaitingRoom, AHostWhoReadsTheListOfSongsStaysHostUntilSheIsAway) {
   Until("another host", [&] { return room().RoomInfo->mastersn == ada.usersn; });
 }
 
-TEST_F(WaitingRoom, WhoComesBackLateFindsTheRoomAsItIsNowButNotAStrangeOneOfItsNumber) {
+TEST_F(WaitingRoom, ReconnectingLateReturnsOnlyToTheSameRoom) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
   Join(ada, "sesame");
@@ -676,7 +676,7 @@ TEST_F(WaitingRoom, AnIdleDancerBecomesAWatcherAndMayDanceAgain) {
       lines, [](auto& line) { return line->content.starts_with("We're starting, Juno!"); }));
 }
 
-TEST_F(WaitingRoom, TheNextRoundsLabelsAreNotCut) {
+TEST_F(WaitingRoom, TheNextRoundsLabelsAreNotTruncated) {
   Create({.mode = 2, .diff = 2});
   for (const char* name : {"LabelModeName", "LabelDiff", "LabelSceneName"}) {
     const auto label = WaitFor(kWindow + "Top/" + name)->Get<Label>();
@@ -694,7 +694,7 @@ TEST_F(WaitingRoom, ANewRoomHasTheModeOfTheOpenTab) {
   EXPECT_EQ(room().RoomInfo->gamemode, GAMEMODE::SINGLE_GAMEMODE_TAIKO);
 }
 
-TEST_F(WaitingRoom, ScriptsReachItsAvatars) {
+TEST_F(WaitingRoom, ScriptsCanAccessTheRoomsAvatars) {
   Create({.password = "sesame"});
   EXPECT_TRUE(Lua(R"(local room = Room.CurrentRoom()
     local me = room._roles[1]
@@ -705,7 +705,7 @@ TEST_F(WaitingRoom, ScriptsReachItsAvatars) {
   EXPECT_TRUE(room()._positions[1]);
 }
 
-TEST_F(WaitingRoom, SigningOutEndsTheRoom) {
+TEST_F(WaitingRoom, SigningOutLeavesTheRoom) {
   Create({.password = "sesame"});
   GameNetHandler::Instance().ReturnLoginUI();
   Until("no room", [] { return !Room::CurrentRoom(); });

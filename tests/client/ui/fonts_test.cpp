@@ -22,7 +22,7 @@ bool ChoosesAShape(char32_t character) { return character >= 0xfe00 && character
 
 }  // namespace
 
-TEST(Fonts, DrawWhateverNamesAndLinesMayHold) {
+TEST(Fonts, CoverEveryReadableCharacter) {
   for (std::vector<const char*> files : {std::vector{"regular.otf", "european.ttf", "asian.otf"},
                                          {"bold.otf", "europeanBold.ttf", "asian.otf"}}) {
     std::vector<std::unique_ptr<FontFile>> fonts;
@@ -43,7 +43,7 @@ TEST(Fonts, DrawWhateverNamesAndLinesMayHold) {
   }
 }
 
-TEST(Fonts, CharactersThatLookAlikeAreOneInNames) {
+TEST(Fonts, IdenticalGlyphsCountAsTheSameCharacterInNames) {
   constexpr int kSize = 40;
   constexpr char32_t kAsia = 0x2e80;
   const FontFile font(Build::Read("build/content/assets/UI/Fonts/european.ttf"));
@@ -67,7 +67,7 @@ TEST(Fonts, CharactersThatLookAlikeAreOneInNames) {
   }
 }
 
-TEST(Fonts, AndNamesHoldTheLettersOfManyLanguagesAndNothingElse) {
+TEST(Fonts, NamesMayHaveLettersOfManyLanguagesButNoSymbols) {
   for (const char* name :
        {"Łukasz", "Šárka", "Oğuz", "Nguyễn", "Győző", "Ștefan", "김민지", "Їжачок", "Γιάννης", "臺灣人",
         "さくら", "渡邊", "O'Neil-2", "Newton", "Adminka", "GRN", "Dancing News", "夏日Festival"})

@@ -45,7 +45,7 @@ struct ComingBack : Playing {
 
 }  // namespace
 
-TEST_F(ComingBack, FindsTabsFiltersAndRowsAsTheyWere) {
+TEST_F(ComingBack, RestoresTabsFiltersAndScrolledRows) {
   const std::string wishes = "WishPoolWindow/Container/Mask/Wish/Box/Toggles/";
   server.Do([&] {
     auto& partner = Server::Inhabitants::Named(server, "Theolo");
@@ -121,7 +121,7 @@ TEST_F(ComingBack, FindsTabsFiltersAndRowsAsTheyWere) {
   }
 }
 
-TEST_F(ComingBack, FromARoomFindsTheHallAsItWas) {
+TEST_F(ComingBack, FromARoomRestoresTheHallsTabAndFilter) {
   Open("DanceHallWindow");
   Tap("HallWindow/Left/Dancing/Mode3");
   Tap("HallWindow/BottomLeft/Waiting/Toggle");
@@ -134,7 +134,7 @@ TEST_F(ComingBack, FromARoomFindsTheHallAsItWas) {
   EXPECT_EQ(Tabs("DanceHallWindow"), left);
 }
 
-TEST_F(ComingBack, TheNextAccountOnThePhoneBeginsAnew) {
+TEST_F(ComingBack, AnotherAccountStartsWithDefaultTabs) {
   const std::string mail = "Email/Container/Mask/EmailAera/Box/";
   Guest ben(server, "Ben");
   Open("MuseumWindow");

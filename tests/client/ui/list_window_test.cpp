@@ -5,7 +5,7 @@
 using Qm::UIManager;
 
 // Reopens a window in the frame in which it closed with a moving list, or 3 later.
-TEST_F(Playing, AListMovesAgainAfterItsWindowWasReopenedAtOnce) {
+TEST_F(Playing, AListStillUpdatesAfterItsWindowIsReopenedAtOnce) {
   auto leave = [](const std::string& name) {
     if (name == "MuseumWindow")  // a screen: another replaces it
       UIManager::OpenWindow("CommunityWindow");

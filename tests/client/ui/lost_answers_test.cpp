@@ -105,7 +105,7 @@ TEST_F(LostAnswers, ArriveAfterReconnecting) {
   }
 }
 
-TEST_F(LostAnswers, AreNotShownAsEmptyListsOnAnotherTab) {
+TEST_F(LostAnswers, AreNotShownAsEmptyLists) {
   struct Case {
     std::string window;
     std::vector<std::string> tabs;
@@ -128,7 +128,7 @@ TEST_F(LostAnswers, AreNotShownAsEmptyListsOnAnotherTab) {
   }
 }
 
-TEST_F(LostAnswers, AreAwaitedNoLongerWhenTheServerCannotGiveThem) {
+TEST_F(LostAnswers, AreNotAwaitedAfterAServerError) {
   ExpectErrors("on purpose");
   server.Replace<CS_PacketRankInfoReq>([](auto&, const auto&) { throw std::runtime_error("on purpose"); });
   Open("RankingWindow");
@@ -137,7 +137,7 @@ TEST_F(LostAnswers, AreAwaitedNoLongerWhenTheServerCannotGiveThem) {
 }
 
 // The connection is dead, but not noticed yet.
-TEST_F(LostAnswers, AreAnnouncedAfterATap) {
+TEST_F(LostAnswers, ShowAWaitingMessageAfterATap) {
   const std::string late = "/TopUI/Late/Busy";
   auto isSilentAfter = [&](const std::string& name, const std::function<void()>& tap) {
     SCOPED_TRACE(name);
@@ -169,7 +169,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
 }
 
 // Loss noticed, but not reconnected yet.
-TEST_F(LostAnswers, AreAlwaysAnnouncedOnceTheConnectionIsGone) {
+TEST_F(LostAnswers, OpenTheReconnectWindowOnATapWhileOffline) {
   auto isToldAfter = [&](const std::string& button) {
     SCOPED_TRACE(button);
     WaitFor(button);
@@ -193,7 +193,7 @@ TEST_F(LostAnswers, AreAlwaysAnnouncedOnceTheConnectionIsGone) {
 }
 
 // A letter that comes meanwhile shows, and a reward that she has just taken does not.
-TEST_F(LostAnswers, LeaveTheDotsRightAfterReconnecting) {
+TEST_F(LostAnswers, DoNotLeaveOutdatedDotsAfterReconnecting) {
   using enum REDPOINT;
   const std::string letters = "CommunityWindow/BottomRight/Email/Dot",
                     rewards = "CommunityWindow/BottomRight/TaskWindow/Dot";

@@ -112,7 +112,7 @@ struct Lobby : Playing {
 
 }  // namespace
 
-TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
+TEST_F(Lobby, ListsFiltersAndUpdatesItsRooms) {
   Guest ada(server, "Ada");
   constexpr auto kGrowth = REDPOINT::REDPOINT_GROWTASK;
   server.Do([&] { Server::Dots::Light(server, usersn, kGrowth); });
@@ -176,7 +176,7 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
   EXPECT_FALSE(Sees("HallBackgroundWindow"));
 }
 
-TEST_F(Lobby, ATapOnARoomThatGoesMeanwhileEntersNoOther) {
+TEST_F(Lobby, ATapOnAVanishedRoomEntersNoOther) {
   auto list = [&](int first, const std::string& title) {
     server.Replace<CS_PacketRoomlistReq>([=](Session& player, auto&) {
       player.Send<CS_PacketRoomlistRes>([&](auto& answer) {
@@ -210,7 +210,7 @@ TEST_F(Lobby, ATapOnARoomThatGoesMeanwhileEntersNoOther) {
   Until("a room", [&] { return entered() == 1; });
 }
 
-TEST_F(Lobby, ALockedRoomIsFoundByItsNumberAndAsksTheServer) {
+TEST_F(Lobby, ALockedRoomCanBeFoundByNumberAndNeedsItsPassword) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "sesame");
   OpenHall();
@@ -230,7 +230,7 @@ TEST_F(Lobby, ALockedRoomIsFoundByItsNumberAndAsksTheServer) {
   EXPECT_EQ(Arrive().roomno, number);
 }
 
-TEST_F(Lobby, ASecondTapOverASlowConnectionIsNoWrongPassword) {
+TEST_F(Lobby, ASecondTapOverASlowConnectionIsNotAWrongPassword) {
   constexpr double kLate = 4, kBetweenTaps = 3.2;
   Guest ada(server, "Ada");
   const std::string cell = Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, Create(ada, "sesame"));
@@ -253,7 +253,7 @@ TEST_F(Lobby, ASecondTapOverASlowConnectionIsNoWrongPassword) {
   Until("the refusal", [&] { return ShowsTip("That is not the password."); });
 }
 
-TEST_F(Lobby, QuickJoinGivesUpOrFindsTheMode) {
+TEST_F(Lobby, QuickJoinEntersARoomOfTheChosenModeOrGivesUp) {
   OpenHall();
   JoinQuickly(Server::kBubble, Server::kCouples);
   Shot("quick_join_looking");
@@ -263,7 +263,7 @@ TEST_F(Lobby, QuickJoinGivesUpOrFindsTheMode) {
   EXPECT_EQ(Arrive().gamemode, GAMEMODE::TEAM_GAMEMODE_TAIKO);
 }
 
-TEST_F(Lobby, QuickJoinFindsARoomThoughAnotherPlayerIsInTheTownsOwn) {
+TEST_F(Lobby, QuickJoinFindsAnotherRoomIfTheInhabitantsRoomIsFull) {
   Guest ada(server, "Ada");
   OpenHall();
   int taken = 0;
@@ -280,7 +280,7 @@ TEST_F(Lobby, QuickJoinFindsARoomThoughAnotherPlayerIsInTheTownsOwn) {
   EXPECT_NE(Arrive().roomno, taken);
 }
 
-TEST_F(Lobby, QuickJoinPassesCouplesWhomSheWouldOnlyWatch) {
+TEST_F(Lobby, QuickJoinSkipsCouplesRoomsWithoutASuitablePlace) {
   std::deque<Guest> girls;
   std::vector<int> rooms;
   for (int i = 0; i < 3; ++i) {
@@ -309,7 +309,7 @@ TEST_F(Lobby, QuickJoinPassesCouplesWhomSheWouldOnlyWatch) {
   EXPECT_EQ(Room::CurrentRoom()->GetDancePlayerNum(), 2);
 }
 
-TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
+TEST_F(Lobby, ANewRoomHasTheChosenSettingsAndFriendsCanBeInvited) {
   Guest ada(server, "Ada");
   SocialSystemMgr::Ins().AddFriend(ada.usersn);
   OpenHall();
@@ -391,7 +391,7 @@ TEST_F(Lobby, FollowingAFriendContinuesAfterReconnecting) {
   EXPECT_EQ(Arrive().roomno, bens);
 }
 
-TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
+TEST_F(Lobby, OnlyAnAcceptedInvitationLeadsToAnotherChannel) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "sesame", 3);
   Invite(ada);
@@ -413,7 +413,7 @@ TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   EXPECT_EQ(RoleManager::Instance().Channel, 3);
 }
 
-TEST_F(Lobby, TheSettingsBehindAnInvitationFollowItsSwitch) {
+TEST_F(Lobby, TheInvitationsSwitchUpdatesTheOpenSettings) {
   Guest ada(server, "Ada");
   Create(ada, "sesame");
   Open("SysSet");
@@ -423,7 +423,7 @@ TEST_F(Lobby, TheSettingsBehindAnInvitationFollowItsSwitch) {
   EXPECT_FALSE(WaitFor("SysSet/Board/RefuseInvite")->Need<Toggle>()->Value());
 }
 
-TEST_F(Lobby, WhoWantsNoInvitationsGetsNone) {
+TEST_F(Lobby, InvitationsAreNotShownWhenTurnedOff) {
   Guest ada(server, "Ada");
   Create(ada, "sesame");
   Invite(ada);
@@ -455,7 +455,7 @@ TEST_F(Lobby, AnInvitationWaitsHalfAMinuteForThePlayerToLeaveHisRoom) {
   EXPECT_EQ(Arrive().mastersn, ada.usersn);
 }
 
-TEST_F(Lobby, ARoomThatWasLockedAMomentAgoAsksForItsPasswordButNobodyWhoIsInvited) {
+TEST_F(Lobby, AJustLockedRoomNeedsItsPasswordExceptByInvitation) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "");
   auto lock = [&](const std::string& password) {
@@ -541,7 +541,7 @@ TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
   EXPECT_FALSE(Sees("on_the_way"));
 }
 
-TEST_F(Lobby, APlayerIsBefriendedAndFollowedAlsoOutOfAnotherRoom) {
+TEST_F(Lobby, PlayersCanBeBefriendedAndFollowedFromAnotherRoom) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   OpenHall();
   Tap(kHall + "BottomLeft/Players");
@@ -561,7 +561,7 @@ TEST_F(Lobby, APlayerIsBefriendedAndFollowedAlsoOutOfAnotherRoom) {
   EXPECT_EQ(Arrive().roomno, second);
 }
 
-TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
+TEST_F(Lobby, FriendsCanBeFollowedFromARoomToAnotherChannelsSquare) {
   Guest ada(server, "Ada");
   for (const int channel : {3, 4}) {
     server.Do([&] { Server::Channels::Enter(*server.FindPlayer(ada.usersn), channel); });
@@ -599,7 +599,7 @@ TEST_F(Lobby, AFriendIsFollowedIntoARoomDespiteADisconnect) {
   }
 }
 
-TEST_F(Lobby, WhoSignsOutOnTheWayToAFriendIsNotLedThereWhenTheFriendMoves) {
+TEST_F(Lobby, SigningOutCancelsFollowingAFriend) {
   Guest ada(server, "Ada");
   Create(ada, "");
   server.Do([&] { Server::Relations::AddFollower(server, usersn, ada.usersn); });
@@ -616,7 +616,7 @@ TEST_F(Lobby, WhoSignsOutOnTheWayToAFriendIsNotLedThereWhenTheFriendMoves) {
   EXPECT_FALSE(Room::CurrentRoom());
 }
 
-TEST_F(Lobby, WhoWantsToJoinAFriendOnAnotherServerReadsWhyTheyDoNotMeet) {
+TEST_F(Lobby, JoiningAPlayerOnAnotherServerExplainsTheFailure) {
   Guest ada(server, "Ada");
   server.Do([&] { server.FindPlayer(ada.usersn)->gameServer = 3; });
   GameNetHandler::Instance().GoToPlayerRoom({ada.usersn});
@@ -624,7 +624,7 @@ TEST_F(Lobby, WhoWantsToJoinAFriendOnAnotherServerReadsWhyTheyDoNotMeet) {
   Shot("on_another_server");
 }
 
-TEST_F(Lobby, ALockedFirstRoundTellsAFriendWhyHeCannotEnter) {
+TEST_F(Lobby, EnteringANewcomersFirstRoundExplainsTheRefusal) {
   Guest ada(server, "Ada");
   NewPlayer::MeetsTheGuide(server, ada.usersn);
   const int room = Create(ada, Server::kLocked);
@@ -641,7 +641,7 @@ TEST_F(Lobby, ALockedFirstRoundTellsAFriendWhyHeCannotEnter) {
 }
 
 // To follow a friend to another channel, a master gives up her room.
-TEST_F(Lobby, AHostStaysInHerRoomWhenHerFriendsLetsNobodyIn) {
+TEST_F(Lobby, AMasterKeepsTheRoomIfTheFriendsRoomCannotBeEntered) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] { Server::Channels::Enter(*server.FindPlayer(ada.usersn), 4); });
   auto inAChallenge = [&] {
@@ -676,7 +676,7 @@ TEST_F(Lobby, AHostStaysInHerRoomWhenHerFriendsLetsNobodyIn) {
   }
 }
 
-TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
+TEST_F(Lobby, TheOpenFriendListUpdatesWhereFriendsAre) {
   Guest ada(server, "Ada");
   SocialSystemMgr::Ins().SendAddFriendtReq(ada.usersn);
   Open("SocialSystemWindow");
@@ -695,7 +695,7 @@ TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
   WaitFor("PersonalWindow");
 }
 
-TEST_F(Lobby, ATapOnAFriendWhoGoesMeanwhileIsForNobodyElse) {
+TEST_F(Lobby, ATapOnAVanishedFriendOpensNoOthersPage) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   for (auto* guest : {&ada, &ben}) SocialSystemMgr::Ins().SendAddFriendtReq(guest->usersn);
   Open("SocialSystemWindow");
@@ -711,7 +711,7 @@ TEST_F(Lobby, ATapOnAFriendWhoGoesMeanwhileIsForNobodyElse) {
   EXPECT_TRUE(Reaches(row + "Left")) << "nobody's page has opened";
 }
 
-TEST_F(Lobby, AFriendIsWrittenToWhileAnotherChangesRooms) {
+TEST_F(Lobby, OpeningAChatIgnoresAnotherPlayersStatusUpdate) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   SocialSystemMgr::Ins().SendAddFriendtReq(ada.usersn);
   Open("SocialSystemWindow");
@@ -752,7 +752,7 @@ TEST_F(Lobby, LeadsToTheSocialRooms) {
   WaitFor("CommunityWindow");
 }
 
-TEST_F(Lobby, AStageForVipsAsksInsteadOfOpeningARoom) {
+TEST_F(Lobby, AVipStageOpensAQuestionInsteadOfARoom) {
   DataManager::Instance()._sceneWaitingRooms->GetUnit(1)->jurisdiction = 2;
   OpenHall();
   Tap(kHall + "BottomRight/Create");
@@ -766,7 +766,7 @@ TEST_F(Lobby, AStageForVipsAsksInsteadOfOpeningARoom) {
   EXPECT_TRUE(server.Received<CS_PacketRoomCreateReq>().empty());
 }
 
-TEST_F(Lobby, KaraokeRoomsAndAnchorsHaveTheirCellsAndTheirForm) {
+TEST_F(Lobby, TheKaraokeHallListsAnchorsAndKeepsVipRoomsForVips) {
   Guest ada(server, "Ada");
   ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Sing along";
