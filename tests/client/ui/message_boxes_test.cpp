@@ -16,7 +16,7 @@ struct MessageBoxes : Stage {
 
 const std::string kBox = "MessageBoxWindow/Mask/Background/";
 
-TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
+TEST_F(MessageBoxes, AnswerOnceWhenTappedTwice) {
   UIManager::OpenWindow("MessageBoxWindow", {"Leave the game?\nYour friends are still dancing.", answer});
   TopUI::Instance().ShowTip("Not everyone is ready yet");
   Seconds(0.4);
@@ -45,7 +45,7 @@ TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
   EXPECT_EQ(answers, (std::vector<bool>{true, false}));
 }
 
-TEST_F(MessageBoxes, TakeNoTapWhileTheyClose) {
+TEST_F(MessageBoxes, IgnoreTapsWhileClosing) {
   const std::string box = "MessageBoxChatSettingWindow/Mask/Background/";
   UIManager::OpenWindow("MessageBoxChatSettingWindow", {"25", "Sunset bubble", "30", answer});
   Seconds(0.4);
@@ -62,7 +62,7 @@ TEST_F(MessageBoxes, TakeNoTapWhileTheyClose) {
   EXPECT_EQ(answers, (std::vector<bool>{true, false})) << "open again, it takes them";
 }
 
-TEST_F(MessageBoxes, TellWithOneButton) {
+TEST_F(MessageBoxes, HaveOneButtonIfNoAnswerIsExpected) {
   struct {
     Args pars;
     std::string title, text;
@@ -82,7 +82,7 @@ TEST_F(MessageBoxes, TellWithOneButton) {
   EXPECT_THROW(UIManager::OpenWindow("MessageBoxWindow", {}), std::runtime_error);
 }
 
-TEST_F(MessageBoxes, CountDownAnswersByItself) {
+TEST_F(MessageBoxes, AnswerYesWhenTheCountdownEnds) {
   const std::string line = "MessageBoxCountDownWindow/Mask/Background/Board/CDLabel";
   UIManager::OpenWindow("MessageBoxCountDownWindow", {"Shall we start?", std::int64_t{3}, answer});
   EXPECT_EQ(Text(line), "3 seconds left");
@@ -99,7 +99,7 @@ TEST_F(MessageBoxes, CountDownAnswersByItself) {
   EXPECT_EQ(answers.size(), 1u) << "closed from outside it gives no answer";
 }
 
-TEST_F(MessageBoxes, TheBackKeyAsksAndTakesTheQuestionBack) {
+TEST_F(MessageBoxes, TheBackKeyOpensAndClosesTheQuitQuestion) {
   auto back = [&] {
     Input::PostKey(Key::Escape);
     Seconds(0.6);
@@ -119,7 +119,7 @@ TEST_F(MessageBoxes, TheBackKeyAsksAndTakesTheQuestionBack) {
   EXPECT_TRUE(std::exchange(Device::quit, false));
 }
 
-TEST_F(MessageBoxes, KnownTroubleIsToldAtTheStart) {
+TEST_F(MessageBoxes, WarnAtStartOnUnsupportedDevices) {
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   EXPECT_EQ(UIManager::GetWindow("MessageBoxWindowEquipmentWarning"), nullptr);
   MessageBoxWindowEquipmentWarning::unsupportdevices.push_back("");  // matches any device

@@ -4,7 +4,7 @@ using Qm::UIManager;
 
 struct MessagePersonalTipTest : Stage {};
 
-TEST_F(MessagePersonalTipTest, TellsOnce) {
+TEST_F(MessagePersonalTipTest, ClosesByItsButtonAndForgetsItsText) {
   UIManager::OpenWindow("MessagePersonalTip", {"Noor is asleep."});
   EXPECT_EQ(Text("MessagePersonalTip/LabelContent"), "Noor is asleep.");
   Tap("MessagePersonalTip/Button");

@@ -14,7 +14,7 @@ struct MovingPanels : Stage {
   float X() const { return panel->LocalPosition().x; }
 };
 
-TEST_F(MovingPanels, SlideInAndAreGoneWhenTheyHaveSlidOut) {
+TEST_F(MovingPanels, SlideInAndAreDestroyedAfterSlidingOut) {
   MoveInterface slide(panel.get(), ChatUpdateHelper::GetInstance(root));
   slide.Enter();
   EXPECT_EQ(X(), 600);
@@ -33,7 +33,7 @@ TEST_F(MovingPanels, SlideInAndAreGoneWhenTheyHaveSlidOut) {
   EXPECT_FALSE(panel);
 }
 
-TEST_F(MovingPanels, FollowTheirWay) {
+TEST_F(MovingPanels, FollowTheirPathAndReportItsEnd) {
   int finished = 0;
   const VoidCallBack done = [&] { ++finished; };
   MovePipeLine::Begin(panel.get(), {{0, 0, 0}, {100, 0, 0}, {50, 0, 0}}, {1, 0.5f, 0.5f}, done);
@@ -51,7 +51,7 @@ TEST_F(MovingPanels, FollowTheirWay) {
   EXPECT_EQ(X(), 50);
 }
 
-TEST(AdditiveMediaBag, AsksPageByPageAndKeepsTheirOrder) {
+TEST(AdditiveMediaBag, RequestsPagesInTurnAndKeepsTheirOrder) {
   using List = std::vector<int>;
   List asked;
   AdditiveMediaBag<int> bag([&](int page) { asked.push_back(page); });
@@ -82,7 +82,7 @@ TEST(AdditiveMediaBag, AsksPageByPageAndKeepsTheirOrder) {
   EXPECT_EQ(sorted.data(), (List{1, 3, 5}));
 }
 
-TEST(AdditiveMediaBag, ShowsOnceWhatNewItemsHavePushedToTheNextPage) {
+TEST(AdditiveMediaBag, ListsItemsOnceWhenNewOnesShiftThePages) {
   using List = std::vector<int>;
   int asked = 0;
   AdditiveMediaBag<int> bag([&](int page) { asked = page; }, nullptr, [](int item) { return item; });
@@ -98,7 +98,7 @@ TEST(AdditiveMediaBag, ShowsOnceWhatNewItemsHavePushedToTheNextPage) {
   EXPECT_EQ(asked, 4);
 }
 
-TEST(AdditiveMediaBag, MissesNothingThatMovesUpWhereOthersAreDeleted) {
+TEST(AdditiveMediaBag, MissesNoItemsWhenDeletionsShiftThePages) {
   for (unsigned seed = 1; seed <= 2000; ++seed) {
     std::minstd_rand dice(seed);
     std::vector<int> server(dice() % 15);

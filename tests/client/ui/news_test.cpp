@@ -42,7 +42,7 @@ struct News : Stage {
   }
 };
 
-TEST_F(News, AreListedAndRead) {
+TEST_F(News, AreListedAndCountAsReadOnceShown) {
   const std::string button = "CommunityWindow/TopLeft/News";
   UIManager::OpenWindow("CommunityWindow");
   Seconds(0.2);
@@ -122,7 +122,7 @@ TEST_F(Playing, ItemsThatExpiredWhileOfflineAreReportedWithTheirTime) {
   EXPECT_FALSE(Sees("/TopUI/Tips/Tip(Clone)")) << "once";
 }
 
-TEST_F(Playing, TheShopOpensAtWhateverRunsOut) {
+TEST_F(Playing, TheShopOpensAtEachKindOfTimedItem) {
   std::map<int, int> things;  // one of each kind
   for (auto type : {BIGTYPE::BIGTYPE_AVATAR, BIGTYPE::BIGTYPE_QICHONG})
     for (auto* thing : server.catalogue.Items(static_cast<int>(type)))
@@ -138,7 +138,7 @@ TEST_F(Playing, TheShopOpensAtWhateverRunsOut) {
   }
 }
 
-TEST_F(Playing, NewsOfAPresentLeadToIt) {
+TEST_F(Playing, NewsOfAPresentLeadToTheGiftPageOrMail) {
   Guest ada{server, "Ada"};
   constexpr int kRose = 25001, kRibbon = 100017;
   auto read = [&](int present) {
@@ -211,7 +211,7 @@ TEST_F(Playing, OthersActionsAppearInTheNewsOnce) {
       "Ada gave your recording a flower\nAda likes your photo\n");
 }
 
-TEST_F(Playing, NewsOfADeletedPhotoLeaveTheOpenWindow) {
+TEST_F(Playing, NewsOfADeletedPhotoVanishFromTheOpenWindow) {
   Guest ada{server, "Ada"};
   int id = 0;
   server.Do([&] {
@@ -234,7 +234,7 @@ TEST_F(Playing, NewsOfADeletedPhotoLeaveTheOpenWindow) {
   Shot("news_left");
 }
 
-TEST_F(Playing, NewsAreReadOnce) {
+TEST_F(Playing, ReadNewsDoNotShowTheDotAgain) {
   WaitFor("CommunityWindow/TopLeft/News/Dot");
   Tap("CommunityWindow/TopLeft/News");
   Tap("DynamicActivityWindow/Board/Close");

@@ -9,7 +9,7 @@
 
 using namespace Qm;
 
-TEST_F(Playing, OpenWindowsFollowWhatOthersChange) {
+TEST_F(Playing, OpenWindowsShowOthersChanges) {
   constexpr int kApple = 920201, kPup = 24011, kFans = 12;  // more than are announced in a minute
   Guest ada(server, "Ada"), ben(server, "Ben");
   std::deque<Guest> fans;

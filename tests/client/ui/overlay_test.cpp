@@ -40,7 +40,7 @@ TEST_F(Overlay, ShowsTheChosenPartsOnly) {
   EXPECT_EQ(overlay.Shown(), std::vector{TopName::MusicBox});
 }
 
-TEST_F(Overlay, AnswersEveryTouch) {
+TEST_F(Overlay, ShowsAnEffectForEachTouchExceptDuringASong) {
   const Vector2 finger{300, 300};
   Touch(TouchPhase::Began, finger);
   EXPECT_EQ(Effects(), 1);
@@ -60,7 +60,7 @@ TEST_F(Overlay, AnswersEveryTouch) {
   Script::Run("Room.IsGaming = nil", "test");
 }
 
-TEST_F(Overlay, WindowsAndTipsAreHeard) {
+TEST_F(Overlay, WindowsAndTipsPlaySounds) {
   Script::Run("heard = '' function SoundController:PlaySoundEffect(id) heard = heard .. id .. ' ' end",
               "test");
   UIManager::OpenWindow("MessageBoxWindow", {"Hello"});
@@ -73,7 +73,7 @@ TEST_F(Overlay, WindowsAndTipsAreHeard) {
 }
 
 // For guides, a window counts as open when its animation has ended.
-TEST_F(Overlay, GuidesHearOfWindows) {
+TEST_F(Overlay, GuidesAreNotifiedOfFullyOpenedWindows) {
   std::string heard;
   Script::Run("function GuideTrigger.IsGuiding() return true end", "guide");
   Listening guide(MH_Guide, MA_GuideTrigger, [&](Args pars) {

@@ -4,7 +4,7 @@
 #include "tests/client/playing.hpp"
 
 // Long texts are cut with dots, without an error: fine for players' words, but not for our own.
-TEST_F(Playing, NoTemplateCutsItsOwnWords) {
+TEST_F(Playing, NoTemplateTruncatesItsOwnTexts) {
   const std::filesystem::path assets = "build/content/assets";
   Node* asleep = new Node("Asleep");
   asleep->SetActive(false);
@@ -24,7 +24,7 @@ TEST_F(Playing, NoTemplateCutsItsOwnWords) {
 }
 
 // Below its number the name has one line.
-TEST_F(Playing, NoPlateCutsTheNamesThatWeGiveToRooms) {
+TEST_F(Playing, DefaultRoomNamesFitTheirPlates) {
   const std::pair<const char*, std::vector<std::string>> rooms[] = {
       {"UI/karaoke/SingWattingWindow.tmpl", {"1161", "server_room_karaoke"}},
       {"UI/waiting/SocialRoomWindow.tmpl", {"8041", "server_room_social"}},
@@ -44,7 +44,7 @@ TEST_F(Playing, NoPlateCutsTheNamesThatWeGiveToRooms) {
 }
 
 // Every item may be in a letter or be a prize, so all names and descriptions must fit there.
-TEST_F(Playing, NoWindowCutsWhatIsSaidOfThings) {
+TEST_F(Playing, ItemNamesAndDescriptionsFitTheirWindows) {
   const struct {
     const char *window, *label;
     std::string Item::* words;

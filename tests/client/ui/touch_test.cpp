@@ -28,7 +28,7 @@ struct HerFinger : Playing {
 
 }  // namespace
 
-TEST_F(HerFinger, MeetsAButtonAlsoAtItsWords) {
+TEST_F(HerFinger, ReachesButtonsThroughTheirLabels) {
   EXPECT_EQ(CoveredButtons("CommunityWindow"), "");
   for (std::string window : {"SocialSystemWindow", "GuildWindow"}) {
     Open(window);
@@ -47,7 +47,7 @@ TEST_F(HerFinger, MeetsAButtonAlsoAtItsWords) {
   }
 }
 
-TEST_F(HerFinger, LeavesTheSceneAloneWhereAWindowHasWords) {
+TEST_F(HerFinger, DoesNotMoveTheAvatarByTappingALabel) {
   const Vector2 ground(500, 160);
   Node* words = WaitFor("CommunityWindow/BottomRight/BagWindow/Label");
   const Vector3 place = words->Position(), stood = Place();
@@ -63,7 +63,7 @@ TEST_F(HerFinger, LeavesTheSceneAloneWhereAWindowHasWords) {
   EXPECT_NE(Place(), stood);
 }
 
-TEST_F(HerFinger, SwitchesAtTheWordsAndChoosesAtTheWholeRow) {
+TEST_F(HerFinger, TogglesSwitchesByCaptionAndRowsAnywhere) {
   Guest ada(server, "Ada");
   struct Case {
     const char *window, *touched, *toggle;
@@ -83,7 +83,7 @@ TEST_F(HerFinger, SwitchesAtTheWordsAndChoosesAtTheWholeRow) {
   }
 }
 
-TEST_F(HerFinger, RemovesNothingWhenItSlipsOffWhatItTapsAgainAndAgain) {
+TEST_F(HerFinger, DoesNotRemoveAnItemWhenItSlipsOffThePlusButton) {
   constexpr float kSlip = 12;  // pixels
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 500'000); });
   Open("ShopWindow");

@@ -147,7 +147,7 @@ struct Sequence {
 
 class UIManagerSequences : public UIManagerTest, public testing::WithParamInterface<Sequence> {};
 
-TEST_P(UIManagerSequences, KeepTheStateRight) {
+TEST_P(UIManagerSequences, KeepTheWindowStateConsistent) {
   ExpectErrors("Close window A fail", "Broken");
   hooks = GetParam().hooks;
   Do(GetParam().steps);
@@ -288,7 +288,7 @@ INSTANTIATE_TEST_SUITE_P(
                  ""}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(UIManagerTest, AFailingHookReachesTheCallerAndHoldsNobody) {
+TEST_F(UIManagerTest, AFailingHookThrowsAndRestoresThePreviousWindow) {
   ExpectErrors("Close window C fail", "on purpose");
   hooks = {{"A.close", "fail"}, {"B.open", "fail"}, {"C.init", "fail"}, {"Hover.close", "fail"}};
   Do("open A 1");
@@ -320,7 +320,7 @@ TEST_F(UIManagerTest, AFailingHookReachesTheCallerAndHoldsNobody) {
   EXPECT_EQ(journal, "B.close C.init C.open ");
 }
 
-TEST_F(UIManagerTest, UpdatesRunUntilTheyAreDoneAndAFailingOneStarvesNobody) {
+TEST_F(UIManagerTest, UpdatesRunUntilDoneEvenIfAnotherFails) {
   ExpectErrors("on purpose");
   hooks = {{"A.update", "fail"}, {"Hover.update", "close Hover"}};
   Do("open A; open Hover; updates A; updates Hover");
@@ -329,7 +329,7 @@ TEST_F(UIManagerTest, UpdatesRunUntilTheyAreDoneAndAFailingOneStarvesNobody) {
   EXPECT_EQ(journal, "A.update Hover.update Hover.close A.update A.close A.update A.close ");
 }
 
-TEST_F(UIManagerTest, AWindowThatLostItsRootIsDroppedAllTheSame) {
+TEST_F(UIManagerTest, AWindowThatLostItsRootIsStillDestroyed) {
   ExpectErrors("Close window Once fail");
   Do("open Once");
   DestroyNow(UIManager::GetWindow("Once")->Root.get());
@@ -338,13 +338,13 @@ TEST_F(UIManagerTest, AWindowThatLostItsRootIsDroppedAllTheSame) {
   EXPECT_EQ(journal, "Once.destroy A.init A.open A.close Once.init Once.open ");
 }
 
-TEST_F(UIManagerTest, ClosingAllSparesEffects) {
+TEST_F(UIManagerTest, ClosingAllWindowsKeepsEffects) {
   ExpectErrors("in EffectWindow");
   Do("open EffectWindow; open Hover; all");
   EXPECT_EQ(State(), "|  | EffectWindow");
 }
 
-TEST_F(UIManagerTest, NamesWithoutClassOrRowAreRefused) {
+TEST_F(UIManagerTest, WindowsWithoutClassOrRowAreRefused) {
   ExpectErrors("Nobody");
   EXPECT_FALSE(UIManager::OpenWindow("Nobody"));
   WindowRows().erase("A");
@@ -352,7 +352,7 @@ TEST_F(UIManagerTest, NamesWithoutClassOrRowAreRefused) {
   EXPECT_EQ(UIManager::GetWindow("A"), nullptr);
 }
 
-TEST_F(UIManagerTest, ParametersOfScriptsAreNarrowedInPlace) {
+TEST_F(UIManagerTest, ScriptIntegersAreNarrowedInWindowParameters) {
   Args pars{std::int64_t{5}, std::string("text"), std::int64_t{4000000000}, std::int64_t{1} << 40};
   UIManager::OpenWindow("A", pars);
   EXPECT_TRUE(pars[0].Is<int>());

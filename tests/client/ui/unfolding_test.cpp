@@ -27,7 +27,7 @@ struct Unfolding : Playing {
 
 }  // namespace
 
-TEST_F(Unfolding, ListsStayWhereSheReadsThem) {
+TEST_F(Unfolding, ListsKeepTheirPositionWhenTheScreenIsResized) {
   server.Do([&] { FillTheBag(server, usersn); });
   for (std::string cells :
        {"BagWindow/Right/Page/Things/View/Grid", "ShopWindow/Right/Shelves/Goods/View/Cells"}) {
@@ -53,7 +53,7 @@ TEST_F(Unfolding, ListsStayWhereSheReadsThem) {
   }
 }
 
-TEST_F(Unfolding, AMenuDoesNotStayBehindWhatItStoodBeside) {
+TEST_F(Unfolding, AMenuClosesWhenTheScreenIsResized) {
   Lua("Qm.UIManager.OpenWindow('PopupMenuWindow', { Vector2(600, 300), { MenuButton { _name = 'Greet' } } "
       "})");
   WaitFor("PopupMenuWindow");
@@ -64,7 +64,7 @@ TEST_F(Unfolding, AMenuDoesNotStayBehindWhatItStoodBeside) {
   EXPECT_FALSE(Sees("PopupMenuWindow"));
 }
 
-TEST_F(Unfolding, PresentsLieAtTheLowerEdgeAndOnTheirWholeShelf) {
+TEST_F(Unfolding, PresentsStayAtTheBottomAndFillTheirShelf) {
   const std::string board = "PresentWindow/Mask/Board/";
   Open("PresentWindow");
   Seconds(1);

@@ -69,7 +69,7 @@ TEST_F(Widgets, ScriptsMayGiveEachColourItsOwnLabel) {
   EXPECT_EQ(node->Child(2)->Get<UILabel>()->Text(), "[00]A[-a][00ff00]B[-]");
 }
 
-TEST_F(Widgets, AListFollowsThePageAroundItAndBack) {
+TEST_F(Widgets, AListGrowsAndShrinksWithItsPage) {
   Node* page = Place(R"(<Widget name="Page" width="400" height="300"><object name="View">
     <Panel clipping="Hard" baseClip="0 0 400 300"/><ScrollView/><FillsWidth/>
     <object name="Grid" at="-150 0"><Grid maxPerLine="4" cellWidth="100" cellHeight="100"/></object>
@@ -86,7 +86,7 @@ TEST_F(Widgets, AListFollowsThePageAroundItAndBack) {
   EXPECT_EQ(state(), designed);
 }
 
-TEST_F(Widgets, TwoColumnsStayTogetherOnAWidePage) {
+TEST_F(Widgets, TwoColumnsWidenUntilAThirdFits) {
   Node* page = Place(R"(<Widget name="Page" width="200" height="300"><object name="View">
     <Panel clipping="Hard" baseClip="0 0 200 300"/><ScrollView/><FillsWidth/>
     <object name="Grid" at="-50 0"><Grid maxPerLine="2" cellWidth="100" cellHeight="100"/></object></object></Widget>)");
@@ -104,7 +104,7 @@ TEST_F(Widgets, TwoColumnsStayTogetherOnAWidePage) {
   }
 }
 
-TEST_F(Widgets, PicturesFollowEachOther) {
+TEST_F(Widgets, AnAnimatedImageShowsItsPicturesInTurn) {
   auto animation =
       Place(R"(<Image name="Star"><UITextureAlpha/><UITextureAnimation2 firstDelay="0.2"/></Image>)")
           ->Get<UITextureAnimation2>();
@@ -173,7 +173,7 @@ struct Lists : Widgets {
   TableView::ScrollList list{node->Find("View/board/element")};
 };
 
-TEST_F(Lists, TellWhenTheLastRowIsInView) {
+TEST_F(Lists, NotifyWhenTheLastRowIsInView) {
   int told = 0;
   list.enterbottomdownEvent = [&] { ++told; };
   for (auto [rows, bottom] : {std::pair(0, 1), {1, 1}, {5, 1}, {6, 0}}) {
@@ -184,7 +184,7 @@ TEST_F(Lists, TellWhenTheLastRowIsInView) {
   }
 }
 
-TEST_F(Lists, MayHaveRowsOfTheirOwnHeights) {
+TEST_F(Lists, MayHaveRowsOfDifferentHeights) {
   int asked = 0;
   list.setCellType(TableView::CellType::DiffHeight, [&](int row) { return ++asked, row % 2 ? 60 : 20; });
   list.setData(1000);
@@ -202,7 +202,7 @@ TEST_F(Lists, MayHaveRowsOfTheirOwnHeights) {
   EXPECT_EQ(shown()[501], -40 * 500 - 20);
 }
 
-TEST_F(Lists, KeepTheirPlaceAndShowNoGapWhenRowsLeave) {
+TEST_F(Lists, KeepTheirPositionWithoutAGapWhenRowsAreRemoved) {
   constexpr float kPlace = 900;  // the end of fifty rows
   const struct {
     int rows;
@@ -217,7 +217,7 @@ TEST_F(Lists, KeepTheirPlaceAndShowNoGapWhenRowsLeave) {
 }
 
 // With two per row, an odd number added above moves half of them to the other column.
-TEST_F(Lists, KeepTheirPlaceWhenRowsAboveComeOrGo) {
+TEST_F(Lists, KeepTheirPositionWhenRowsAboveChange) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);
     std::iota(entries.begin(), entries.end(), 1000);
@@ -278,7 +278,7 @@ TEST_F(Lists, DoNotMoveWhenARowArrivesAfterAVisibleOneHasLeft) {
 }
 
 // As friends do over time: each signs out and moves to the end of the list.
-TEST_F(Lists, KeepTheirPlaceThoughAllVisibleRowsLeaveOneByOne) {
+TEST_F(Lists, KeepTheirPositionWhileVisibleRowsLeaveOneByOne) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);
     std::iota(entries.begin(), entries.end(), 1000);

@@ -18,7 +18,7 @@ struct WindowGallery : Stage {
   void TapBox(const std::string& name) { Tap("WindowGallery/Pages/Boxes/" + name); }
 };
 
-TEST_F(WindowGallery, ShowsEveryBox) {
+TEST_F(WindowGallery, ShowsEveryMessageBox) {
   Shot("gallery_boxes");
   for (auto [button, window] : {std::pair("Notice", "MessageBoxWindow/Mask/Background/OKOne"),
                                 {"Question", "MessageBoxWindow/Mask/Background/OK"},
@@ -36,7 +36,7 @@ TEST_F(WindowGallery, ShowsEveryBox) {
   }
 }
 
-TEST_F(WindowGallery, MenuOpensBesideTheFinger) {
+TEST_F(WindowGallery, MenuRunsTheChosenEntryAndClosesOnATapOutside) {
   TapBox("Menu");
   Seconds(0.2);
   Shot("gallery_menu");
@@ -81,7 +81,7 @@ std::string Tips() {
   return all;
 }
 
-TEST_F(WindowGallery, TipsFollowEachOther) {
+TEST_F(WindowGallery, TipsStackUpAndRepeatsShowOnce) {
   TapBox("Tips");
   std::vector<std::string> seen;
   for (int i = 0; i < 90; ++i) {
@@ -112,7 +112,7 @@ TEST_F(WindowGallery, TipsFollowEachOther) {
   EXPECT_EQ(seen, (std::vector<std::string>{"Not yet ", ""})) << "it does not push itself away";
 }
 
-TEST_F(WindowGallery, BannerScrollsItsMessageAndTakesTheNext) {
+TEST_F(WindowGallery, BannerShowsItsMessageAndThenOnlyTheLatest) {
   auto row = std::make_shared<Qm::BannerInfo>();
   row->type = Qm::HENGFU_TYPE::HENGFU_SYSTEM_GM;
   row->ui = "banner_news";
@@ -181,7 +181,7 @@ TEST_F(GalleryLists, ShowOnlyRowsNearTheView) {
   EXPECT_LE(board->ChildCount(), 14) << "rows that left the view serve again";
 }
 
-TEST_F(GalleryLists, LoopingItemsComeAsTheyAreSeen) {
+TEST_F(GalleryLists, LoopingItemsAreCreatedAsTheyComeIntoView) {
   Node* items = Find(lists + "Loop/View/Items");
   const auto count = [&] {
     return std::count_if(items->Children().begin(), items->Children().end(),
@@ -199,7 +199,7 @@ TEST_F(GalleryLists, LoopingItemsComeAsTheyAreSeen) {
   EXPECT_TRUE(last) << "all forty have come into view";
 }
 
-TEST_F(GalleryLists, LoopingItemsAreThereAsSoonOnASlowMachine) {
+TEST_F(GalleryLists, LoopingItemsAppearAsFastAtALowFrameRate) {
   const auto loop = Find(lists + "Loop/View")->Get<UIScrollViewLoop>();
   Seconds(1);
   const auto all = loop->itemsList.size();
@@ -211,7 +211,7 @@ TEST_F(GalleryLists, LoopingItemsAreThereAsSoonOnASlowMachine) {
   EXPECT_EQ(loop->itemsList.size(), all);
 }
 
-TEST_F(GalleryLists, SlidesRestOnOneAndGoOnByThemselves) {
+TEST_F(GalleryLists, SlidesSnapIntoPlaceAndAdvanceAutomatically) {
   auto shown = [&] {
     for (int i = 0; i < 3; ++i) {
       Node* cell = Find(lists + "Slides/View/Cells/Cell" + std::to_string(i));
@@ -240,7 +240,7 @@ struct GalleryTexts : WindowGallery {
   const std::string texts = "WindowGallery/Pages/Texts/";
 };
 
-TEST_F(GalleryTexts, EmoticonsStandInTheTextAndLinksAnswer) {
+TEST_F(GalleryTexts, EmoticonsFlowWithTheTextAndLinksCanBeTapped) {
   Node* node = Find(texts + "Talk/Label");
   const auto label = node->Get<Label>();
   EXPECT_EQ(node->ChildCount(), 5);
@@ -277,7 +277,7 @@ TEST_F(GalleryTexts, EmoticonsStandInTheTextAndLinksAnswer) {
       << "they go with their text";
 }
 
-TEST_F(GalleryTexts, DrumRestsOnAnEntry) {
+TEST_F(GalleryTexts, DrumPickerSnapsToAnEntry) {
   const Vector2 drum = PointOf(Find(texts + "Drum"));
   Drag(drum, drum + Vector2(0, 90), 0.1);  // a flick
   std::string month;
@@ -289,7 +289,7 @@ TEST_F(GalleryTexts, DrumRestsOnAnEntry) {
       EXPECT_EQ(entry->Get<Label>()->Text() + " ", month);
 }
 
-TEST_F(GalleryTexts, LinesStayOneAndLongOnesMove) {
+TEST_F(GalleryTexts, InputsHaveOneLineAndLongNewsScroll) {
   Tap(texts + "Say");
   Seconds(0.2);
   Tap(texts + "Say");
@@ -312,7 +312,7 @@ struct GallerySwitches : WindowGallery {
   const std::string page = "WindowGallery/Pages/Switches/";
 };
 
-TEST_F(GallerySwitches, SlideFlipAndPop) {
+TEST_F(GallerySwitches, SlideFlipAndPopWhenTapped) {
   Shot("gallery_switches");
   const auto thumb = [&] { return Find(page + "Slider/Thumb")->LocalPosition().x; };
   EXPECT_EQ(thumb(), 113);
@@ -339,7 +339,7 @@ TEST_F(GallerySwitches, SlideFlipAndPop) {
   EXPECT_NEAR(Find(page + "Pop")->LocalScale().x, 1, 1e-4);
 }
 
-TEST_F(GallerySwitches, WalkAndHide) {
+TEST_F(GallerySwitches, MoveTheWalkerAndHideTheHintLater) {
   Tap(page + "Walk");
   Tap(page + "Brief");
   Seconds(0.45);

@@ -46,7 +46,7 @@ TEST_F(WorldAvatar, InvalidRecordsWearDefaultClothes) {
   EXPECT_FALSE(b->mMount);
 }
 
-TEST_F(WorldAvatar, ARoomNamesThoseWhoAreShown) {
+TEST_F(WorldAvatar, ARoomListsOnlyVisibleAvatars) {
   Room room;
   room._roles[1] = Town::PlaceAvatar(Town::MakePlayer(5, "Mika", Gender::Girl));
   room._roles[4] = Town::PlaceAvatar(Town::MakePlayer(7, "Noor", Gender::Girl));
@@ -55,7 +55,7 @@ TEST_F(WorldAvatar, ARoomNamesThoseWhoAreShown) {
   EXPECT_EQ(room.GetShowingRoleIds(), std::vector({7}));
 }
 
-TEST_F(WorldAvatar, ItsPartsCoverEachOtherAsTheyWereMade) {
+TEST_F(WorldAvatar, PartsCoverEachOtherAsInTheModelsIndex) {
   Script::Run(R"(
     function listOf(code, kind)
       local names = ''
@@ -75,7 +75,7 @@ TEST_F(WorldAvatar, ItsPartsCoverEachOtherAsTheyWereMade) {
     }
 }
 
-TEST_F(WorldAvatar, DressingAgainLeavesNothingBehind) {
+TEST_F(WorldAvatar, ChangingClothesBackLeavesNoPartsBehind) {
   auto data = Town::MakePlayer(1, "Mika", Gender::Girl);
   Role* role = Town::PlaceAvatar(data);
   Town::Frames(2);
@@ -87,7 +87,7 @@ TEST_F(WorldAvatar, DressingAgainLeavesNothingBehind) {
   EXPECT_EQ(Worn(role), before);
 }
 
-TEST_F(WorldAvatar, ACopyHasAllThatIsShownAndSharesNoClothes) {
+TEST_F(WorldAvatar, ACopiedRecordKeepsItsValuesAndHasItsOwnClothes) {
   auto data = Town::MakePlayer(12, "Mika", Gender::Girl);
   data->Avatar[2] = Code("hoodie");
   auto slot = std::make_shared<Qm::PacketSlotUserInfo>();
@@ -127,7 +127,7 @@ TEST_F(WorldAvatar, TheCameraMayMoveTheAudioListenerToTheAvatar) {
   EXPECT_EQ(AudioListener::Current()->node, role->node);
 }
 
-TEST_F(WorldAvatar, ControllersHaveTheStatesThatTheGameAsksFor) {
+TEST_F(WorldAvatar, AnimationControllersHaveAllRequestedStates) {
   const std::pair<const char*, const char*> asked[] = {
       {"models/figure/male",
        "tang_02 youyong_04 L_wawa_01 xf_zuo_03 R_xf_bed_01 zuo_02 muma_02 daiji010 head"},
@@ -152,7 +152,7 @@ TEST_F(WorldAvatar, ControllersHaveTheStatesThatTheGameAsksFor) {
   EXPECT_EQ(role->Controller()->Animator()->State(), "idle") << "a gesture ends in standing about";
 }
 
-TEST_F(WorldAvatar, AWalkGoesCornerByCornerAndEndsExactly) {
+TEST_F(WorldAvatar, AWalkPassesEachCornerAndEndsExactlyAtItsGoal) {
   RoleController* walker = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl))->Controller();
   float height = walker->node->Position().y;
   auto walk = [&] {
@@ -181,7 +181,7 @@ TEST_F(WorldAvatar, AWalkGoesCornerByCornerAndEndsExactly) {
   EXPECT_EQ(walker->node->Position(), stopped);
 }
 
-TEST_F(WorldAvatar, ARangeKeepsAnAvatarInsideUntilItIsRemoved) {
+TEST_F(WorldAvatar, ARangeLimitsAnAvatarAlongOneAxis) {
   RoleController* walker = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl))->Controller();
   walker->SetRange({3, 3}, {-5, 5});  // along z only
   auto checked = [&](Vector3 place) {
@@ -193,7 +193,7 @@ TEST_F(WorldAvatar, ARangeKeepsAnAvatarInsideUntilItIsRemoved) {
   EXPECT_EQ(checked({9, 0, 4}), std::pair(Vector3(9, 0, 4), false));
 }
 
-TEST_F(WorldAvatar, AnyMovementMayInterruptAnyOther) {
+TEST_F(WorldAvatar, InterruptedMovementsNeverMakeAnAvatarJump) {
   constexpr auto kChair = Qm::SOCIAL_ROOM_POS::POS_CHAIR;
   Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl));
   role->Controller()->mSpeed = 3;

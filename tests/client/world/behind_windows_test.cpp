@@ -16,7 +16,7 @@ struct BehindWindows : InRoom {
   }
 };
 
-TEST_F(BehindWindows, TheTownComesBackWheneverNothingCoversIt) {
+TEST_F(BehindWindows, TheTownIsDrawnOnlyWhenNoWindowCoversIt) {
   const std::string kTasks = "CommunityWindow/BottomRight/TaskWindow";
   EXPECT_TRUE(SeesTown());
   TapAndRest(kTasks);
@@ -47,7 +47,7 @@ TEST_F(BehindWindows, TheTownComesBackWheneverNothingCoversIt) {
 }
 
 // Each window is drawn alone, and again with all that it hides.
-TEST_F(BehindWindows, NothingIsMissingFromAPicture) {
+TEST_F(BehindWindows, SkippingCoveredPartsDoesNotChangeThePicture) {
   Screen::Open(Screen::Kind::Offscreen);
   const std::tuple<const char*, int, int> screens[] = {
       {"TaskWindow", 960, 640},  {"BagWindow", 960, 640},        {"LoversTreeWindow", 960, 640},

@@ -2,7 +2,7 @@
 #include "tests/client/world/town.hpp"
 
 // All dance clips that songs need exist, for any dancer.
-TEST(WorldDancing, DancersJoinInWithTheMusic) {
+TEST(WorldDancing, DancersHaveMotionsForAnySongAndForMisses) {
   Town town;
   Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Ravi", Gender::Boy));
   DanceAnimator* dance = role->DanceAnimator();
@@ -23,7 +23,7 @@ TEST(WorldDancing, DancersJoinInWithTheMusic) {
   }
 }
 
-TEST(WorldDancing, ATimelineIsReadOrRefused) {
+TEST(WorldDancing, TimelinesAreParsedAndDamagedOnesRefused) {
   auto& dances = DancingManager::Instance();
   auto motions = dances.Analyze("0\nstep\n0\n2\n1\n-----\n2\nturn\n0.25\n1.5\n0.75\n-----\n");
   ASSERT_EQ(motions->size(), 2u);

@@ -4,7 +4,7 @@
 #include "engine/physics/physics.hpp"
 #include "tests/client/world/town.hpp"
 
-TEST(EffectAnimators, ASpotLengthensOnASlantAndGoesOutOfReach) {
+TEST(EffectAnimators, ALightSpotStretchesOnASlantAndHidesOutOfReach) {
   Town town;
   auto* floor = (new Node("floor"))->Add<BoxCollider>();
   floor->size = {1000, 1, 1000}, floor->center = {0, -0.5f, 0};
@@ -19,7 +19,7 @@ TEST(EffectAnimators, ASpotLengthensOnASlantAndGoesOutOfReach) {
   EXPECT_FALSE(lamp->m_Pfb->Active());
 }
 
-TEST(EffectAnimators, AMaterialIsTintedScrolledAndEnds) {
+TEST(EffectAnimators, AnAnimatedMaterialScrollsAndEndsWithItsLife) {
   Town town;
   Ref<Node> object = new Node("glow");
   auto* renderer = object->Add<MeshRenderer>();
@@ -33,7 +33,7 @@ TEST(EffectAnimators, AMaterialIsTintedScrolledAndEnds) {
   EXPECT_FALSE(object);
 }
 
-TEST(EffectAnimators, AnEffectThatBeginsAnewKeepsItsPace) {
+TEST(EffectAnimators, ARestartedEffectKeepsItsSpeed) {
   Town town;
   auto* object = new Node("glow");
   auto* renderer = object->Add<MeshRenderer>();
@@ -48,7 +48,7 @@ TEST(EffectAnimators, AnEffectThatBeginsAnewKeepsItsPace) {
   EXPECT_NEAR(renderer->SharedMaterial()->textureOffset.x, 1, 0.05f);
 }
 
-TEST(EffectAnimators, OfSeveralWishesToShowAnEffectTheNewestHolds) {
+TEST(EffectAnimators, TheLatestRequestDecidesWhetherAnEffectShows) {
   Town town;
   auto* slot = (new Node("slot"))->Add<EffectTarget>();
   slot->setEffectId(148);

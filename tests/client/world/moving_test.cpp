@@ -37,7 +37,7 @@ TEST_F(WorldMoving, StepsWaitForScenesTimesAndChecks) {
   EXPECT_EQ(seen, "abcd");
 }
 
-TEST_F(WorldMoving, ThePictureStaysWithinThePlace) {
+TEST_F(WorldMoving, DraggingKeepsTheCameraWithinItsLimits) {
   auto* node = new Node("MainCamera");
   node->tag = "MainCamera";
   node->Add<Camera>();
@@ -56,7 +56,7 @@ TEST_F(WorldMoving, ThePictureStaysWithinThePlace) {
   EXPECT_NEAR(pulled({0, 9000}).z, community.defaultpos.z, 0.01f);
 }
 
-TEST_F(WorldMoving, TheViewFollowsTheFingerAtAnyPace) {
+TEST_F(WorldMoving, DraggingMovesTheCameraEquallyAtAnyFrameRate) {
   auto* node = new Node("MainCamera");
   node->tag = "MainCamera";
   node->Add<Camera>();
@@ -77,7 +77,7 @@ TEST_F(WorldMoving, TheViewFollowsTheFingerAtAnyPace) {
   EXPECT_NEAR(ways[2], ways[0], 0.01f);
 }
 
-TEST_F(WorldMoving, WaysLeadAroundWhatStandsThere) {
+TEST_F(WorldMoving, PathsLeadAroundObstacles) {
   auto square = [](float size) {  // around the middle
     auto mesh = std::make_shared<Mesh>();
     for (Vector3 corner : {Vector3(-1, 0, -1), Vector3(1, 0, -1), Vector3(1, 0, 1), Vector3(-1, 0, 1)})

@@ -1,7 +1,7 @@
 #include "client/world/scene/overlook.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
-TEST_F(Playing, AnyTapEndsTheLookOverTheTown) {
+TEST_F(Playing, ATapEndsTheCamerasSweepOverTheTown) {
   const Ref<Node> eye = Overlook::Instance->node;
   const float start = eye->Position().x;
   Overlook::Instance->StartRoutine("Sweep");
@@ -26,7 +26,7 @@ TEST_F(Playing, AnyTapEndsTheLookOverTheTown) {
   EXPECT_NEAR(eye->Position().x, start, 0.01) << "also behind a building's sign";
 }
 
-TEST_F(InRoom, AFingersSwingTurnsNoOtherPlace) {
+TEST_F(InRoom, CameraMomentumEndsWhenThePlaceChanges) {
   Create({.password = "sesame"});
   Drag({480, 320}, {890, 330});
   Tap("DanceWaitingWindow/Container/TopLeft/Return");
@@ -35,7 +35,7 @@ TEST_F(InRoom, AFingersSwingTurnsNoOtherPlace) {
   EXPECT_EQ(Overlook::Instance->node->Position(), Overlook::CamParam().initpos);
 }
 
-TEST_F(Playing, AFingerStopsTheSwing) {
+TEST_F(Playing, TouchingStopsTheCamerasMomentum) {
   const Ref<Node> eye = Overlook::Instance->node;
   Drag({480, 320}, {600, 330}, 0.1);
   Touch(TouchPhase::Began, {480, 320});

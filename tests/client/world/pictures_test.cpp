@@ -2,7 +2,7 @@
 #include "engine/base/random.hpp"
 #include "tests/client/world/town.hpp"
 
-TEST(WorldPictures, FiguresLookAsTheyDid) {
+TEST(WorldPictures, FiguresMatchTheReferencePicture) {
   SeedRandom(3);
   Town town(true);
   auto mika = Town::MakePlayer(1, "Mika", Gender::Girl), ravi = Town::MakePlayer(2, "Ravi", Gender::Boy);
@@ -29,7 +29,7 @@ TEST(WorldPictures, FiguresLookAsTheyDid) {
 
 // A cap on thick hair, a crown on high hair, headphones on curls, a coat over a wide skirt; soles, from
 // behind.
-TEST(WorldPictures, ClothesWornTogetherFit) {
+TEST(WorldPictures, ClothesWornTogetherMatchTheReferencePicture) {
   struct Look {
     std::string parts;
     float x, turn;

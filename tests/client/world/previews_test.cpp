@@ -15,7 +15,7 @@ constexpr int kPup = 24011;
 struct Previews : Playing {};
 }  // namespace
 
-TEST_F(Previews, TheMainSceneHasTheirCameras) {
+TEST_F(Previews, HaveSeparateCamerasInTheMainScene) {
   Open("RoleBoardWindow", {RoleManager::Instance().SelfData()});
   const auto board = NameBoradController2::Instance->node->GetInChildren<UserNameBoard>();
   ASSERT_TRUE(board);
@@ -65,7 +65,7 @@ TEST_F(Previews, TheMainSceneHasTheirCameras) {
   Open("DragRoleBoard2Window", {Value(), Value()});  // has no viewport
 }
 
-TEST_F(Previews, FiguresFollowTheFingerOnEveryScreen) {
+TEST_F(Previews, FiguresTurnEquallyOnAnyScreenSize) {
   Open("RoleBoardWindow", {RoleManager::Instance().SelfData()});
   Seconds(1);
   const auto figure = Qm::UIManager::GetWindow("RoleBoardWindow")->GetChild("Role");
@@ -83,7 +83,7 @@ TEST_F(Previews, FiguresFollowTheFingerOnEveryScreen) {
 }
 
 // Live figures are drawn over all windows, so a window opened above theirs must show a picture of them.
-TEST_F(Previews, FiguresStandBehindWhatOpensAboveThem) {
+TEST_F(Previews, FiguresAreReplacedByAPictureBehindDialogs) {
   server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
   Until("the pup", [] { return !PetManager::Instance().pets.empty(); });
   const auto live = [] {
@@ -117,7 +117,7 @@ TEST_F(Previews, FiguresStandBehindWhatOpensAboveThem) {
     }
 }
 
-TEST_F(Previews, AFigureThatBlinksAsADialogOpensDoesNotSleepBehindIt) {
+TEST_F(Previews, AFigureFrozenBehindADialogHasOpenEyes) {
   Open("BagWindow");
   const auto face = [] { return World::Find("Double")->GetInChildren<Role>()->mFace->MainTexture(); };
   constexpr int kFrames = 200;  // more than two blinks
@@ -131,7 +131,7 @@ TEST_F(Previews, AFigureThatBlinksAsADialogOpensDoesNotSleepBehindIt) {
 }
 
 // A frame draws every active camera.
-TEST_F(Previews, AFigureIsSeenInItsWindowAlone) {
+TEST_F(Previews, AFiguresCameraIsActiveOnlyInItsWindow) {
   Qm::UIManager::OpenWindow("BagWindow");
   const Ref<Camera> camera = World::Find("Double")->GetInParents<Camera>();
   EXPECT_LT(camera->viewport.width, 0.5);

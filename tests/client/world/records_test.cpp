@@ -26,7 +26,7 @@ struct WorldRecords : testing::Test {
 
 }  // namespace
 
-TEST_F(WorldRecords, ItemTextsBecomeLists) {
+TEST_F(WorldRecords, ItemBindingsAreParsedAndDamagedOnesIgnored) {
   Item item;
   item.ID = 7;
   item.Avatar = "wings";
@@ -46,7 +46,7 @@ TEST_F(WorldRecords, ItemTextsBecomeLists) {
   }
 }
 
-TEST_F(WorldRecords, TheBagCountsAndForgets) {
+TEST_F(WorldRecords, TheBagCountsAndUsesUpItems) {
   Thing(1, 0, 1);
   Thing(2, 0, 2, BagType::TIME);
   auto& bag = BagDataManager::Instance();
@@ -79,7 +79,7 @@ TEST_F(WorldRecords, PlayersAreFoundByNumberAndName) {
   EXPECT_FALSE(players.GetRoleData(99));
 }
 
-TEST_F(WorldRecords, ARoomKnowsWhoStandsWhere) {
+TEST_F(WorldRecords, ARoomMapsPlayersToSlots) {
   auto room = std::make_shared<Room>();
   room->RoomInfo = std::make_shared<Qm::PacketRoomInfo>();
   Room::SetCurrentRoom(room);

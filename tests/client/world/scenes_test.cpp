@@ -5,7 +5,7 @@
 #include "engine/base/random.hpp"
 #include "tests/client/world/game.hpp"
 
-TEST(WorldScenes, TheLatestChangeWinsAndNobodyIsLeftBehind) {
+TEST(WorldScenes, TheLatestSceneChangeWinsAndNoAvatarIsLeftBehind) {
   SignedIn game;
   SceneManager& scenes = SceneManager::Instance();
   std::string ended;
@@ -59,7 +59,7 @@ TEST(WorldScenes, TheLatestChangeWinsAndNobodyIsLeftBehind) {
   EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 0);
 }
 
-TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
+TEST(WorldScenes, TheCameraFollowsItsAvatarAndKeepsItsLimits) {
   Town town;
   CameraControl& camera = *town.camera;
   auto* eye = new Node("sceneCamera");
@@ -90,7 +90,7 @@ TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
   Town::Frames(2);
 }
 
-TEST(WorldScenes, NamesOverEachOtherStepAsideAndOneGuildGivesWay) {
+TEST(WorldScenes, OverlappingNamesMoveAndOneGuildNameIsHidden) {
   SignedIn game;
   game.Enter("Community");
   Role* near = Town::PlaceAvatar(Town::MakePlayer(2, "Theo", Gender::Boy));
@@ -124,7 +124,7 @@ TEST(WorldScenes, NamesOverEachOtherStepAsideAndOneGuildGivesWay) {
   EXPECT_EQ(alphas(0), std::pair(1.0f, 1.0f));
 }
 
-TEST(WorldScenes, WhoStandsInTheCameraHasNoNameOverSomebodyElse) {
+TEST(WorldScenes, AvatarsTooCloseToTheCameraHaveNoName) {
   SignedIn game;
   game.Enter("Community");
   Role* role = Town::PlaceAvatar(Town::MakePlayer(2, "Theo", Gender::Boy));

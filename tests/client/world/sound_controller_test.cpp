@@ -53,7 +53,7 @@ TEST_F(GameSound, ASplashIsAsLoudAsOtherEffects) {
   EXPECT_EQ(role->node->Get<AudioSource>()->volume, 0.25f);
 }
 
-TEST_F(GameSound, ALateSongLeapsOnceAlsoWhereTheCardAsksForMuchAtOnce) {
+TEST_F(GameSound, ALateSongIsResynchronisedOnceEvenWithLargeBlocks) {
   constexpr int kBlock = 4096;
   constexpr double kFrame = 0.02;
   StandInCard card;
@@ -72,7 +72,7 @@ TEST_F(GameSound, ALateSongLeapsOnceAlsoWhereTheCardAsksForMuchAtOnce) {
   EXPECT_NEAR(song->Time(), card.now + 0.2, 0.03);
 }
 
-TEST_F(GameSound, GoesThroughItsPlaylist) {
+TEST_F(GameSound, PlaysPausesAndSkipsThroughThePlaylist) {
   sound->mBgMusics = {101, 102, 20021};
   sound->mBgNames = {"first", "second", "third"};
   sound->mBgIndex = 2;
@@ -98,7 +98,7 @@ TEST_F(GameSound, GoesThroughItsPlaylist) {
   EXPECT_FALSE(sound->BgAudio()->IsPlaying());
 }
 
-TEST_F(GameSound, ThePlaylistHasNoHolesAndGoesOnWithoutALostTrack) {
+TEST_F(GameSound, ThePlaylistHasNoGapsAndSkipsMissingTracks) {
   sound->mBgMusics = {101, 21};
   sound->mBgNames = {"first", "second"};
   sound->PlayBackground(0, true, 0);
@@ -122,7 +122,7 @@ TEST_F(GameSound, ThePlaylistHasNoHolesAndGoesOnWithoutALostTrack) {
   EXPECT_FALSE(sound->Clip()) << "one lap, then silence";
 }
 
-TEST_F(GameSound, EffectsComeByNumberAndCanBeSilenced) {
+TEST_F(GameSound, EffectsPlayByNumberAndSilenceEndsByItself) {
   sound->PlaySoundEffect(2000);
   EXPECT_GT(Loudest(), 0.01);
   auto* button = (new Node("Button"))->Add<SoundEffect>();
@@ -146,7 +146,7 @@ TEST_F(GameSound, EffectsComeByNumberAndCanBeSilenced) {
   EXPECT_FALSE(sound->BgAudio()->mute);
 }
 
-TEST_F(GameSound, PreviewsASongAgainAndAgain) {
+TEST_F(GameSound, LoopsSongPreviewsUntilTheMusicReturns) {
   auto song = std::make_shared<Qm::DanceSongInfo>();
   song->id = 20021, song->start = 31, song->end = 33;
   DataManager::Instance()._danceSongDatas->LoadList({song});
@@ -166,7 +166,7 @@ TEST_F(GameSound, PreviewsASongAgainAndAgain) {
   EXPECT_FALSE(sound->MusicAudioOrigin()->clip) << "it would keep the song";
 }
 
-TEST_F(GameSound, VolumesAreKeptAndSongsSurroundThePlayer) {
+TEST_F(GameSound, VolumesAreSavedAndKaraokeEffectsReachTheMixer) {
   sound->SetBackVolume(0.25f);
   EXPECT_FLOAT_EQ(Settings::GetFloat("BgVolume", 0), 0.25f);
   Settings::SetFloat("BgVolume", -1);

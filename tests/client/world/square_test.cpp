@@ -57,7 +57,7 @@ struct WorldSquare : Playing {
   static bool Sits() { return Me()->node->Parent() != RoleManager::Instance().RoleRoot(); }
 };
 
-TEST_F(WorldSquare, AnArrivalIsNotMovedOnceSheIsSeen) {
+TEST_F(WorldSquare, APlayerDoesNotJumpAfterAppearingOnTheSquare) {
   std::vector<Vector3> places;  // where she was seen
   const auto frame = eachFrame;
   eachFrame = [&](double seconds) {
@@ -71,7 +71,7 @@ TEST_F(WorldSquare, AnArrivalIsNotMovedOnceSheIsSeen) {
   EXPECT_EQ(places.size(), 1u);
 }
 
-TEST_F(WorldSquare, OnlyReachingASeatSitsDown) {
+TEST_F(WorldSquare, PlayersSitDownOnlyOnReachingASeat) {
   const Vector3 start = Me()->GetPosition();
   GoToSeat("POS_DECK");
   Seconds(0.3);
@@ -97,7 +97,7 @@ TEST_F(WorldSquare, OnlyReachingASeatSitsDown) {
   }
 }
 
-TEST_F(WorldSquare, EveryKindOfSpotCarriesItsFigure) {
+TEST_F(WorldSquare, PlayersCanUseEveryKindOfSeat) {
   Drag({100, 300}, {900, 300});
   for (std::string kind : {"POS_CHAIR", "POS_SWING", "POS_DOLL", "POS_HORSE", "POS_DECK", "POS_SWIM"}) {
     GoToSeat(kind);
@@ -111,7 +111,7 @@ TEST_F(WorldSquare, EveryKindOfSpotCarriesItsFigure) {
   }
 }
 
-TEST_F(WorldSquare, NobodyGoesAroundABenchToSitDownOrGetUp) {
+TEST_F(WorldSquare, BenchesAreEnteredAndLeftFromTheFront) {
   constexpr double kAFewSteps = 2;  // seconds
   int benches = 0;
   for (int i = 1; i <= Lua("return #Seats").To<int>(); ++i) {
@@ -133,7 +133,7 @@ TEST_F(WorldSquare, NobodyGoesAroundABenchToSitDownOrGetUp) {
   EXPECT_GT(benches, 10);
 }
 
-TEST_F(WorldSquare, AHorseOfTheCarouselTakesATapOnItsLegs) {
+TEST_F(WorldSquare, ATapOnAHorsesLegsMountsTheCarousel) {
   Drag({100, 300}, {700, 300});
   Seconds(1);
   const Vector3 eye = Camera::Main()->node->Position();
@@ -152,7 +152,7 @@ TEST_F(WorldSquare, AHorseOfTheCarouselTakesATapOnItsLegs) {
   Shot("rider");
 }
 
-TEST_F(WorldSquare, ANewMarkAndANewFaceAreSeenByWhoStandsThere) {
+TEST_F(WorldSquare, OthersVipSignsAndProfilesUpdateAtOnce) {
   constexpr int kBob = 20101;
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>([](auto&) {});
@@ -172,7 +172,7 @@ TEST_F(WorldSquare, ANewMarkAndANewFaceAreSeenByWhoStandsThere) {
   EXPECT_EQ(Lua("return Qm.UIManager.GetWindow 'PersonalWindow'.m_Data.HeadIcon // 10").To<int>(), kBob);
 }
 
-TEST_F(WorldSquare, WhoSitsIsMetByATapOnTheBodyAndTheName) {
+TEST_F(WorldSquare, ATapOnASeatedPlayerOrTheNameOpensTheMenu) {
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>([](auto&) {});
   ada.Send<CS_PacketRoomEnterPosReq>(
@@ -191,7 +191,7 @@ TEST_F(WorldSquare, WhoSitsIsMetByATapOnTheBodyAndTheName) {
   WaitFor("PopupMenuWindow");
 }
 
-TEST_F(WorldSquare, ANeighbourStandsApartAndIsSeenToChange) {
+TEST_F(WorldSquare, OthersArriveBesideThePlayerAndTheirChangesShow) {
   constexpr int kScooter = 23001, kNameCard = 100030;
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>([](auto&) {});
@@ -208,7 +208,7 @@ TEST_F(WorldSquare, ANeighbourStandsApartAndIsSeenToChange) {
   Shot("neighbour");
 }
 
-TEST_F(WorldSquare, OnlyTheNearestPlayersHaveAvatarsAndNobodyFlickers) {
+TEST_F(WorldSquare, OnlyTheNearestPlayersHaveAvatarsWithoutFlickering) {
   constexpr int kMost = 4, kScooter = 23001;
   Lua(Format("Crowd.kMostShown = {0} People.Enter()", kMost));
   Guest ada(server, "Ada");
@@ -239,7 +239,7 @@ TEST_F(WorldSquare, OnlyTheNearestPlayersHaveAvatarsAndNobodyFlickers) {
   EXPECT_EQ(her()->MountID(), kScooter);  // mounted out of sight
 }
 
-TEST_F(WorldSquare, AFriendHasAnAvatarAndANameBeforeNearerStrangers) {
+TEST_F(WorldSquare, FriendsGetAvatarsAndNamesBeforeNearerStrangers) {
   Lua("Crowd.kMostShown = 4 People.Enter()");
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>();
@@ -254,7 +254,7 @@ TEST_F(WorldSquare, AFriendHasAnAvatarAndANameBeforeNearerStrangers) {
   EXPECT_TRUE(her()) << "she stays";
 }
 
-TEST_F(WorldSquare, ASeatIsForWhoeverSetsOutFirstAndHerRideWaits) {
+TEST_F(WorldSquare, ASeatGoesToTheFirstPlayerAndARideWaitsUntilItIsLeft) {
   constexpr int kScooter = 23001, kFreeLounger = 0;
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>([](auto&) {});
@@ -293,7 +293,7 @@ TEST_F(WorldSquare, OthersChangesWhileOfflineShowAfterReconnecting) {
   Until("her ride", [&] { return her()->MountID() == kScooter; });
 }
 
-TEST_F(WorldSquare, WhoSatDownWithoutAnAvatarHoldsTheSeatAndIsBuiltOnIt) {
+TEST_F(WorldSquare, PlayersWithoutAnAvatarOccupySeatsAndAppearOnThem) {
   Lua("Crowd.kMostShown = 0 People.Enter()");
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>();
@@ -313,7 +313,7 @@ TEST_F(WorldSquare, WhoSatDownWithoutAnAvatarHoldsTheSeatAndIsBuiltOnIt) {
   });
 }
 
-TEST_F(WorldSquare, AStrangerFarAwayHasANameOnceOneTapsHer) {
+TEST_F(WorldSquare, TappingADistantStrangerShowsTheName) {
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>();
   ada.Send<CS_PacketRoomWalkReq>([](auto& walk) { walk.posx = 8.5f, walk.posz = -11; });
@@ -330,7 +330,7 @@ TEST_F(WorldSquare, AStrangerFarAwayHasANameOnceOneTapsHer) {
   Shot("tapped");
 }
 
-TEST_F(WorldSquare, TheWheelZoomsAndSignsFollowTheScreen) {
+TEST_F(WorldSquare, TheMouseWheelZoomsAndSignsFollowTheScreenSize) {
   auto sign = [] { return Lua("return Signs.all[1].node.localPosition").To<Vector3>(); };
   const Vector3 start = Camera::Main()->node->Position();
   Input::Post({.kind = InputEvent::Kind::Mouse, .code = -1, .position = {480, 200}});
@@ -374,7 +374,7 @@ std::vector<Written> WordsInSight() {
   return words;
 }
 
-TEST_F(WorldSquare, NoWordTouchesAnotherAndFriendsHaveTheirNames) {
+TEST_F(WorldSquare, TextsOverTheSquareDoNotOverlapAndFriendsHaveNames) {
   constexpr int kBadges[] = {1, 2, 3};
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
@@ -426,7 +426,7 @@ TEST_F(WorldSquare, ASmallerWindowKeepsTheSignsOfTheBuildings) {
     EXPECT_TRUE(std::ranges::count(words, sign, &Written::what)) << sign;
 }
 
-TEST_F(WorldSquare, ATipTakesNoSignForLong) {
+TEST_F(WorldSquare, SignsReturnAfterATipHasCoveredThem) {
   auto signs = [] {
     std::set<std::string> shown;
     for (auto& word : WordsInSight())
@@ -443,7 +443,7 @@ TEST_F(WorldSquare, ATipTakesNoSignForLong) {
   EXPECT_EQ(signs(), before);
 }
 
-TEST_F(WorldSquare, BadgesAreSeenOverANameWithASignBesideIt) {
+TEST_F(WorldSquare, BadgesShowTogetherWithTheVipSign) {
   server.Do([&] {
     Server::Players::Base(server, usersn).badgeid = {1, 2, 11};
     Server::Vip::CountPayment(*server.FindPlayer(usersn), "diamonds", 1000);
@@ -458,7 +458,7 @@ TEST_F(WorldSquare, BadgesAreSeenOverANameWithASignBesideIt) {
   Shot("badges");
 }
 
-TEST(FreePlaces, ANameThatMovesAsideStaysOutFromBehindTheRanking) {
+TEST(FreePlaces, AMovedNameAvoidsTheAreaKeptClear) {
   FreePlaces places;
   places.Clear({0, 0, 400, 300});
   places.keptClear = Rect{0, 200, 100, 100};
@@ -469,7 +469,7 @@ TEST(FreePlaces, ANameThatMovesAsideStaysOutFromBehindTheRanking) {
   EXPECT_FALSE(FreePlaces::Meet(FreePlaces::Moved(name, *way), *places.keptClear));
 }
 
-TEST_F(WorldSquare, NobodysNameStandsBelowThatOfWhoArrives) {
+TEST_F(WorldSquare, NoTextLiesBelowANewArrivalsName) {
   Seconds(5);  // a resident is there with her child
   const auto words = WordsInSight();
   const auto own = std::ranges::find(words, "Juno", &Written::what);
@@ -479,7 +479,7 @@ TEST_F(WorldSquare, NobodysNameStandsBelowThatOfWhoArrives) {
     EXPECT_TRUE(word.owner == own->owner || !FreePlaces::Meet(word.place, below)) << word.what;
 }
 
-TEST_F(WorldSquare, WhoWantsNoOrdersAndNoLoveLettersGetsNone) {
+TEST_F(WorldSquare, OrdersAndLoveLettersCanBeRefusedInTheSettings) {
   using enum ret_error_code;
   constexpr int kHoodieForAWeek = 204001;
   Guest ada{server, "Ada"};
@@ -524,7 +524,7 @@ TEST_F(WorldSquare, WhoWantsNoOrdersAndNoLoveLettersGetsNone) {
   Until("what was lost", [&] { return refuses() == std::pair(true, true); });
 }
 
-TEST_F(WorldSquare, AButtonBesideTheOpenDrawerTakesItsTap) {
+TEST_F(WorldSquare, ButtonsBesideTheOpenDrawerCanBeTapped) {
   const std::string row = "CommunityWindow/BottomRight/";
   Tap(row + "More");
   WaitFor("CommunityWindow/Drawer");
@@ -536,7 +536,7 @@ TEST_F(WorldSquare, AButtonBesideTheOpenDrawerTakesItsTap) {
   WaitFor("BagWindow/Right/Page");
 }
 
-TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
+TEST_F(WorldSquare, SettingsApplyAtOnceAndHaveASignOutButton) {
   auto open = [&] {
     Tap("CommunityWindow/BottomRight/More");
     Shot("more");
@@ -569,7 +569,7 @@ TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
   WaitFor("CommunityWindow");
 }
 
-TEST_F(WorldSquare, DotsLeadToWhatWaitsBehindAMenu) {
+TEST_F(WorldSquare, DotsMarkMenuButtonsWithNews) {
   const std::string menu = "CommunityWindow/BottomRight/";
   WaitFor(menu + "SocialSystemWindow");
   EXPECT_FALSE(Sees(menu + "SocialSystemWindow/Dot") || Sees(menu + "TaskWindow/Dot"));
@@ -583,7 +583,7 @@ TEST_F(WorldSquare, DotsLeadToWhatWaitsBehindAMenu) {
   WaitFor("TaskWindow/Tabs/Online/Dot");
 }
 
-TEST_F(WorldSquare, DotsEndWithTheSignOut) {
+TEST_F(WorldSquare, DotsAreForgottenOnSignOut) {
   const std::string dot = "CommunityWindow/BottomRight/TaskWindow/Dot";
   server.Do([&] { Server::Dots::Light(server, usersn, REDPOINT::REDPOINT_QUEST); });
   Until("the dot", [&] { return Sees(dot); });
@@ -598,7 +598,7 @@ TEST_F(WorldSquare, DotsEndWithTheSignOut) {
   EXPECT_FALSE(Sees(dot));
 }
 
-TEST_F(WorldSquare, WhatTheServerTellsIsSeen) {
+TEST_F(WorldSquare, ServerMessagesUpdateTheBannerHeartsAndSettings) {
   Tell<CS_PacketChatHengfuRes>([](auto& banner) {
     banner.res = ret_error_code::ERROR_CHAT_NOTICE;
     banner.type = HENGFU_TYPE::HENGFU_SYSTEM_GM;
@@ -624,7 +624,7 @@ TEST_F(WorldSquare, WhatTheServerTellsIsSeen) {
         [&] { return self->HasFirstPay && self->RefuseMountInvite && self->RefuseMountRequire; });
 }
 
-TEST_F(WorldSquare, TheSticksWalkAndTurn) {
+TEST_F(WorldSquare, TheSticksMoveTheAvatarAndTurnTheCamera) {
   Node* left = new Node("Left", UIManager::GetWindow("CommunityWindow")->Root.get());
   left->SetLocalPosition({-480, 0, 0});
   auto place = [&](const char* piece, float y) {
@@ -648,7 +648,7 @@ TEST_F(WorldSquare, TheSticksWalkAndTurn) {
   EXPECT_NEAR(farthest, turn->Get<Stick2>()->distance, 0.5f);
 }
 
-TEST_F(WorldSquare, APlaceThatThePackageLacksIsFetchedOnTheWayThere) {
+TEST_F(WorldSquare, EnteringAMissingSceneDownloadsIt) {
   auto lacks = [](const char* path) { return !OptionalFiles::AreHere(path); };
   for (auto* first : {"harbour_stage.scene", "ladder_ring.scene", "Dancing/10000.controller"})
     EXPECT_FALSE(lacks(first)) << first;
@@ -671,7 +671,7 @@ TEST_F(WorldSquare, APlaceThatThePackageLacksIsFetchedOnTheWayThere) {
 }
 
 // A player leaves a round while its stage loads, and the waiting room uses the same scene.
-TEST_F(WorldSquare, ASceneThatIsRequestedTwiceLoadsForBoth) {
+TEST_F(WorldSquare, RequestingASceneTwiceStillLoadsIt) {
   const std::string place = "harbour_stage";
   auto& scenes = SceneManager::Instance();
   for (int between = 0; between < 10; ++between) {

@@ -25,7 +25,7 @@ struct WorldWindows : Playing {
   }
 };
 
-TEST_F(WorldWindows, EveryColourCanBeTriedOnAndNothingOfItStays) {
+TEST_F(WorldWindows, TryingOnColoursAndPetsDoesNotChangeTheAvatar) {
   const auto own = RoleManager::Instance().SelfData()->Avatar;
   const std::string cells = "RoleDressingWindow/Mask/Right/Items/View/Grid/item_";
   RoleManager::Instance().OpenRoleDressing(Thing("sailor", 0));
@@ -52,7 +52,7 @@ TEST_F(WorldWindows, EveryColourCanBeTriedOnAndNothingOfItStays) {
   ExpectOnlyTheSquare("RoleDressingWindow");
 }
 
-TEST_F(WorldWindows, ANewLevelShowsWhatItBrought) {
+TEST_F(WorldWindows, TheLevelUpWindowShowsItsRewards) {
   auto count = [&](int reward) { return Text(Format("RoleLevelUpWindow/Board/Reward{0}/Count", reward)); };
   Open("RoleLevelUpWindow", {2, Value()});
   EXPECT_EQ(count(0) + " " + count(1), "1 150");
@@ -95,7 +95,7 @@ TEST_F(WorldWindows, WidgetsAtAnEdgeOfTheScreenStayThere) {
   }
 }
 
-TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
+TEST_F(WorldWindows, TappingARideMountsAndDismountsIt) {
   constexpr int kScooter = 23001;
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Until("the ride", [] { return BagDataManager::Instance().CheckHasItem(kScooter); });
@@ -132,7 +132,7 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
   Seconds(0.5);
 }
 
-TEST_F(WorldWindows, APlayersEntryOpensTheirPage) {
+TEST_F(WorldWindows, ATapOnAPlayersEntryOpensTheProfile) {
   Lua(R"(local node = PrefabManager.CreateEmptyObject('parts', RoleManager.Instance:RoleRoot())
          local entry = node:AddComponent 'UserInfo'
          entry:SetData(RoleManager.Instance:SelfData())
@@ -145,7 +145,7 @@ TEST_F(WorldWindows, APlayersEntryOpensTheirPage) {
   EXPECT_GE(Lua("return OnLineTime.TimeOnLine()").To<int>(), before + 2);
 }
 
-TEST_F(WorldWindows, ANameBoardShowsAllThatItIsGiven) {
+TEST_F(WorldWindows, ANameBoardShowsBadgesGuildAndExpressions) {
   auto data = RoleData::CreateFormData(RoleManager::Instance().SelfData());
   data->VIPLevel = 3;
   data->BadgeIdLst = {21, 1, 4711};

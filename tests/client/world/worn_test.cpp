@@ -93,7 +93,7 @@ struct Worn : InRoom {
   Guest ada{server, "Ada"};
 };
 
-TEST_F(Worn, EverythingWornIsSeenInEachPlace) {
+TEST_F(Worn, ChangesToEitherAvatarShowOnTheSquareAndInRooms) {
   struct Change {
     std::string what;
     std::function<void(int who)> make;
@@ -198,7 +198,7 @@ TEST_F(Worn, EverythingWornIsSeenInEachPlace) {
   go("in a room");
 }
 
-TEST_F(Worn, WhoSwingsOrSwimsIsSeenToChangeClothes) {
+TEST_F(Worn, ClothesChangedWhileSwingingOrSwimmingShow) {
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
   auto wears = [&](const std::string& thing) {
     return std::ranges::any_of(LooksOf(*her()), [&](auto& part) { return part.starts_with(thing + " "); });
@@ -232,7 +232,7 @@ TEST_F(Worn, WhoSwingsOrSwimsIsSeenToChangeClothes) {
   }
 }
 
-TEST_F(Worn, AThroneOnThePageHasNoRideInIt) {
+TEST_F(Worn, TheProfileShowsTheThroneWithoutTheRide) {
   for (int seat : {kScooter, kThrone}) PutOn(usersn, seat);
   Until("both", [] {
     const auto me = RoleManager::Instance().SelfData();
@@ -246,7 +246,7 @@ TEST_F(Worn, AThroneOnThePageHasNoRideInIt) {
 }
 
 // Also if the list still shows it: the server refuses.
-TEST_F(Worn, ARideThatRunsOutSetsHerDownAndLeavesTheList) {
+TEST_F(Worn, AnExpiredRideDismountsThePlayerAndLeavesTheList) {
   const std::string rides = "MountWindow/Board/Rides/View/Grid/";
   server.Do([&] {
     for (int ride : {kScooter, kDrum}) Server::Bag::Give(server, usersn, ride, 1);
@@ -269,7 +269,7 @@ TEST_F(Worn, ARideThatRunsOutSetsHerDownAndLeavesTheList) {
   Until("her on foot again", [&] { return me->MountID() == 0 && Sees("MountWindow/Board/Empty"); });
 }
 
-TEST_F(Worn, ARideCarriesNobodyWhenTheServerHasFailed) {
+TEST_F(Worn, MountingIsUndoneAfterAServerError) {
   ExpectErrors("on purpose");
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Until("the ride", [] { return BagDataManager::Instance().GetMountItems().size() == 1; });
@@ -302,7 +302,7 @@ TEST_F(Worn, OverASlowConnectionTheLastChosenRideCounts) {
   }
 }
 
-TEST_F(Worn, ARideWhoseChoiceWasLostCarriesNobodyAfterTheNextSignIn) {
+TEST_F(Worn, ARideChoiceLostWithTheConnectionEndsAtTheNextSignIn) {
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Until("the ride", [] { return BagDataManager::Instance().GetMountItems().size() == 1; });
   Open("MountWindow");
