@@ -36,7 +36,7 @@ class AnimationTest : public testing::Test {
   Node *body, *arm;
 };
 
-TEST_F(AnimationTest, AnimatorPlaysFadesAndFollowsOn) {
+TEST_F(AnimationTest, AnimatorPlaysCrossfadesAndMovesToTheFollowingState) {
   ExpectErrors("no animation state nothing");
   auto controller = std::make_shared<AnimationController>();
   controller->states = {
@@ -73,7 +73,7 @@ TEST_F(AnimationTest, AnimatorPlaysFadesAndFollowsOn) {
   EXPECT_EQ(animator->State(), "idle");
 }
 
-TEST_F(AnimationTest, FadesNeverJump) {
+TEST_F(AnimationTest, CrossfadesNeverJump) {
   auto turning = [](std::vector<float> degrees) {  // one key a second
     auto clip = std::make_shared<AnimationClip>();
     AnimationClip::Track track{"arm", AnimationClip::Kind::Rotation, {}, {}};
@@ -108,7 +108,7 @@ TEST_F(AnimationTest, FadesNeverJump) {
   }
 }
 
-TEST_F(AnimationTest, ClipsCallMethodsOnceATime) {
+TEST_F(AnimationTest, ClipsCallTheirEventsOncePerLoop) {
   auto clip = Reach(1);
   clip->events = {{0, "AnimationFinish"}, {0.5f, "AnimationFinish"}, {1, "AnimationFinish"}};
   clip->loop = true;
@@ -127,7 +127,7 @@ TEST_F(AnimationTest, ClipsCallMethodsOnceATime) {
   EXPECT_FALSE(player->IsPlaying());
 }
 
-TEST_F(AnimationTest, MovementsQueueRepeatAndEndWithTheirObject) {
+TEST_F(AnimationTest, TweensQueueRepeatAndEndWithTheirObject) {
   int finished = 0;
   auto count = [&finished] { ++finished; };
   Tween::Move(arm, {2, 0, 0}, 1).With(Ease::Linear).Then(count);
@@ -167,7 +167,7 @@ TEST_F(AnimationTest, MovementsQueueRepeatAndEndWithTheirObject) {
   EXPECT_EQ(finished, 2);
 }
 
-TEST_F(AnimationTest, FadesReachTheSubtree) {
+TEST_F(AnimationTest, FadingANodeFadesItsSubtree) {
   auto* below = (new Node("sleeve", arm))->Add<MeshRenderer>();
   Tween::Fade(body, 0).With(Ease::Linear);
   World::Frame(0.15);
@@ -176,7 +176,7 @@ TEST_F(AnimationTest, FadesReachTheSubtree) {
   EXPECT_EQ(below->GetAlpha(), 0);
 }
 
-TEST_F(AnimationTest, TemplatesDescribeMovements) {
+TEST_F(AnimationTest, TweenComponentsPlayReverseAndRestart) {
   auto* tween = arm->Add<TweenPosition>();
   tween->to = {8, 0, 0};
   tween->curve.points = {{0, 0}, {1, 1}};

@@ -7,7 +7,7 @@
 #include <random>
 #include <stdexcept>
 
-TEST(Sort, KeepsEveryEntryWhateverAComparisonSays) {
+TEST(Sort, IsStableAndKeepsAllEntriesWithAnyComparison) {
   std::mt19937 random;
   for (int size : {0, 1, 2, 7, 100, 1000}) {
     std::vector<int> list(static_cast<std::size_t>(size));
@@ -26,7 +26,7 @@ TEST(Sort, KeepsEveryEntryWhateverAComparisonSays) {
   }
 }
 
-TEST(Sort, LeavesAListAsItWasWhenAComparisonFails) {
+TEST(Sort, LeavesTheListUnchangedIfAComparisonThrows) {
   std::vector<std::shared_ptr<int>> list;
   for (int i = 0; i < 50; ++i) list.push_back(std::make_shared<int>(50 - i));
   const auto before = list;
@@ -38,7 +38,7 @@ TEST(Sort, LeavesAListAsItWasWhenAComparisonFails) {
   EXPECT_EQ(list, before);
 }
 
-TEST(Sort, WritesNothingIntoAListThatAComparisonHasEmptied) {
+TEST(Sort, WritesNothingIfAComparisonEmptiesTheList) {
   std::vector<std::shared_ptr<int>> list;
   for (int i = 0; i < 50; ++i) list.push_back(std::make_shared<int>(50 - i));
   const auto former = list;

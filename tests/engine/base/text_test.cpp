@@ -5,7 +5,7 @@
 #include "engine/base/calendar.hpp"
 #include "engine/base/math.hpp"
 
-TEST(Text, PlacesAreFilledOnceAndOthersStay) {
+TEST(Text, FormatFillsKnownPlaceholdersOnce) {
   struct Case {
     std::string made, wanted;
   } cases[] = {{Format("{0} of {1}", 1, 2), "1 of 2"},
@@ -20,7 +20,7 @@ TEST(Text, PlacesAreFilledOnceAndOthersStay) {
   for (auto& test : cases) EXPECT_EQ(test.made, test.wanted);
 }
 
-TEST(Text, CountsAndCutsAsOthersDo) {
+TEST(Text, CutsByUtf16UnitsAndReplacesDamagedBytes) {
   std::string text = "a\u00e9\U0001F3B5b";  // U+1F3B5 takes two units
   EXPECT_EQ(Utf16Length(text), 5u);
   EXPECT_EQ(Cut(text, 0, 3), "a\u00e9") << "a pair is never split";
@@ -31,7 +31,7 @@ TEST(Text, CountsAndCutsAsOthersDo) {
   EXPECT_EQ(ToNumber<int>("12x"), std::nullopt);
 }
 
-TEST(Calendar, KnowsDaysAndPatterns) {
+TEST(Calendar, FormatsDatesAndHandlesLeapDays) {
   constexpr std::int64_t leapDay = 1709251198000;
   Date date = Date::Utc(leapDay);
   EXPECT_EQ(date.Text("yyyyMMddHHmmss"), "20240229235958");
@@ -41,7 +41,7 @@ TEST(Calendar, KnowsDaysAndPatterns) {
   EXPECT_EQ(Date::Local(leapDay).LocalToUtc(), leapDay);
 }
 
-TEST(Angles, TurnToRotationsAndBack) {
+TEST(Angles, ConvertToRotationsAndBack) {
   for (Vector3 angles : {Vector3(10, 200, 300), Vector3(0, 0, 0), Vector3(350, 90, 45)})
     EXPECT_TRUE(Near(ToEuler(FromEuler(angles)) / 1000.0f, angles / 1000.0f))
         << angles.x << " " << angles.y << " " << angles.z;

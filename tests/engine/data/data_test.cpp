@@ -34,7 +34,7 @@ TEST(Data, CiphersAndChecksumsGiveTheKnownResults) {
   EXPECT_EQ(Crc32OfFile(path + "?"), std::nullopt);
 }
 
-TEST(Data, Base64GoesBothWays) {
+TEST(Data, Base64EncodesAndDecodes) {
   for (auto [data, text] : std::initializer_list<std::pair<std::string, std::string>>{
            {"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"\xFF\xFE", "//4="}}) {
     EXPECT_EQ(ToBase64(data), text);
@@ -45,7 +45,7 @@ TEST(Data, Base64GoesBothWays) {
   ReadMutated(ToBase64(Prose(300)), [](const std::string& bad) { FromBase64(bad); });
 }
 
-TEST(Lzma, FramesWhatTheGameReads) {
+TEST(Lzma, PacksAndUnpacksAndRefusesDamagedData) {
   std::string data = Prose(300'000), framed = Lzma::Pack(data);
   EXPECT_EQ(framed.substr(0, 9), std::string("\xE0\x93\x04\x00\x5D\x00\x00\x40\x00", 9));
   EXPECT_LT(framed.size(), data.size() / 4);
@@ -61,7 +61,7 @@ TEST(Lzma, FramesWhatTheGameReads) {
   ReadMutated(Lzma::Pack(Prose(3000)), [](const std::string& bad) { Lzma::Unpack(bad, 1 << 20); });
 }
 
-TEST(Zip, ReadsInMemoryFromAFileAndInPlace) {
+TEST(Zip, ReadsArchivesFromMemoryAndFiles) {
   std::string data = Prose(200'000);
   ZipWriter writer;
   writer.Add("Scripts\\Main.lua", data);
@@ -99,7 +99,7 @@ TEST(Zip, ReadsInMemoryFromAFileAndInPlace) {
   });
 }
 
-TEST(Zip, AnEntryGetsNoMemoryForWhatItOnlyClaims) {
+TEST(Zip, AnEntrysFalseSizeAllocatesNoMemory) {
   std::string noise(1 << 20, '\0');
   std::minstd_rand random;
   for (char& c : noise) c = static_cast<char>(random() >> 8);

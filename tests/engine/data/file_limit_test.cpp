@@ -28,7 +28,7 @@ struct Limited : testing::Test {
   const fs::path folder = fs::path(testing::TempDir()) / Format("file_limit_{0}", getpid());
 };
 
-TEST_F(Limited, FilesOpenInsideOnlyWhateverLeadsThere) {
+TEST_F(Limited, NoPathLeadsToFilesOutsideTheAllowedFolders) {
   const std::string here = folder.string();
   const std::string inside[] = {"/home/new", "/real/new/deep/file", "/home/sub/../x", "/home/near",
                                 "//home/./a"};
@@ -71,7 +71,7 @@ TEST_F(Limited, FilesOpenInsideOnlyWhateverLeadsThere) {
   EXPECT_EQ(Files::List(here + "/outside"), std::vector<std::string>{"secret"});
 }
 
-TEST_F(Limited, ALinkIsReplacedAndNotWhatItLeadsTo) {
+TEST_F(Limited, WritingAndDeletingAffectLinksNotTheirTargets) {
   const std::string here = folder.string();
   Files::Write(here + "/home/late", "mine");
   EXPECT_EQ(Files::Read(here + "/home/late"), "mine");
@@ -80,7 +80,7 @@ TEST_F(Limited, ALinkIsReplacedAndNotWhatItLeadsTo) {
   EXPECT_FALSE(fs::exists(folder / "outside/late"));
 }
 
-TEST_F(Limited, PicturesAreAddedAndNoneIsLost) {
+TEST_F(Limited, PicturesCanBeAddedButNotChangedOrDeleted) {
   const std::string pictures = (folder / "pictures").string(), beach = pictures + "/2026/beach.jpg";
   Files::Write(pictures + "/screen.jpg", "screen");
   Files::Write(pictures + "/new/screen.jpg", "screen");

@@ -10,7 +10,7 @@ namespace {
 const std::string folder = testing::TempDir() + Format("device_test_{0}", getpid());
 }
 
-TEST(Settings, ADamagedFileIsSetAsideAndNothingElseIsLost) {
+TEST(Settings, ADamagedFileIsRenamedAndNewSettingsAreSaved) {
   ExpectErrors("are damaged");
   std::string file = folder + "/settings.json";
   Settings::Open(file);
@@ -50,7 +50,7 @@ TEST(Files, AFailedWriteLeavesTheOldFile) {
   EXPECT_TRUE(Files::IsBareName("levels.bytes"));
 }
 
-TEST(UserFolders, HaveTheNamesOfTheDesktopsLanguage) {
+TEST(UserFolders, FollowTheDesktopsConfiguredPictureFolder) {
   const std::string home = folder + "/mia";
   const std::pair<std::string, std::string> cases[] = {
       {"# made by the desktop\nXDG_MUSIC_DIR=\"$HOME/Musik\"\n XDG_PICTURES_DIR=\"$HOME/Bilder\"\n",

@@ -57,7 +57,7 @@ class DrawingTest : public testing::Test {
   }
 };
 
-TEST_F(DrawingTest, MeshesStandBetweenWidgetsByOrder) {
+TEST_F(DrawingTest, MeshesAndWidgetsAreDrawnInTheirOrder) {
   InterfaceCamera();
   auto back = Board({-40, -30, 80, 60}, 0xff0000ff, 1);
   auto front = Board({0, -30, 40, 60}, 0xff00ff00, 3);
@@ -81,7 +81,7 @@ TEST_F(DrawingTest, MeshesStandBetweenWidgetsByOrder) {
   EXPECT_TRUE(ball->IsVisible());
 }
 
-TEST_F(DrawingTest, APortraitHasOneCamerasModelAloneAndLeavesTheFrameAsItWas) {
+TEST_F(DrawingTest, APortraitShowsOneCamerasModelOnATransparentGround) {
   InterfaceCamera();
   const auto back = Board({-48, -32, 96, 64}, 0xff0000ff, 1);
   auto* preview = (new Node("Preview"))->Add<Camera>();
@@ -107,7 +107,7 @@ TEST_F(DrawingTest, APortraitHasOneCamerasModelAloneAndLeavesTheFrameAsItWas) {
   EXPECT_EQ(PixelAt(72, 32), 0xff0000u) << "it is off";
 }
 
-TEST_F(DrawingTest, MergedSceneryLooksAsItsPiecesDoAndItsShadowIsDrawnOnce) {
+TEST_F(DrawingTest, MergedSceneryLooksTheSameAndItsShadowIsCached) {
   auto* camera = (new Node("Camera"))->Add<Camera>();
   camera->mask = 1;
   auto* preview = (new Node("Preview"))->Add<Camera>();
@@ -148,7 +148,7 @@ TEST_F(DrawingTest, MergedSceneryLooksAsItsPiecesDoAndItsShadowIsDrawnOnce) {
   EXPECT_EQ(Screen::DrawCalls(), first - 1);
 }
 
-TEST_F(DrawingTest, TheMovingPartsOfOneOwnerLookAsTheyDoApart) {
+TEST_F(DrawingTest, MergedMovingPartsLookTheSameAsSeparateOnes) {
   (new Node("Camera"))->Add<Camera>();
   Node* ride = new Node("Ride", new Node("Place"));
   auto paint = std::make_shared<Material>("paint"), glow = std::make_shared<Material>("glow");
@@ -173,7 +173,7 @@ TEST_F(DrawingTest, TheMovingPartsOfOneOwnerLookAsTheyDoApart) {
   EXPECT_EQ(moved, pixelsBelow(nullptr));
 }
 
-TEST_F(DrawingTest, FiguresOfOneSurfaceLookAsTheyDoApartAndTakeOneCall) {
+TEST_F(DrawingTest, FiguresWithOneMaterialLookTheSameInOneDrawCall) {
   (new Node("Camera"))->Add<Camera>();
   std::array<Node*, 3> bones;
   std::array<SkinnedMesh*, 3> figures;
@@ -205,7 +205,7 @@ TEST_F(DrawingTest, FiguresOfOneSurfaceLookAsTheyDoApartAndTakeOneCall) {
   EXPECT_EQ(moved[1], apart[1]);
 }
 
-TEST_F(DrawingTest, AFiguresOwnPictureIsThatOfItsFirstPartOnly) {
+TEST_F(DrawingTest, AFiguresTextureAppliesOnlyToItsFirstPart) {
   (new Node("Camera"))->Add<Camera>();
   auto* figure = (new Node("Figure"))->Add<SkinnedMesh>();
   figure->node->SetLocalPosition({0, 0, 8});
@@ -222,7 +222,7 @@ TEST_F(DrawingTest, AFiguresOwnPictureIsThatOfItsFirstPartOnly) {
   EXPECT_EQ(PixelAt(48, 28), 0xffffffu);
 }
 
-TEST_F(DrawingTest, OfTransparentObjectsAtOnePlaceTheLastIsOnTop) {
+TEST_F(DrawingTest, TransparentObjectsAtOnePlaceAreDrawnInOrder) {
   (new Node("Camera"))->Add<Camera>();
   constexpr int kMany = 40;
   for (int i = 1; i <= kMany; ++i) {
@@ -236,7 +236,7 @@ TEST_F(DrawingTest, OfTransparentObjectsAtOnePlaceTheLastIsOnTop) {
   EXPECT_EQ(PixelAt(50, 33), 0x00ff00u);
 }
 
-TEST_F(DrawingTest, SmallBatchesThatFollowEachOtherTakeOneCallAndKeepTheirPictures) {
+TEST_F(DrawingTest, ConsecutiveSmallBatchesShareOneDrawCall) {
   InterfaceCamera();
   auto plain = [](std::uint8_t red, std::uint8_t green) {
     Picture picture(1, 1);
@@ -259,7 +259,7 @@ TEST_F(DrawingTest, SmallBatchesThatFollowEachOtherTakeOneCallAndKeepTheirPictur
   EXPECT_EQ(Screen::DrawCalls(), 2);
 }
 
-TEST_F(DrawingTest, PackedPicturesAreShownAndOfDamagedOnesNothing) {
+TEST_F(DrawingTest, PackedPicturesAreShownAndDamagedOnesStayClear) {
   InterfaceCamera();
   Picture picture(512, 600);
   for (int y = 0; y < picture.height; ++y)
@@ -282,7 +282,7 @@ TEST_F(DrawingTest, PackedPicturesAreShownAndOfDamagedOnesNothing) {
   Assets::RemoveSource("pictures");
 }
 
-TEST_F(DrawingTest, ClipsFollowTheirSpace) {
+TEST_F(DrawingTest, ClipAreasMoveWithTheirNode) {
   InterfaceCamera();
   auto batch = Board({-40, -30, 80, 60}, 0xffffffff, 1);
   auto* window = new Node("Window");
@@ -304,7 +304,7 @@ class View : public Component, public DrawPlace {
   std::vector<Clip> clips;
 };
 
-TEST_F(DrawingTest, MeshesAndEffectsStayInTheirScrollView) {
+TEST_F(DrawingTest, MeshesAndEffectsAreClippedToTheirScrollView) {
   InterfaceCamera();
   auto back = Board({-40, -30, 80, 60}, 0xff000080, 1), front = Board({-40, -30, 80, 10}, 0xff008000, 3);
   auto* view = (new Node("View"))->Add<View>();
@@ -329,7 +329,7 @@ TEST_F(DrawingTest, MeshesAndEffectsStayInTheirScrollView) {
   EXPECT_EQ(PixelAt(36, 32), 0x800000u);
 }
 
-TEST_F(DrawingTest, AnEffectThatLastsAsLongAsItsRoundIsThereInEachRound) {
+TEST_F(DrawingTest, AParticleLivingForAFullLoopReappearsInEachLoop) {
   auto* ring = (new Node("Ring"))->Add<ParticleSystem>();
   ring->burst = ring->most = 1;
   ring->rate = 0;
@@ -342,7 +342,7 @@ TEST_F(DrawingTest, AnEffectThatLastsAsLongAsItsRoundIsThereInEachRound) {
   EXPECT_LT(gone, 60) << "of some fifty rounds, hardly a frame each";
 }
 
-TEST(CameraTest, PointsGoToTheScreenAndBack) {
+TEST(CameraTest, PointsConvertToTheScreenAndBack) {
   Screen::SetSize(960, 640);
   auto* camera = (new Node("Camera"))->Add<Camera>();
   camera->viewport = {0.5f, 0, 0.5f, 1};
@@ -366,7 +366,7 @@ TEST(CameraTest, PointsGoToTheScreenAndBack) {
   World::Clear();
 }
 
-TEST(TextureTest, ScriptsReadItsSizeAndColourMaterials) {
+TEST(TextureTest, ScriptsCanReadTextureSizesAndSetMaterialColours) {
   Script::Start([](std::string_view) { return std::nullopt; });
   auto material = std::make_shared<Material>();
   material->texture = std::make_shared<Texture>(30, 20);
@@ -384,7 +384,7 @@ Picture Noise(int width, int height) {
   return noise;
 }
 
-TEST(TextureTest, ADamagedPictureStaysClearAndSaysSo) {
+TEST(TextureTest, ADamagedPictureIsTransparentAndLogged) {
   const Picture noise = Noise(400, 200);
   const std::string whole = PackedPicture::Pack(noise);
   Assets::AddSource("pictures", [&](std::string_view path) -> std::optional<std::string> {
@@ -398,7 +398,7 @@ TEST(TextureTest, ADamagedPictureStaysClearAndSaysSo) {
   Assets::RemoveSource("pictures");
 }
 
-TEST(TextureTest, WhatAnUpdateLeavesAsItIsStaysTheSame) {
+TEST(TextureTest, AnUnchangedPictureKeepsItsTextureAfterAnUpdate) {
   auto load = [](const Picture& picture) {
     Assets::RemoveSource("pictures");
     Assets::AddSource("pictures", [&](std::string_view) { return PackedPicture::Pack(picture); });
@@ -410,7 +410,7 @@ TEST(TextureTest, WhatAnUpdateLeavesAsItIsStaysTheSame) {
   Assets::RemoveSource("pictures");
 }
 
-TEST(PackedPictureTest, GivesEachPixelAgainAndTrustsNoFile) {
+TEST(PackedPictureTest, RestoresEachPixelAndRefusesDamagedFiles) {
   const Picture noise = Noise(300, 700);
   const std::string whole = PackedPicture::Pack(noise);
   EXPECT_EQ(PackedPicture::SizeOf(whole), std::pair(300, 700));
@@ -428,7 +428,7 @@ TEST(PackedPictureTest, GivesEachPixelAgainAndTrustsNoFile) {
     EXPECT_THROW(PackedPicture::Read(damaged), std::runtime_error);
 }
 
-TEST(PictureTest, ComparesAndEncodes) {
+TEST(PictureTest, ComparesEncodesAndScalesPictures) {
   Picture a(40, 20);
   for (int x = 0; x < 40; ++x)
     for (int y = 0; y < 20; ++y)

@@ -85,7 +85,7 @@ TEST(ScreenTest, ColoursAreNotGammaEncodedTwice) {
   }
 }
 
-TEST(ScreenTest, ACardGetsEverythingAgainAfterTheComputerSlept) {
+TEST(ScreenTest, GraphicsDataIsUploadedAgainAfterTheComputerSlept) {
   HiddenWindow window(kWidth, kHeight);
   auto framesLose = [](double seconds) {
     const unsigned before = Screen::Generation();

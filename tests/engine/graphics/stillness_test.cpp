@@ -17,7 +17,7 @@ struct Stillness : InterfaceTest {
   }
 };
 
-TEST_F(Stillness, EndsWithEachChange) {
+TEST_F(Stillness, EndsWithEachVisibleChange) {
   auto picture = std::make_shared<Texture>(4, 4);
   auto* image = Make<Image>(camera, "image", {0, 0}, 400, 400);
   image->SetTexture(picture);
@@ -52,7 +52,7 @@ TEST_F(Stillness, EndsWithEachChange) {
   EXPECT_TRUE(IsKept(3));
 }
 
-TEST_F(Stillness, LastsUntilSomethingFlies) {
+TEST_F(Stillness, LastsWhileAnEffectHasNoParticles) {
   MakePlain(camera, "image", {0, 0}, 400, 400);
   auto* sparks = (new Node("sparks", camera))->Add<ParticleSystem>();
   sparks->loop = false;

@@ -74,7 +74,7 @@ class HttpTest : public testing::Test {
 
 }  // namespace
 
-TEST_F(HttpTest, ReadsRangesOnTheCallersThread) {
+TEST_F(HttpTest, ReadsRangesHeadersAndRedirects) {
   HttpRequest request = HttpRequest::Get(address + "/file");
   request.range = {1000, 501'000};
   HttpStream part(request);
@@ -91,7 +91,7 @@ TEST_F(HttpTest, ReadsRangesOnTheCallersThread) {
   EXPECT_EQ(HttpStream(HttpRequest::Get(address + "/moved")).ReadAll(), data);
 }
 
-TEST_F(HttpTest, RunsByItselfIntoMemoryOrAFile) {
+TEST_F(HttpTest, CallsDownloadInTheBackgroundToMemoryOrAFile) {
   auto call = HttpCall::Start(HttpRequest::Get(address + "/file"));
   WaitFor(*call);
   EXPECT_EQ(call->Error(), "");
@@ -113,7 +113,7 @@ TEST_F(HttpTest, RunsByItselfIntoMemoryOrAFile) {
   EXPECT_EQ(HttpStream(local).ReadAll(), data);
 }
 
-TEST_F(HttpTest, TakesNoMoreThanItsReaderFollows) {
+TEST_F(HttpTest, BuffersOnlyALimitedAmountAheadOfTheReader) {
   HttpStream large(HttpRequest::Get(address + "/large"));
   std::string block(1 << 16, '\0');
   std::int64_t read = 0, most = 0;
@@ -134,7 +134,7 @@ TEST_F(HttpTest, SendsForms) {
   EXPECT_EQ(call->UploadProgress(), 1);
 }
 
-TEST_F(HttpTest, NamesEveryFailure) {
+TEST_F(HttpTest, ReportsEveryFailureAndKeepsNoPartialFile) {
   auto errorOf = [](const HttpRequest& request) -> std::string {
     try {
       HttpStream(request).ReadAll();

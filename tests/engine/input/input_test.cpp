@@ -49,7 +49,7 @@ struct InputTest : testing::Test {
   }
 };
 
-TEST_F(InputTest, ADroppedFileIsWhatThePickerDelivers) {
+TEST_F(InputTest, ADroppedFileIsUsedByThePicturePicker) {
   Push(SDL_DROPFILE, [](SDL_Event& event) { event.drop.file = SDL_strdup("/pictures/café.png"); });
   World::Frame(0.1);
   EXPECT_EQ(std::exchange(static_cast<DesktopPhone&>(Phone::Instance()).samplePicture, ""),
@@ -78,7 +78,7 @@ TEST_F(InputTest, TheLeftMouseButtonIsAFingerAndTheOthersAreButtons) {
   EXPECT_TRUE(Input::MouseHeld(1));
 }
 
-TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
+TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanActAsFingers) {
   auto finger = [](std::uint32_t type, SDL_FingerID id, float x, float y) {
     Push(type, [&](SDL_Event& event) {
       event.tfinger.fingerId = id;
@@ -151,7 +151,7 @@ TEST_F(InputTest, SlowFramesLoseNoTap) {
   }
 }
 
-TEST_F(InputTest, TapsOfAKeyThatStillWaitEndWithItsButton) {
+TEST_F(InputTest, UnbindingAKeyCancelsItsWaitingTaps) {
   Input::BindKey(Key('D'), {100, 50});
   for (auto type : {SDL_KEYDOWN, SDL_KEYUP, SDL_KEYDOWN, SDL_KEYUP})  // all in one slow frame
     Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, type);
@@ -167,7 +167,7 @@ TEST_F(InputTest, TapsOfAKeyThatStillWaitEndWithItsButton) {
   }
 }
 
-TEST_F(InputTest, TypedTextKeepsItsOrderAmongPresses) {
+TEST_F(InputTest, TypedTextAndTapsKeepTheirOrderInSlowFrames) {
   auto type = [](const char* text) { Input::Post({.kind = InputEvent::Kind::Text, .text = text}); };
   auto tap = [](float x) {
     Input::PostTouch(0, TouchPhase::Began, {x, 0});
@@ -199,7 +199,7 @@ TEST_F(InputTest, TypedTextKeepsItsOrderAmongPresses) {
   EXPECT_EQ(seen, "12<3");
 }
 
-TEST_F(InputTest, KeysGoByTheirPlaceAndShortcutsByWhatIsWrittenThere) {
+TEST_F(InputTest, KeysGoByPositionAndShortcutsByLetter) {
   constexpr SDL_Keycode kRussianA = 0x444, kRussianV = 0x43C, kFrenchQ = SDLK_q, kFrenchM = SDLK_m;
   for (auto [place, letter, key] : {std::tuple(SDL_SCANCODE_A, kRussianA, 'A'),
                                     {SDL_SCANCODE_A, kFrenchQ, 'A'},
@@ -227,7 +227,7 @@ TEST_F(InputTest, KeysGoByTheirPlaceAndShortcutsByWhatIsWrittenThere) {
   EXPECT_EQ(Input::Events().back().text, "м");
 }
 
-TEST_F(InputTest, AnInputMethodTakesKeysOnlyInAField) {
+TEST_F(InputTest, InputMethodsAreActiveOnlyInAFocusedField) {
   EXPECT_FALSE(SDL_IsTextInputActive()) << "its menu would cover the score, and the letters would not dance";
   auto* field = (new Node("Field"))->Add<InputField>();
   field->SetFocus(true);
@@ -237,7 +237,7 @@ TEST_F(InputTest, AnInputMethodTakesKeysOnlyInAField) {
   World::Clear();
 }
 
-TEST_F(InputTest, APressElsewhereLosesNothingThatWasTyped) {
+TEST_F(InputTest, LeavingAFieldKeepsAllTypedText) {
   InputField* fields[2];
   for (auto& field : fields) field = (new Node("Field"))->Add<InputField>();
   fields[0]->SetValue("김민~");

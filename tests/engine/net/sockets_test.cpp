@@ -29,7 +29,7 @@ class Inbox {
   std::string text;
 };
 
-TEST(Sockets, CarryBytesBothWaysAndTellTheEnd) {
+TEST(Sockets, CarryBytesBothWaysAndReportTheEnd) {
   Inbox atServer, atClient, end;
   SocketLoop loop;
   std::shared_ptr<TcpConnection> accepted;
@@ -82,7 +82,7 @@ TEST(Sockets, AreNotInheritedByOtherPrograms) {
   EXPECT_EQ(inherited(), before);
 }
 
-TEST(Sockets, SettleOnceEachMessageIsAnswered) {
+TEST(Sockets, SettlingWaitsForEveryAnswer) {
   SocketLoop here, there;
   std::shared_ptr<TcpConnection> accepted;
   TcpListener listener(there, "127.0.0.1", 0, [&](std::shared_ptr<TcpConnection> connection) {
@@ -129,7 +129,7 @@ TEST(Sockets, AnswerFromTheAddressThatWasAsked) {
   }
 }
 
-TEST(Sockets, ReportAnAddressThatNobodyServes) {
+TEST(Sockets, ReportARefusedConnection) {
   Inbox end;
   SocketLoop loop;
   int free = TcpListener(loop, "127.0.0.1", 0, [](auto) {}).Port();

@@ -19,7 +19,7 @@ struct Starter : Component {
 }  // namespace
 
 // Objects from an answer or a scene change start in an update.
-TEST(Frames, DrawNothingBeforeItHasStarted) {
+TEST(Frames, StartNewObjectsBeforeDrawing) {
   auto* root = new Node("Root");
   std::vector<std::string> steps;
   const auto add = [&](const char* name) {
@@ -37,7 +37,7 @@ TEST(Frames, DrawNothingBeforeItHasStarted) {
 }
 
 // Else old and new clothes show together.
-TEST(Frames, DrawNothingThatHasBeenReplaced) {
+TEST(Frames, RemoveDestroyedObjectsBeforeDrawing) {
   auto* root = new Node("Root");
   auto *early = new Node("early", root), *late = new Node("late", root);
   auto* stylist = root->Add<Starter>();

@@ -54,7 +54,7 @@ TEST_F(PhysicsTest, RaysFindTheNearestColliderOfTheirLayers) {
   EXPECT_FALSE(Physics::Cast(ray));
 }
 
-TEST_F(PhysicsTest, PicksWhatLiesBelowAPointOfTheScreen) {
+TEST_F(PhysicsTest, PicksTheColliderBelowAScreenPoint) {
   Screen::SetSize(960, 640);
   auto* camera = (new Node("Camera"))->Add<Camera>();
   Box("left", {-2, 0, 10}, {1, 1, 1});
@@ -65,7 +65,7 @@ TEST_F(PhysicsTest, PicksWhatLiesBelowAPointOfTheScreen) {
   EXPECT_FALSE(Physics::Pick(*camera, {480, 320}));
 }
 
-TEST_F(PhysicsTest, ToysFallLieAndLeaveThroughTheGate) {
+TEST_F(PhysicsTest, BodiesFallRestAndPassThroughTriggers) {
   auto* floor = Box("floor", {0, 0, 0}, {10, 0.2f, 10});
   auto* gate = Box("gate", {0, -3, 0}, {10, 1, 10});
   gate->isTrigger = true;
@@ -100,7 +100,7 @@ TEST_F(PhysicsTest, ToysFallLieAndLeaveThroughTheGate) {
   EXPECT_NEAR(toy->node->Position().y, height, 0.05f);
 }
 
-TEST_F(PhysicsTest, CharactersSlideClimbAndFall) {
+TEST_F(PhysicsTest, CharactersSlideAlongWallsAndClimbSteps) {
   Box("floor", {0, -0.5f, 0}, {20, 1, 20});
   Box("wall", {2, 1, 0}, {0.2f, 2, 20});
   Box("step", {0, 0.05f, 3}, {3, 0.1f, 1});

@@ -145,7 +145,7 @@ class ScriptTest : public testing::Test {
   ScriptTestWindow* window = nullptr;
 };
 
-TEST_F(ScriptTest, ReadsAndWritesTheClient) {
+TEST_F(ScriptTest, ReadsAndWritesFieldsOfTheClient) {
   Do(R"(
     assert(window.n == 1 and window.row.id == 1 and window.part == ScriptTestPart.Hair)
     assert(#window.ids == 2 and window.ids[2] == 4 and window.ids[3] == nil)
@@ -169,7 +169,7 @@ TEST_F(ScriptTest, ReadsAndWritesTheClient) {
   Do("collectgarbage() assert(window.free[1] == 'kept')");
 }
 
-TEST_F(ScriptTest, ReplacesAMethodCallsItsBodyAndTakesItBack) {
+TEST_F(ScriptTest, MethodsCanBeReplacedExtendedAndRestored) {
   Do(R"(
     assert(window:Ask(function(id, text) return id == 41 and text == 'b' end, { 'a', 'b' }) == 42)
     local old = body(ScriptTestWindow, 'Ask')
@@ -188,7 +188,7 @@ TEST_F(ScriptTest, ReplacesAMethodCallsItsBodyAndTakesItBack) {
   EXPECT_EQ(window->Level(rest), 10);
 }
 
-TEST_F(ScriptTest, EachReplacementFindsTheOneBeforeIt) {
+TEST_F(ScriptTest, EachReplacementCallsThePreviousOne) {
   Script::Run("function ScriptTestWindow.Text(id) return 'game ' .. body(ScriptTestWindow, 'Text')(id) end",
               "game");
   Script::Run(R"(
@@ -229,7 +229,7 @@ TEST_F(ScriptTest, AReplacementThatOnlyCallsTheBodyChangesNothing) {
   EXPECT_EQ(derived.Find(6), "part 6") << "another form than the one that it replaces";
 }
 
-TEST_F(ScriptTest, ARoutineIsItsBodyOrItsReplacement) {
+TEST_F(ScriptTest, ReplacedRoutinesCanWaitForTheirBody) {
   Do(R"(local play = body(ScriptTestBase, 'Play')
         function ScriptTestBase:Play()
           play(self)  -- never starts
@@ -259,7 +259,7 @@ TEST_F(ScriptTest, ARoutineIsItsBodyOrItsReplacement) {
   DestroyNow(player);
 }
 
-TEST_F(ScriptTest, MakesSharedRecordsWithMethods) {
+TEST_F(ScriptTest, ScriptsCanCreateRecordsAndCallTheirMethods) {
   Do("record = ScriptTestRecord{ name = 'hat' } assert(record:Name() == 'my hat')");
   auto record = Script::Global("record").To<std::shared_ptr<ScriptTestRecord>>();
   EXPECT_EQ(record->name, "hat");
@@ -268,7 +268,7 @@ TEST_F(ScriptTest, MakesSharedRecordsWithMethods) {
   EXPECT_TRUE(Script::Global("record").To<std::shared_ptr<ScriptTestHeir>>());
 }
 
-TEST_F(ScriptTest, AFunctionRunsAsARoutineAndIsOneCallbackWhereverItGoes) {
+TEST_F(ScriptTest, FunctionsRunAsRoutinesAndConvertToEqualCallbacks) {
   Do(R"(function ScriptTestWindow:Steps() return function() self.n = 5 wait(1) self.n = 6 wait() self.n = 7 end end
         listener = function() end)");
   window->Run(window->Steps());
@@ -289,7 +289,7 @@ TEST_F(ScriptTest, AFunctionRunsAsARoutineAndIsOneCallbackWhereverItGoes) {
             Script::Global("listener").To<Callback<void()>>());
 }
 
-TEST_F(ScriptTest, ErrorsNameTheirPlace) {
+TEST_F(ScriptTest, ErrorsNameFileLineAndCause) {
   auto message = [](const char* source) -> std::string {
     try {
       Do(source);
@@ -314,7 +314,7 @@ TEST_F(ScriptTest, ErrorsNameTheirPlace) {
   EXPECT_EQ(message("window.n = 2"), "test:1: the object is gone");
 }
 
-TEST_F(ScriptTest, MistakesOfAScriptAreErrorsAndNoMore) {
+TEST_F(ScriptTest, MistakesInScriptsAreErrorsNotCrashes) {
   const std::pair<const char*, const char*> cases[] = {
       {"ScriptTestWindow()", "needs a node"},
       {"window.ids:__gc()", "__gc"},
@@ -342,7 +342,7 @@ TEST_F(ScriptTest, MistakesOfAScriptAreErrorsAndNoMore) {
   EXPECT_ANY_THROW(Script::SetGlobal("nobody", 1));
 }
 
-TEST_F(ScriptTest, WhatIsLuasOwnOrOutlivesTheScriptsIsAnError) {
+TEST_F(ScriptTest, UsingCollectedValuesOrStoppedScriptsIsAnError) {
   Do("setmetatable({}, { __gc = function(t) gone = t.ids end }).ids = window.ids collectgarbage()");
   EXPECT_ANY_THROW(Script::Run("return gone", "test"));
   Do("function ScriptTestWindow.Text() return gone end");
@@ -354,7 +354,7 @@ TEST_F(ScriptTest, WhatIsLuasOwnOrOutlivesTheScriptsIsAnError) {
 }
 
 // Scripts may come from other servers.
-TEST_F(ScriptTest, NoScriptRunsProgramsOrOpensFilesByItself) {
+TEST_F(ScriptTest, ScriptsCannotRunProgramsOrOpenFiles) {
   Do(R"(function names(library)
           local all = {}
           for name in pairs(library) do all[#all + 1] = name end
@@ -380,7 +380,7 @@ TEST_F(ScriptTest, AReplacedObjectLivesUntilTheFrameEnds) {
   EXPECT_FALSE(before);
 }
 
-TEST_F(ScriptTest, ValuesThatScriptsAddEndWithTheirObjectOrRecord) {
+TEST_F(ScriptTest, ValuesAddedByScriptsAreFreedWithTheirObject) {
   Do(R"(kept = setmetatable({}, { __mode = 'k' })
         function keep(object) object.own = {} kept[object.own] = true end
         function left() collectgarbage() return next(kept) ~= nil end)");
@@ -398,7 +398,7 @@ TEST_F(ScriptTest, ValuesThatScriptsAddEndWithTheirObjectOrRecord) {
   EXPECT_FALSE((*left)().To<bool>());
 }
 
-TEST_F(ScriptTest, ANodeMovesBelowTheParentThatIsWritten) {
+TEST_F(ScriptTest, WritingANodesParentKeepsItsWorldPosition) {
   Node *shelf = new Node("shelf"), *lamp = new Node("lamp");
   shelf->SetLocalPosition({0, 5, 0});
   Script::SetGlobal("shelf", Value(shelf));
@@ -409,12 +409,12 @@ TEST_F(ScriptTest, ANodeMovesBelowTheParentThatIsWritten) {
   Do("assert(Node('rug', 'floor').name == 'rug')");  // in field order
 }
 
-TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {
+TEST_F(ScriptTest, OnDestroyRunsOnceEvenIfItDestroysItsNode) {
   Do("ends = 0 function ScriptTestWindow:OnDestroy() ends = ends + 1 destroy(self.node) end destroy(window)");
   EXPECT_EQ(Script::Global("ends").To<int>(), 1);
 }
 
-TEST_F(ScriptTest, AnObjectThatKeepsAddingItselfBlocksNothing) {
+TEST_F(ScriptTest, ComponentsThatKeepAddingThemselvesDoNotHangTheClient) {
   Do(R"(ends, starts = 0, 0
         function ScriptTestWindow:OnDestroy()
           ends = ends + 1
@@ -430,20 +430,20 @@ TEST_F(ScriptTest, AnObjectThatKeepsAddingItselfBlocksNothing) {
   EXPECT_EQ(Script::Global("ends").To<std::size_t>(), all) << "what came in their last steps has none";
 }
 
-TEST_F(ScriptTest, ADelayedCallThatAsksForItselfComesOnceAFrame) {
+TEST_F(ScriptTest, ASelfRepeatingDelayedCallRunsOnceAFrame) {
   Do(R"(function ScriptTestWindow:Tick() self.n = self.n + 1 self:CallLater('Tick', 0, 0) end
         window:Tick())");
   World::Frame(0.1);
   EXPECT_EQ(window->n, 3);
 }
 
-TEST_F(ScriptTest, OtherThreadsRunTheClientsOwnBody) {
+TEST_F(ScriptTest, OtherThreadsBypassReplacedMethods) {
   Do("function ScriptTestWindow.Text() return 'script' end");
   std::thread([] { EXPECT_EQ(ScriptTestWindow::Text(5), "client 5"); }).join();
   EXPECT_EQ(ScriptTestWindow::Text(5), "script");
 }
 
-TEST(Script, OtherThreadsAreHeardWithTheNextFrame) {
+TEST(Script, CallsFromOtherThreadsRunInTheNextFrame) {
   Script::Start(nullptr);
   Value function = Script::Run("heard = 0 return function(n) heard = heard + n end", "test");
   std::thread([call = reflect::ToFunction(function)]() mutable {

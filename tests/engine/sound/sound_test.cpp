@@ -73,7 +73,7 @@ class SoundTest : public testing::Test {
 
 }  // namespace
 
-TEST_F(SoundTest, KnowsItsPlaceToTheSample) {
+TEST_F(SoundTest, ReportsItsPositionToTheSample) {
   source->clip = Counted(3 * kRate);
   source->Play();
   EXPECT_EQ(LastFrame(Sound::Render(kRate)), kRate - 1);
@@ -97,7 +97,7 @@ TEST_F(SoundTest, KnowsItsPlaceToTheSample) {
   EXPECT_EQ(source->Frame(), kRate);
 }
 
-TEST_F(SoundTest, APlaceMayBeSetBeforeTheClipHasCome) {
+TEST_F(SoundTest, ThePositionCanBeSetBeforeTheClipHasLoaded) {
   ExpectErrors("nothing.mp3");
   source->clip = AudioClip::FromAddress("file:///nothing.mp3");
   source->Play();
@@ -106,7 +106,7 @@ TEST_F(SoundTest, APlaceMayBeSetBeforeTheClipHasCome) {
   source->clip->LoadNow();  // its error belongs to this test
 }
 
-TEST_F(SoundTest, MovesOnWithTheWorldsFrames) {
+TEST_F(SoundTest, AdvancesWithTheWorldsFrames) {
   source->clip = Counted(kRate);
   source->Play();
   World::Frame(0);
@@ -119,7 +119,7 @@ TEST_F(SoundTest, MovesOnWithTheWorldsFrames) {
   EXPECT_FALSE(source->IsPlaying());
 }
 
-TEST_F(SoundTest, PlaysThroughASoundCard) {
+TEST_F(SoundTest, AdvancesOnlyWithTheSoundCardWhenOneIsOpen) {
   SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
   ASSERT_TRUE(Sound::Open());
   source->clip = Counted(30 * kRate);
@@ -163,7 +163,7 @@ TEST_F(SoundTest, AMissingSoundCardIsLoggedOnce) {
   quitAudio();
 }
 
-TEST_F(SoundTest, AMicrophoneThatWentWithTheSoundServerLeavesTheNewCardAlone) {
+TEST_F(SoundTest, StoppingALostMicrophoneDoesNotAffectTheSoundCard) {
   SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
   ASSERT_TRUE(Microphone::Start("", true, 1, kRate));
   ASSERT_TRUE(Sound::Open());
@@ -218,7 +218,7 @@ TEST(HeardClock, RunsEvenlyThroughUnevenBlocks) {
   EXPECT_LT(worst, 0.002);
 }
 
-TEST_F(SoundTest, ATonePassesTheMicrophoneAndTheCodecInTime) {
+TEST_F(SoundTest, ARecordedToneSurvivesTheCodecWithoutDelay) {
   Microphone::StandIn(Tone(440, 1));
   auto recorded = Microphone::Start("", true, 2, kRate);
   EXPECT_FALSE(Microphone::IsRecording());
@@ -265,7 +265,7 @@ TEST_F(SoundTest, ATonePassesTheMicrophoneAndTheCodecInTime) {
   EXPECT_LT(error, 0.05);
 }
 
-TEST_F(SoundTest, ARefusedMicrophoneHearsNothing) {
+TEST_F(SoundTest, ARefusedMicrophoneRecordsSilence) {
   Microphone::StandIn(Tone(440, 1), false);
   std::optional<bool> answer;
   Microphone::AskPermission([&](bool allowed) { answer = allowed; });
@@ -294,7 +294,7 @@ TEST_F(SoundTest, ASettingReplacesAMissingMicrophoneWithAFile) {
   Settings::Delete("MicrophoneStandIn");
 }
 
-TEST_F(SoundTest, VoicesArePitchedAndEchoWhileTheyPlay) {
+TEST_F(SoundTest, TheMixerChangesPitchAndReverbDuringPlayback) {
   AudioMixer mixer(ReadFile("content/sounds/AudioMixer.mixer"));
   source->clip = Tone(440, 3);
   source->group = mixer.FindGroup("voc_pitch");
@@ -330,7 +330,7 @@ TEST_F(SoundTest, VoicesArePitchedAndEchoWhileTheyPlay) {
   Sound::RenderSeconds(5);  // lets the echo fade before the next test
 }
 
-TEST_F(SoundTest, AHighPassTakesTheRumbleAway) {
+TEST_F(SoundTest, AHighPassFilterRemovesLowFrequencies) {
   source->clip = Tone(30, 1);
   source->highPass = 100, source->resonance = 2;
   source->Play();
@@ -340,7 +340,7 @@ TEST_F(SoundTest, AHighPassTakesTheRumbleAway) {
   EXPECT_NEAR(Loudness(Sound::RenderSeconds(1), 1000, 0.5, 1), 0.5, 0.02);
 }
 
-TEST_F(SoundTest, SourcesWithARangeAreHeardFromTheListener) {
+TEST_F(SoundTest, SourcesWithARangeFadeWithDistanceToTheListener) {
   auto* ears = new Node("Ears");
   ears->Add<AudioListener>();
   source->clip = Tone(440, 1);
@@ -358,7 +358,7 @@ TEST_F(SoundTest, SourcesWithARangeAreHeardFromTheListener) {
   EXPECT_LT(Loudness(heard, 440, 0.1, 0.3), 0.001);
 }
 
-TEST(SoundPool, EndsTheOldestWhenTooManyPlay) {
+TEST(SoundPool, KeepsPlayingWhenTooManySoundsStart) {
   ExpectErrors("no sound file");
   SoundPool pool(2);
   EXPECT_EQ(pool.LoadFile("content/sounds/none.mp3"), 0);
@@ -370,7 +370,7 @@ TEST(SoundPool, EndsTheOldestWhenTooManyPlay) {
   EXPECT_GT(*std::max_element(heard.begin(), heard.end()), 0.01f);
 }
 
-TEST(SoundPool, PlaysOutOfTurnAndMayEndWhileItDecodes) {
+TEST(SoundPool, PlaysASoundBeforeEarlierOnesAreDecoded) {
   const std::string bytes = ReadFile("content/sounds/2000.mp3");
   StandInCard card;
   SoundPool pool(2);
@@ -383,7 +383,7 @@ TEST(SoundPool, PlaysOutOfTurnAndMayEndWhileItDecodes) {
   EXPECT_GT(std::ranges::max(Sound::RenderSeconds(0.2)), 0.01f);
 }
 
-TEST(AudioClip, SongsBeginOnTheSample) {
+TEST(AudioClip, ASongsFirstBeatIsNotDelayedByDecoding) {
   ExpectErrors("nothing.mp3");
   auto clip = AudioClip::FromBytes("song", ReadFile("content/songs/music/20021.mp3"));
   EXPECT_NEAR(clip->Length(), 83, 1) << "known before all is decoded";
@@ -412,7 +412,7 @@ TEST(Codecs, WriteMp3) {
   EXPECT_NEAR(static_cast<double>(reader.ReadAll().size()) / 2, 11025, 2500);
 }
 
-TEST(Codecs, ReadEveryKindOfFile) {
+TEST(Codecs, ReadOggAacAndM4aFiles) {
   for (std::string kind : {"ogg", "aac", "m4a"}) {
     std::string file = ReadFile("tests/engine/sound/files/tone." + kind);
     SoundReader reader(file);
@@ -426,7 +426,7 @@ TEST(Codecs, ReadEveryKindOfFile) {
   }
 }
 
-TEST(Codecs, APackedSoundIsTheSameFromAnyPlace) {
+TEST(Codecs, SeekingInCompressedSoundGivesTheSameSamples) {
   for (std::string path : {"content/songs/music/20021.mp3", "tests/engine/sound/files/tone.ogg",
                            "tests/engine/sound/files/tone.aac", "tests/engine/sound/files/tone.m4a"}) {
     const std::string file = ReadFile(path);
@@ -467,7 +467,7 @@ TEST(Codecs, AFileMayChangeFromStereoToMono) {  // joined files, or damaged bits
   }
 }
 
-TEST(Codecs, EveryBlockOfVoiceStandsForItself) {
+TEST(Codecs, EachVoiceBlockDecodesByItself) {
   VoiceCodec singer(kRate, 1);
   for (std::size_t count : {100u, 1024u, 5000u}) {
     std::vector<std::int16_t> loud(count, 20'000), tone(count);
@@ -484,7 +484,7 @@ TEST(Codecs, EveryBlockOfVoiceStandsForItself) {
 }
 
 // Fragmented datagrams get lost more often, and some networks drop them.
-TEST(Codecs, ABlockOfASingersVoiceFitsIntoOneDatagram) {
+TEST(Codecs, AVoiceBlockFitsIntoOneDatagram) {
   constexpr std::size_t kFits = 1400, kBeat = 700;
   std::minstd_rand random;
   VoiceCodec singer(kRate, 1);

@@ -36,7 +36,7 @@ struct TemplateTest : testing::Test {
   std::map<std::string, std::string, std::less<>> files;
 };
 
-TEST_F(TemplateTest, FillsATreeBeforeItWakes) {
+TEST_F(TemplateTest, SetsAllFieldsBeforeComponentsWake) {
   files["UI/cell.tmpl"] = "<object/>";
   files["UI/Window.tmpl"] = R"(<object layer="5">
     <TemplateTestSlot text="a {0} b" others="List/Slot1,List/Slot2" target="." cell="UI/cell.tmpl"/>

@@ -16,7 +16,7 @@ TEST_F(Controls, QuickTapsOnSeveralSwitchesSwitchEachOnce) {
   for (auto* each : switches) EXPECT_TRUE(each->Value()) << each->node->name;
 }
 
-TEST_F(Controls, TogglesOfAGroupSettleBeforeTheyReport) {
+TEST_F(Controls, GroupedTogglesChangeBeforeTheyNotify) {
   std::vector<std::string> reports;
   std::vector<Toggle*> toggles;
   for (int i = 0; i < 3; ++i) {
@@ -52,7 +52,7 @@ TEST_F(Controls, TogglesOfAGroupSettleBeforeTheyReport) {
   EXPECT_FALSE(toggles[0]->Value());
 }
 
-TEST_F(Controls, AValueWrittenInItsHandlerSettles) {
+TEST_F(Controls, AHandlerMayChangeTheValueItIsNotifiedOf) {
   auto* bar = Make<Widget>(camera, "bar", {0, 0}, 200, 20)->node->Add<ProgressBar>();
   int reports = 0;
   bar->onChange.Add([&] {
@@ -69,7 +69,7 @@ TEST_F(Controls, AValueWrittenInItsHandlerSettles) {
   EXPECT_EQ(bar->Value(), 0.5f);
 }
 
-TEST_F(Controls, PicturesRunOnceAndThenRoundAgain) {
+TEST_F(Controls, SpriteAnimationsPlayOnceOrLoop) {
   Frame();  // a program's first frame takes no time
   auto atlas = std::make_shared<Atlas>();
   for (const char* name : {"step_10", "step_1", "step_2", "stop"})
@@ -89,7 +89,7 @@ TEST_F(Controls, PicturesRunOnceAndThenRoundAgain) {
   EXPECT_EQ(sprite->SpriteName(), "step_2") << "once round";
 }
 
-TEST_F(Controls, ASliderGoesWhereTheFingerIs) {
+TEST_F(Controls, ASliderFollowsTheFinger) {
   auto* slider = Make<Widget>(camera, "slider", {0, 0}, 200, 40, true)->node->Add<Slider>();
   WaitForTouches();
   Touch(TouchPhase::Began, {-50, 0});
@@ -100,7 +100,7 @@ TEST_F(Controls, ASliderGoesWhereTheFingerIs) {
   EXPECT_EQ(slider->Value(), 1);
 }
 
-TEST_F(Controls, AccentsJoinTheLettersBeforeThem) {
+TEST_F(Controls, TypedAccentsCombineWithThePreviousLetter) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* field = box->node->Add<InputField>();
   field->label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
@@ -179,7 +179,7 @@ TEST_F(Controls, TypedTextEndsAtTheLimit) {
   EXPECT_EQ(label->Text(), "Your name");
 }
 
-TEST_F(Controls, AVisibleCharacterOfSeveralCodesIsEditedAsOne) {
+TEST_F(Controls, CharactersOfSeveralCodesAreEditedAsOne) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
   label->SetAlignment(Alignment::Left);
@@ -223,7 +223,7 @@ TEST_F(Controls, AVisibleCharacterOfSeveralCodesIsEditedAsOne) {
   EXPECT_EQ(field->Value(), "o\u200D") << "a rocket without its woman belongs to no letter";
 }
 
-TEST_F(Controls, ACopiedLineLeavesItsEndBehind) {
+TEST_F(Controls, PastedTextLosesLineBreaksAndInvisibleCharacters) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* field = box->node->Add<InputField>();
   field->kind = InputKind::Password;
@@ -239,7 +239,7 @@ TEST_F(Controls, ACopiedLineLeavesItsEndBehind) {
   EXPECT_EQ(field->Value(), "Łukasz Nowak");
 }
 
-TEST_F(Controls, SelectedTextIsCopiedAndOverwritten) {
+TEST_F(Controls, SelectedTextCanBeCopiedCutAndOverwritten) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 400, 120, true);
   auto* label = Make<Label>(box->node, "label", {0, 0}, 400, 100);
   label->SetOverflow(Overflow::ClampContent);
@@ -277,7 +277,7 @@ TEST_F(Controls, SelectedTextIsCopiedAndOverwritten) {
   EXPECT_EQ(field->Value(), "");
 }
 
-TEST_F(Controls, ADropDownOffersItsItems) {
+TEST_F(Controls, ADropDownSelectsAnItemAndClosesOnATapOutside) {
   auto* menu = Make<Sprite>(camera, "menu", {0, 100}, 200, 40, true)->node->Add<DropDown>();
   for (auto* item : {"one", "two", "three"}) menu->AddItem(item);
   std::string chosen;
@@ -309,7 +309,7 @@ TEST_F(Controls, ADropDownOffersItsItems) {
   EXPECT_TRUE(menu->IsOpen()) << "between two rows";
 }
 
-TEST_F(Controls, GridsLeaveNoPlaceForHiddenChildren) {
+TEST_F(Controls, GridsSkipHiddenChildrenAndSortByName) {
   auto* node = new Node("grid", camera);
   for (auto* name : {"c", "a", "b", "d"}) Make<Widget>(node, name, {0, 0}, 50, 50);
   auto* grid = node->Add<Grid>();

@@ -32,7 +32,7 @@ struct CurtainTest : InterfaceTest {
   }
 };
 
-TEST_F(CurtainTest, HidesWhatIsBehindAndNotWhatIsBefore) {
+TEST_F(CurtainTest, HidesOnlyCamerasBehindIt) {
   auto *town = Ball("Town", 1), *preview = Ball("Preview", 6);
   preview->node->Parent()->Need<Camera>()->order = 63;
   EXPECT_TRUE(IsSeen(town));
@@ -47,7 +47,7 @@ TEST_F(CurtainTest, HidesWhatIsBehindAndNotWhatIsBefore) {
   EXPECT_FALSE(IsSeen(town));
 }
 
-TEST_F(CurtainTest, LeavesNoGapUndrawn) {
+TEST_F(CurtainTest, HidesNothingUntilItFullyCoversTheScreen) {
   auto* town = Ball("Town", 1);
   auto* cloth = AddCurtain("window");
   Node* window = cloth->node->Parent();
@@ -71,7 +71,7 @@ TEST_F(CurtainTest, LeavesNoGapUndrawn) {
 }
 
 // Rebuilding a crowd's meshes is slow.
-TEST_F(CurtainTest, HiddenFiguresAreKeptUntilTheyAreBack) {
+TEST_F(CurtainTest, HiddenFiguresAreNotFreedWhileWindowsCoverThem) {
   constexpr int kUsually = 300, kReading = 400;  // frames
   auto isForgotten = [drawn = Time::Frames()] { return Cover::MayFree(drawn, kUsually); };
   auto* first = AddCurtain("first");

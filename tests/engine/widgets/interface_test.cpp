@@ -4,7 +4,7 @@
 
 using Interface = InterfaceTest;
 
-TEST_F(Interface, TapsReachTheFrontMostObjectAndNoOther) {
+TEST_F(Interface, TapsReachOnlyTheFrontmostObject) {
   std::vector<std::string> taps;
   auto listen = [&](Widget* widget) {
     Listener::Get(widget->node)->onClick.Set([&](Node* node) { taps.push_back(node->name); });
@@ -43,7 +43,7 @@ TEST_F(Interface, TapsReachTheFrontMostObjectAndNoOther) {
   EXPECT_EQ(InterfaceCamera::TopMost(Pixels({60, 10})).get(), front->node);
 }
 
-TEST_F(Interface, ATouchBoxKeepsWhatItWasGivenBeyondItsWidget) {
+TEST_F(Interface, ATouchBoxKeepsItsMarginWhenItsWidgetIsResized) {
   auto* switches = Make<Widget>(camera, "switch", {0, 0}, 40, 40);
   switches->node->SetActive(false);
   switches->node->Add<BoxCollider>()->size = {60, 56, 1};
@@ -62,7 +62,7 @@ TEST_F(Interface, ATouchBoxKeepsWhatItWasGivenBeyondItsWidget) {
   EXPECT_TRUE(hears(copy, {78, 226}));
 }
 
-TEST_F(Interface, AClickOfTheRightButtonWithinAFrameIsWhole) {
+TEST_F(Interface, ARightClickWithinOneFramePressesAndReleases) {
   std::vector<bool> presses;
   auto* plate = Make<Widget>(camera, "plate", {0, 0}, 100, 60, true);
   Listener::Get(plate->node)->onPress.Add([&](Node*, bool down) { presses.push_back(down); });
@@ -73,7 +73,7 @@ TEST_F(Interface, AClickOfTheRightButtonWithinAFrameIsWhole) {
   EXPECT_EQ(presses, (std::vector<bool>{true, false}));
 }
 
-TEST_F(Interface, ADragIsNoClickAndTheReleaseGoesToThePressedObject) {
+TEST_F(Interface, ADragIsNotAClickAndReleasesThePressedObject) {
   auto* button = Make<Sprite>(camera, "button", {0, 0}, 100, 60, true)->node->Add<Button>();
   auto* other = Make<Widget>(camera, "other", {200, 0}, 100, 60, true);
   int clicks = 0;
@@ -131,7 +131,7 @@ TEST_F(Interface, AnObjectThatOpensUnderAFingerCancelsItsClick) {
   EXPECT_EQ(clicks, 2);
 }
 
-TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
+TEST_F(Interface, ARowIgnoresATapIfItsTextChangedSinceThePress) {
   auto* row = MakePlain(camera, "row", {0, 0}, 300, 60, true)->node;
   auto* name = Make<Label>(row, "name", {0, 0}, 200, 30);
   int taps = 0;
@@ -272,7 +272,7 @@ TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
     }
 }
 
-TEST_F(Interface, WhatHasComeUnderAnImpatientFingerIsPressedWhenItStaysOrMoves) {
+TEST_F(Interface, AnObjectAppearingUnderAFingerReactsOnlyToHoldsAndDrags) {
   std::string heard;
   auto* next = Make<Widget>(camera, "next", {0, 0}, 400, 60, true)->node;
   auto* first = Make<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
@@ -297,7 +297,7 @@ TEST_F(Interface, WhatHasComeUnderAnImpatientFingerIsPressedWhenItStaysOrMoves) 
   }
 }
 
-TEST_F(Interface, NoTapCountsThatBeganTooEarly) {
+TEST_F(Interface, TapsBegunBeforeAPanelTakesTapsAreIgnored) {
   int clicks = 0;
   Listener::Get(Make<Widget>(camera, "yes", {0, 0}, 100, 60, true)->node)->onClick.Add([&](Node*) {
     ++clicks;
@@ -313,7 +313,7 @@ TEST_F(Interface, NoTapCountsThatBeganTooEarly) {
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Interface, SlowFramesLoseNoTapAndHearNoHammering) {
+TEST_F(Interface, TapsHaveTheSameEffectAtAnyFrameRate) {
   std::string taps;
   std::vector<Node*> buttons;
   for (const char* name : {"c", "b", "a"}) {  // the last one lies above the others
@@ -417,7 +417,7 @@ TEST_F(Interface, WidgetsFollowTheirAnchorsOnEveryScreen) {
   EXPECT_EQ(frame->Height(), 688);
 }
 
-TEST_F(Interface, WhatStandsBesideANeighbourComesBackWithItsRow) {
+TEST_F(Interface, AnchoredWidgetsReturnWhenTheirRowIsShownAgain) {
   auto* row = Make<Widget>(camera, "row", {0, 0}, 400, 40);
   auto* name = Make<Widget>(row->node, "name", {-100, 0}, 80, 20);
   auto* date = MakePlain(row->node, "date", {0, 0}, 60, 20);
@@ -434,7 +434,7 @@ TEST_F(Interface, WhatStandsBesideANeighbourComesBackWithItsRow) {
   EXPECT_EQ(place(), before + Vector3(0, 30, 0));
 }
 
-TEST_F(Interface, PanelsKeepTheirBatchesWhileNothingChangesAndDrawFewOfThem) {
+TEST_F(Interface, APanelDrawsItsWidgetsInOneBatch) {
   const auto panel = camera->Get<Panel>();
   std::vector<Image*> plain;
   for (int i = 0; i < 50; ++i) {

@@ -10,7 +10,7 @@ struct LabelTest : InterfaceTest {
   }
 };
 
-TEST_F(LabelTest, AnyTextLaysOutWithoutAFault) {
+TEST_F(LabelTest, AnyTextShowsTheRightCharacters) {
   auto* label = MakeLabel(200, 40, Overflow::ResizeHeight);
   // The text, and its visible characters.
   const std::pair<const char*, const char32_t*> cases[] = {
@@ -51,7 +51,7 @@ TEST_F(LabelTest, AnyTextLaysOutWithoutAFault) {
   }
 }
 
-TEST_F(LabelTest, TextIsMeasuredInTheCallThatSetsIt) {
+TEST_F(LabelTest, SettingATextMeasuresItAtOnce) {
   auto* hidden = new Node("hidden", camera);
   hidden->SetActive(false);
   auto* label = Make<Label>(hidden, "label", {0, 0}, 100, 20);
@@ -102,7 +102,7 @@ class SmilingLabel : public Label {
   }
 };
 
-TEST_F(LabelTest, SymbolsStandInTheirGaps) {
+TEST_F(LabelTest, SymbolsAreWrappedAndPositionedWithTheText) {
   auto* label = Make<SmilingLabel>(camera, "label", {0, 0}, 300, 20);
   label->smile->sequence = "[:)]";
   label->smile->advance = 30;
@@ -148,7 +148,7 @@ TEST_F(LabelTest, LinksAreFoundWhereTheyAreShown) {
   EXPECT_EQ(at(5), "12") << "a link that is cut stays one";
 }
 
-TEST_F(LabelTest, MarkupOfOthersIsShownAndNotObeyed) {
+TEST_F(LabelTest, MarkupInPlayersTextsIsShownLiterally) {
   auto* label = MakeLabel(400, 20, Overflow::ClampContent);
   label->UpdateWidgetText();
   for (std::string text : {"[ff0000]a", "[-]a", "[00]a", "[url=x]a[/url]", "[ff0000ff]a", "[好1]a", "[é]a"}) {
@@ -178,7 +178,7 @@ TEST_F(LabelTest, CaretsStandBetweenCharacters) {
   EXPECT_EQ(WidgetText::Selection(text, 0, 1).at(0).width, WidgetText::CaretAt(text, 1).x);
 }
 
-TEST_F(LabelTest, ATypewriterKeepsEveryCharacterInItsPlace) {
+TEST_F(LabelTest, ATypewriterRevealsTextWithoutMovingIt) {
   auto* label = MakeLabel(400, 20, Overflow::ClampContent);
   label->SetText("[ff0000]ab[-]c");
   auto* typewriter = label->node->Add<Typewriter>();
@@ -197,7 +197,7 @@ TEST_F(LabelTest, ATypewriterKeepsEveryCharacterInItsPlace) {
   EXPECT_EQ(finished, 2);
 }
 
-TEST(Legible, MarkedColoursGrowUntilTheyCanBeReadWhereTheirLabelStands) {
+TEST(Legible, ColoursAreAdjustedToBeReadableOnTheirBackground) {
   const Color ink{0.17f, 0.07f, 0.13f}, skin{1, 0.96f, 0.87f}, paleGreen{0.32f, 0.83f, 0.32f}, red{1, 0, 0},
       rose{0.45f, 0.26f, 0.35f};
   EXPECT_EQ(MakeLegible(rose, ink), rose) << "it can be read as it is";

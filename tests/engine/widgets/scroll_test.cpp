@@ -86,7 +86,7 @@ TEST_F(ScrollTest, ATapMaySlipFurtherAcrossTheListThanAlongIt) {
   }
 }
 
-TEST_F(ScrollTest, AFlickGlidesAlsoOnASlowMachine) {
+TEST_F(ScrollTest, AFlickHasMomentumAtLowFrameRates) {
   const auto frame = [] {
     constexpr double kEighth = 1.0 / 8;
     Time::Turn(kEighth);
@@ -123,7 +123,7 @@ TEST_F(ScrollTest, ADragScrollsRowsThatTakeNoTaps) {
   Touch(TouchPhase::Ended, {0, 100});
 }
 
-TEST_F(ScrollTest, AListComesBackAlsoWhenThePressedRowHasGone) {
+TEST_F(ScrollTest, AnOverscrolledListReturnsEvenIfThePressedRowIsGone) {
   Swipe(100, -100);  // beyond the start
   DestroyNow(rows[0]->node);
   Touch(TouchPhase::Ended, {0, -100});
@@ -163,7 +163,7 @@ TEST_F(ScrollTest, TheFirstRowStartsBelowTheSoftEdge) {
   EXPECT_NEAR(Scrolled(), 0, 0.1) << "what fits exactly loses nothing at its end";
 }
 
-TEST_F(ScrollTest, BarAndListFollowEachOther) {
+TEST_F(ScrollTest, TheScrollBarAndTheListFollowEachOther) {
   auto* groove = Make<Widget>(camera, "bar", {230, 0}, 12, 300, true);
   auto* handle = Make<Widget>(groove->node, "handle", {0, 0}, 12, 300);
   auto* bar = groove->node->Add<ScrollBar>();
@@ -182,7 +182,7 @@ TEST_F(ScrollTest, BarAndListFollowEachOther) {
   EXPECT_NEAR(Scrolled(), 700, 1);
 }
 
-TEST_F(ScrollTest, AShortListHidesItsBarAlsoBeforeThatHasStarted) {
+TEST_F(ScrollTest, AShortListHidesItsScrollBarFromTheStart) {
   auto* groove = Make<Widget>(camera, "bar", {230, 0}, 12, 300);
   view->verticalBar = groove->node->Add<ScrollBar>();
   for (auto* row : rows) row->node->SetActive(row == rows.front());

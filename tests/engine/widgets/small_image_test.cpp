@@ -29,7 +29,7 @@ struct SmallImages : InterfaceTest {
   }
 };
 
-TEST_F(SmallImages, ShareOneTextureThatFollowsTheirPictures) {
+TEST_F(SmallImages, ShareOneTextureThatIsUpdatedWithTheirPictures) {
   auto picture = Plain(0, 0), mask = Plain(255, 128);
   auto *one = Show(picture, mask), *other = Show(Plain(200, 255), nullptr);
   EXPECT_EQ(Drawn(one), std::pair(0, 0));
@@ -40,7 +40,7 @@ TEST_F(SmallImages, ShareOneTextureThatFollowsTheirPictures) {
   EXPECT_EQ(Drawn(one), std::pair(90, 128));
 }
 
-TEST_F(SmallImages, BeyondTheSheetTheyAreDrawnSeparatelyAndFreedSpaceIsReused) {
+TEST_F(SmallImages, UseTheirOwnTextureWhileTheSheetIsFull) {
   constexpr int kOneTooMany = 65;
   std::vector<SmallImage*> images;
   for (int i = 0; i < kOneTooMany; ++i)
