@@ -71,7 +71,7 @@ TEST_F(Partners, ARingIsTriedOnAndChangedAfterTheWedding) {
   Until("it is worn", [&] { return shown() == kPearl; });
 }
 
-TEST_F(Partners, LeavingTheRingsForAPageShowsThatPagesCouple) {
+TEST_F(Partners, APageOpenedOverTheRingWindowShowsItsOwnCouple) {
   BecomeCouple(1000);
   Marry({kRibbon});
   LoversTreeMgr::Ins().FreeOpenLoversTree();
@@ -399,7 +399,7 @@ TEST_F(Partners, TextTypedWithoutReturnSurvivesSigningOut) {
   Until("all words", [&] { return notice() == "In step again, ever"; }, 20);
 }
 
-TEST_F(Partners, TheOwnFaceOnThePartnersPageLeadsToTheOwnPage) {
+TEST_F(Partners, TheOwnPortraitOnThePartnersPageOpensTheOwnPage) {
   BecomeCouple(1000);
   auto open = [&](int from, int to) {
     const bool isMale = LoversTreeMgr::Ins().coupleInfo->malesn == to;
@@ -617,7 +617,7 @@ TEST_F(Partners, ABreakupEndsTheWaitForAnAnswerToAProposal) {
   Until("its end", [&] { return !IsOpen("CoupleProposeWaitingWindow"); });
 }
 
-TEST_F(Partners, ChangesWhileOfflineShowAfterReconnecting) {
+TEST_F(Partners, CoupleChangesWhileOfflineShowAfterReconnecting) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   server.Do([&] {

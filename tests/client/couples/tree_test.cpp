@@ -451,7 +451,7 @@ TEST_F(LoversTree, ThePanelFollowsTheStateFromProposalToWedding) {
   }
 }
 
-TEST_F(LoversTree, ScriptsCanUseTheFriendChooserNewsAndCoupleData) {
+TEST_F(LoversTree, ScriptsCanOpenTheFriendChooserAndReadCoupleData) {
   Lua(R"(Qm.UIManager.OpenWindow('LoveLetterWindow', { function(usersn) chosenFriend = usersn end })
          local window = Qm.UIManager.GetWindow 'LoveLetterWindow'
          window.m_FriendIds['Theo'] = 7

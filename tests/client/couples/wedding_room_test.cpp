@@ -537,7 +537,7 @@ TEST_F(WeddingRoom, HostsAssignHelpersAndKickGuests) {
 }
 
 // Two girls marry, and both are hosts.
-TEST_F(WeddingRoom, TheChatNamesWhichHostActed) {
+TEST_F(WeddingRoom, TheChatNamesTheHostWhoActed) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
     Server::Players::Base(server, ada.usersn).gender = GENDER::GENDER_FEMALE;
@@ -560,7 +560,7 @@ TEST_F(WeddingRoom, TheChatNamesWhichHostActed) {
 
 // Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back. Then
 // the lovers' tree leads her to a red packet.
-TEST_F(WeddingRoom, AGuestCanJoinAWeddingHelpAndCatchRedPackets) {
+TEST_F(WeddingRoom, GuestsCanFindWeddingsTakePartsAndCatchRedPackets) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
     auto& couple =

@@ -24,7 +24,7 @@ struct Widgets : Stage {
   }
 };
 
-TEST_F(Widgets, LabelsTakeTheirTextFromTheLanguage) {
+TEST_F(Widgets, LabelsTakeTheirTextByLanguageIdOrKey) {
   Node* node = Place(R"(<object name="Labels">
     <Label name="Id" mLanguageId="268" text="design"/><Label name="Key" mLanguageKey="news_title"/>
     <Label name="Own" text="own" font="UI/Fonts/gameFont.font"/></object>)");
@@ -263,7 +263,7 @@ TEST_F(Lists, KeepTheirPositionWhenRowsAboveChange) {
   }
 }
 
-TEST_F(Lists, DoNotMoveWhenARowArrivesAfterAVisibleOneHasLeft) {
+TEST_F(Lists, KeepVisibleRowsStillWhenOneLeavesAndAnotherArrives) {
   std::vector<int> entries(100);
   std::iota(entries.begin(), entries.end(), 1000);
   list.KnowEntriesBy([&](int i) { return entries[i]; });

@@ -434,7 +434,7 @@ TEST_F(Lobby, InvitationsAreNotShownWhenTurnedOff) {
   EXPECT_FALSE(Sees("RoomAcceptInviteWindow"));
 }
 
-TEST_F(Lobby, AnInvitationWaitsHalfAMinuteForThePlayerToLeaveHisRoom) {
+TEST_F(Lobby, AnInvitationWaitsHalfAMinuteUntilTheRoomIsLeft) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create(ada, "sesame");
   const int bens = Create(ben, "sesame");
@@ -486,7 +486,7 @@ TEST_F(Lobby, AJustLockedRoomNeedsItsPasswordExceptByInvitation) {
   Shot("locked_meanwhile");
 }
 
-TEST_F(Lobby, ASecondInvitationWaitsBehindTheFirst) {
+TEST_F(Lobby, ASecondInvitationWaitsForTheFirst) {
   constexpr double kLate = 2;
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create(ada, "sesame");
