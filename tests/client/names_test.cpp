@@ -85,7 +85,7 @@ std::map<std::string, std::string> NumbersIn(const std::string& source) {
 
 }  // namespace
 
-TEST_F(Names, InTheCodeLeadSomewhere) {
+TEST_F(Names, ClientCodeFollowsTheLayersAndUsesExistingNames) {
   std::set<std::pair<std::string, std::string>> ways;
   Check(
       "client",
@@ -133,7 +133,7 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
 }
 
 // Defined in the file that shows them, or shared.
-TEST_F(Names, OfTextsLeadToOne) {
+TEST_F(Names, EveryNamedTextNumberExists) {
   // ShowTip(isFull ? kFull : kBusy)
   const Pattern name(R"(\bk[A-Z]\w*)"),
       shown(R"((?|(?:GetLanguage|\bText|Hint|ShowTip)\(([^(),+]*)|Box(?:::|\.)\w+\(([^()+]*))[,)])");
@@ -151,7 +151,7 @@ TEST_F(Names, OfTextsLeadToOne) {
 }
 
 // A row names its template and a class in C++ or Lua; base classes may have no row.
-TEST_F(Names, OfWindowsAreInTheirTable) {
+TEST_F(Names, EveryWindowClassHasATableRowAndTemplate) {
   const auto* window = reflect::ClassInfo::Find("UIWindow");
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
     const auto* known = reflect::ClassInfo::Find(row->winName);
@@ -185,7 +185,7 @@ TEST_F(Names, OfClassesAreUnique) {
     }
 }
 
-TEST_F(Names, InTheServerLeadSomewhere) {
+TEST_F(Names, ServerCodeFollowsTheLayersAndUsesExistingTexts) {
   Check("server",
         {{Pattern(R"re(#include "server/(\w+)/)re"), R"(#include "server/town/square.hpp")",
           "lies on a higher floor", NoHigherIn(kServer)},
@@ -196,7 +196,7 @@ TEST_F(Names, InTheServerLeadSomewhere) {
           "belongs into the texts", Never}});
 }
 
-TEST_F(Names, InTheScriptsLeadSomewhere) {
+TEST_F(Names, ScriptsUseExistingTextsAndWindows) {
   Check(
       "content/scripts",
       {{Pattern(R"re((?:\bText|Hint)(?|\('(\w+)'[,)]| '(\w+)'))re"), "Hint 'bag_full'", "is no text", IsText},
@@ -218,7 +218,7 @@ TEST_F(Names, InTheScriptsLeadSomewhere) {
 }
 
 // Includes rarely shown parts. A missing text or sprite logs an error.
-TEST_F(Names, InTheTemplatesLeadSomewhere) {
+TEST_F(Names, TemplatesUseExistingTextsAndSprites) {
   Template::SetTextLookup([](std::string name) { return Helper::GetLanguage(name), std::string("*"); });
   for (auto& file : std::filesystem::recursive_directory_iterator("content/ui")) {
     const std::string path = file.path().string();

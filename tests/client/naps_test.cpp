@@ -30,7 +30,7 @@ struct Naps : Playing {
 
 }  // namespace
 
-TEST_F(Naps, OfMoreThanAMinuteEndWithCurrentData) {
+TEST_F(Naps, OfMoreThanAMinuteLeadToAReconnect) {
   ada.Send<CS_PacketRoomCreateReq>([](auto& room) {
     room.roomname = "Late", room.passwd = "sesame";
     room.gamemode = GAMEMODE::SINGLE_GAMEMODE_TAIKO, room.musicid = 20021;
@@ -98,7 +98,7 @@ TEST_F(Naps, CountersFollowTheClockThoughFramesAreSlow) {
   EXPECT_EQ(minutes(), first + 20) << Text(age);
 }
 
-TEST_F(Naps, LeaveTheCarouselWhereOthersSeeIt) {
+TEST_F(Naps, KeepTheCarouselInStepWithTheClock) {
   constexpr float kDegreesPerSecond = 9;
   Node* carousel = World::Find("muma1");
   const Quaternion before = carousel->LocalRotation();

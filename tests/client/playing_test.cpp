@@ -10,7 +10,7 @@
 
 using namespace Qm;
 
-TEST_F(Playing, AGiftReachesTheScreen) {
+TEST_F(Playing, GoldAndMailFromTheServerReachTheClient) {
   server.Do([&] {
     Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 500);
     Server::Mail::Send(server, usersn, {}, "For you");
@@ -22,7 +22,7 @@ TEST_F(Playing, AGiftReachesTheScreen) {
   Shot("bag");
 }
 
-TEST_F(Playing, ATipLeavesTheFirstLinesOfAWindowFree) {
+TEST_F(Playing, ATipCoversNoTitleOrTabOfAWindow) {
   const auto boundsOf = [this](const std::string& path) {
     return WaitFor(path)->Need<Widget>()->BoundsIn(nullptr);
   };
@@ -49,7 +49,7 @@ TEST_F(Playing, ATipLeavesTheFirstLinesOfAWindowFree) {
   EXPECT_GT(boundsOf("/TopUI/Tips/Tip(Clone)").x, endOf("PersonalWindow/Mask/TopLeft/Title"));
 }
 
-TEST_F(Playing, AnotherPlayerHearsOfIt) {
+TEST_F(Playing, AWaveOnTheSquareIsSeenByOtherPlayers) {
   Guest ada(server, "Ada");
   ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // enters the square
   Client::Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 1; });
@@ -59,7 +59,7 @@ TEST_F(Playing, AnotherPlayerHearsOfIt) {
   });
 }
 
-TEST_F(Playing, ANewcomerStandsNearbyAtOnce) {
+TEST_F(Playing, APlayerWhoArrivesOnTheSquareStandsNearby) {
   Guest ada(server, "Ada");
   ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
   Seconds(1);
@@ -74,7 +74,7 @@ TEST_F(Playing, ANewcomerStandsNearbyAtOnce) {
   EXPECT_LT(apart, 5);
 }
 
-TEST_F(Playing, WhoOnlyLooksOnGathersNoGarbage) {
+TEST_F(Playing, ScriptMemoryHardlyGrowsWhileIdle) {
   constexpr double kLooksOn = 400;
   const auto size = [] { return Lua("return collectgarbage('count')").To<double>(); };
   Lua("collectgarbage() collectgarbage()");

@@ -6,7 +6,7 @@
 
 namespace fs = std::filesystem;
 
-TEST_F(Playing, NoScriptReachesFilesOutsideOfTheGames) {
+TEST_F(Playing, ScriptsCannotAccessFilesOutsideTheGame) {
   const fs::path home = Device::persistentPath, outside = home.string() + "_outside";
   const std::string secret = "her diary";
   Files::Write(outside / "diary", secret);

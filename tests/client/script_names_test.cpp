@@ -80,7 +80,7 @@ TEST_F(ScriptNames, EachClassNamesItsBase) {
 }
 
 // `if task.IsDone then` would always pass: a method is a function, and true.
-TEST_F(ScriptNames, NoConditionAsksAMethodWithoutCallingIt) {
+TEST_F(ScriptNames, ScriptConditionsCallTheirMethods) {
   std::set<std::string, std::less<>> questions;
   for (auto* info : reflect::ClassInfo::All())
     for (auto& [name, overloads] : info->methods)
@@ -116,7 +116,7 @@ TEST_F(ScriptNames, EachOverloadIsBoundSeparately) {
   EXPECT_GT(seen, 3000u);
 }
 
-TEST_F(ScriptNames, EachConstantInCapitalsIsKnown) {
+TEST_F(ScriptNames, EachConstantInCapitalsIsVisibleToScripts) {
   const Pattern inCapitals("^[A-Z][A-Z0-9_]+$");
   std::map<std::string, std::set<std::string_view>> known;  // by class name, which may be ambiguous
   for (auto* info : reflect::ClassInfo::All()) {
@@ -129,7 +129,7 @@ TEST_F(ScriptNames, EachConstantInCapitalsIsKnown) {
         EXPECT_TRUE(fields.contains(name)) << "put " << name << " into FIELDS of " << className;
 }
 
-TEST_F(ScriptNames, EachResultCodeOfTheServerHasASentence) {
+TEST_F(ScriptNames, EachResultCodeOfTheServerHasAText) {
   for (auto& [code, file] : Found("server", ".cpp", Pattern(R"(\b(ERROR_(?!NONE\b)\w+))")))
     EXPECT_FALSE(Script::Run("return ResultCodes.texts[Qm.ret_error_code." + code + "]", "test").IsNone())
         << file << " sends " << code << ": say it with ResultCodes.Add";

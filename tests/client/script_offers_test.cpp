@@ -23,7 +23,7 @@ TEST_F(Playing, TheClientsScriptInterfaceWorksFromLua) {
   EXPECT_TRUE(unfinished().IsNone()) << unfinished().Text();
 }
 
-TEST_F(Playing, TheGameSurvivesEachWindowOpenedWithoutItsData) {
+TEST_F(Playing, TheClientSurvivesEachWindowOpenedWithoutData) {
   ExpectErrors("");  // most log missing parts
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
@@ -42,7 +42,7 @@ TEST_F(Playing, TheGameSurvivesEachWindowOpenedWithoutItsData) {
 }
 
 // Saving and stopping at exit also run script code.
-TEST_F(Playing, AScriptThatFailsAtExitDoesNotPreventIt) {
+TEST_F(Playing, AFailingScriptDoesNotPreventExit) {
   ExpectErrors("late", "127.0.0.1");
   Guest noor(server, "Noor");
   noor.Send<Qm::CS_PacketChatPrivateReq>(

@@ -247,7 +247,7 @@ TEST_F(ScriptRules, TheGameSurvivesEachMethodOfObjectsMadeByScripts) {
   EXPECT_GT(calls, 3000);
 }
 
-TEST_F(ScriptRules, AScriptObjectLivesWithItsComponent) {
+TEST_F(ScriptRules, ScriptObjectsReceiveLifecycleCallsOfTheirComponent) {
   Do(R"(Lantern, told = class(), ''
         for _, step in ipairs { 'Wake', 'OnEnable', 'Start', 'Update', 'OnDisable', 'OnDestroy', 'Flicker' } do
           Lantern[step] = function() told = told .. step .. ' ' end
@@ -265,7 +265,7 @@ TEST_F(ScriptRules, AScriptObjectLivesWithItsComponent) {
             "Wake OnEnable Start Update Update OnDisable Flicker OnEnable OnDisable OnDestroy ");
 }
 
-TEST_F(ScriptRules, StepsOfLifeAndInheritedMethodsAreReplacedForTheirClassOnly) {
+TEST_F(ScriptRules, ReplacedLifecycleMethodsAffectOnlyTheirClass) {
   Do(R"(told = ''
         function CountDown:Wake() told = told .. 'woken ' body(CountDown, 'Wake')(self) end
         function CountDown:Update() told = told .. 'updated ' end
@@ -278,7 +278,7 @@ TEST_F(ScriptRules, StepsOfLifeAndInheritedMethodsAreReplacedForTheirClassOnly) 
   EXPECT_EQ(Script::Global("told").To<std::string>(), "woken updated updated gone");
 }
 
-TEST_F(ScriptRules, WhatAScriptKeepsFromStoppingIsNotDrawnWhenItIsGone) {
+TEST_F(ScriptRules, DestroyedLabelsAreNotDrawnWhateverAScriptDoes) {
   ExpectErrors("is gone");
   auto* panel = (new Node("panel", World::Find("NormalUI/Camera")))->Add<Panel>();
   for (const char* body : {"", "destroy(self.node) body(Label, 'OnDisable')(self)"}) {
@@ -293,7 +293,7 @@ TEST_F(ScriptRules, WhatAScriptKeepsFromStoppingIsNotDrawnWhenItIsGone) {
   }
 }
 
-TEST_F(ScriptRules, AWindowTakesItsNodesAlongWhateverAScriptHasDoneToIt) {
+TEST_F(ScriptRules, AWindowDestroysItsNodesEvenIfAScriptReplacedItsRoot) {
   ExpectErrors("ChooseServerWindow");
   Qm::UIManager::OpenWindow("ChooseServerWindow");
   const Ref<Node> root = Qm::UIManager::GetWindow("ChooseServerWindow")->Root;
@@ -307,7 +307,7 @@ TEST_F(ScriptRules, AWindowTakesItsNodesAlongWhateverAScriptHasDoneToIt) {
   EXPECT_FALSE(root) << "a tap there would reach the window that is gone";
 }
 
-TEST_F(ScriptRules, AnObjectThatIsDestroyedAsItWakesIsNotAdded) {
+TEST_F(ScriptRules, AComponentDestroyedInWakeIsNotRegistered) {
   Do("function Camera:Wake() destroy(self) end");
   const std::size_t before = Camera::Active().size();
   (new Node)->Add<Camera>();
@@ -315,7 +315,7 @@ TEST_F(ScriptRules, AnObjectThatIsDestroyedAsItWakesIsNotAdded) {
 }
 
 // A script has removed the piece's node.
-TEST_F(ScriptRules, APieceWithoutItsNodeEndsItsHandlerOnly) {
+TEST_F(ScriptRules, APieceWithoutItsNodeThrowsInsteadOfCrashing) {
   EXPECT_ANY_THROW(PriceTag::Show(nullptr, CostType::Gold, 3));
   EXPECT_ANY_THROW(CostDisplay::Show(nullptr, 3, 0));
   EXPECT_ANY_THROW(PlayerRow::Show(nullptr, 1, "Mia", 1, 1, "", ""));
@@ -323,7 +323,7 @@ TEST_F(ScriptRules, APieceWithoutItsNodeEndsItsHandlerOnly) {
 }
 
 // Scripts that refill a list use the client's row classes.
-TEST_F(ScriptRules, EachRowOfAListIsMadeOnItsNode) {
+TEST_F(ScriptRules, ScriptsCanCreateListRowsOnTheirNodes) {
   ExpectErrors("");  // this node has none of their parts
   for (auto* row :
        {"DanceSongItem", "RoomInfoItem", "RoomPlayerItem", "SingSongItem", "CommentBoard.CommentCell",
@@ -341,7 +341,7 @@ TEST_F(ScriptRules, AnObjectIsNotEqualToItsOwnFirstField) {
         role.Mount, role.mMount = nil, nil)");
 }
 
-TEST_F(ScriptRules, RowsThatATableLacksAreNil) {
+TEST_F(ScriptRules, MissingTableRowsAreNilInScripts) {
   ExpectErrors("has no key : 999999");
   Do(R"(local tasks = DataManager.Instance._pinTuTaskInfo
         assert(tasks:GetDictionary(999999) == nil)
@@ -352,7 +352,7 @@ TEST_F(ScriptRules, RowsThatATableLacksAreNil) {
   EXPECT_ANY_THROW(DataManager::Instance()._windowConfigDatas->GetUnits());
 }
 
-TEST_F(ScriptRules, AReplacedLookUpGivesRowsOfItsTableOnly) {
+TEST_F(ScriptRules, AReplacedLookUpThatReturnsAnInvalidRowThrows) {
   Do("function QmUtils.HashTable:GetUnit() return 'no row' end");
   EXPECT_ANY_THROW(DataManager::Instance()._windowConfigDatas->GetUnit("BagWindow"));
   EXPECT_ANY_THROW(

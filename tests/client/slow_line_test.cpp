@@ -22,7 +22,7 @@ struct OnASlowLine : InLove {
 
 }  // namespace
 
-TEST_F(OnASlowLine, SheProposesWithARingThatSheHasJustBought) {
+TEST_F(OnASlowLine, ANewlyBoughtRingCanBeUsedToPropose) {
   constexpr int kRing = 28001;
   const std::string ring =
       "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
@@ -40,7 +40,7 @@ TEST_F(OnASlowLine, SheProposesWithARingThatSheHasJustBought) {
   EXPECT_EQ(couple->ringcode, kRing);
 }
 
-TEST_F(OnASlowLine, ASettingHoldsWhenSheLooksAtItAgainAtOnce) {
+TEST_F(OnASlowLine, AChangedSettingHoldsWhenReopenedAtOnce) {
   const std::string letters = "SysSet/Board/RefuseLover";
   Open("SysSet");
   Tap(letters);
@@ -52,7 +52,7 @@ TEST_F(OnASlowLine, ASettingHoldsWhenSheLooksAtItAgainAtOnce) {
   EXPECT_FALSE(WaitFor(letters)->Need<Toggle>()->Value());
 }
 
-TEST_F(OnASlowLine, LettersThatCrossMakeACoupleOnce) {
+TEST_F(OnASlowLine, CrossingLoveLettersMakeACoupleOnce) {
   Lua(R"(celebrations = 0
          local open = body(ConfessOKJumpWindow, 'OnOpen')
          function ConfessOKJumpWindow:OnOpen(pars) celebrations = celebrations + 1 open(self, pars) end)");
@@ -71,7 +71,7 @@ TEST_F(OnASlowLine, LettersThatCrossMakeACoupleOnce) {
   EXPECT_EQ(Lua("return celebrations").To<int>(), 1);
 }
 
-TEST_F(OnASlowLine, AMenuMeansItsBadgeAlsoInANewList) {
+TEST_F(OnASlowLine, ABadgeMenuStillWorksAfterTheListReloads) {
   server.Do([&] { server.store.Get<Kept::Badges>(usersn).owned = {1}; });
   const std::string badge = "BadgeMineWindow/Mask/Container/Board/DragablePanel/TableContainer/1/Grid/1";
   Open("BadgeMineWindow");
@@ -95,7 +95,7 @@ TEST_F(OnASlowLine, ListsThatAreStillLoadingAreNotShownAsEmpty) {
   WaitFor(tasks);
 }
 
-TEST_F(OnASlowLine, SongsAreChosenBeforeTheAnchorsRecordHasCome) {
+TEST_F(OnASlowLine, SongRequestsWaitForTheAnchorsRecord) {
   int number = 0;
   std::function<void()> sendRecord;
   server.Do([&] {

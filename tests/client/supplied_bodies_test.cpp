@@ -2,7 +2,7 @@
 // relies.
 #include "tests/client/playing.hpp"
 
-TEST_F(Playing, AScriptFillsTheListOfGuilds) {
+TEST_F(Playing, AScriptCanFillTheGuildList) {
   Lua(R"(function GuildWindow:showGuildList()
            local row = self:GetChild 'Mask/Bottom/AllGuildActive/Right/guild_list/Grid/GuildInfo'
            for rank, guild in ipairs(self.otherGuilds) do
@@ -23,7 +23,7 @@ TEST_F(Playing, AScriptFillsTheListOfGuilds) {
   WaitFor(row + "Functions/btn_unapply");  // searches the script's rows
 }
 
-TEST_F(Playing, AScriptTakesTheBlessedCouplesAndShowsOne) {
+TEST_F(Playing, AScriptCanHandleTheListOfBlessedCouples) {
   Lua(R"(function CoupleRankWindow:onBlessListRes(stream)
            local answer = Messages.Read('CS_PacketBlessListRes', stream)
            local bag = answer.type == 1 and self._coupleBlessInfos or self._friendBlessInfos

@@ -19,7 +19,7 @@ struct Stopwatch : Component {
 
 }  // namespace
 
-TEST(Application, ALanguageChoosesItsFont) {
+TEST(Application, ChangingTheLanguageSelectsItsFont) {
   SignedIn game;
   GameFonts::MultiFontList = {std::make_shared<Font>(), std::make_shared<Font>()};
   GameFonts::MultiLanguageList = {{0, "en"}, {1, "de"}};
@@ -33,7 +33,7 @@ TEST(Application, ALanguageChoosesItsFont) {
 }
 
 // Movement in steps would stop in a shorter frame.
-TEST(Application, NoFrameIsShorterThanItsBeat) {
+TEST(Application, NoFrameIsShorterThanTheFrameRateAllows) {
   SignedIn game;
   Time::UseSystemClock();
   Stopwatch::lengths.clear();

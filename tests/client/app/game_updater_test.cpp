@@ -6,7 +6,7 @@
 #include "tests/client/resources/installation.hpp"
 #include "tests/errors.hpp"
 
-TEST(GameUpdater, FetchesTheAdvertsAtTheWayIntoTheLobby) {
+TEST(GameUpdater, DownloadsAdvertsWhenEnteringTheLobby) {
   ExpectErrors("GetChargeIcon fail");
   Installation game;
   GiveClientSettings();

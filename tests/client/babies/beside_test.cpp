@@ -46,7 +46,7 @@ struct WithABaby : InRoom {
   int theo = 0, id = 0;
 };
 
-TEST_F(WithABaby, ABabyFollowsThroughTownClothesAndRooms) {
+TEST_F(WithABaby, ABabyTakenOutFollowsItsParentThroughTownAndRooms) {
   TakeOut(true);
   Until("the baby beside Juno", [] { return Beside(Me()) != nullptr; });
   Seconds(2);
@@ -86,7 +86,7 @@ TEST_F(WithABaby, ABabyFollowsThroughTownClothesAndRooms) {
   Until("the baby at home", [&] { return Count() == 0; });
 }
 
-TEST_F(WithABaby, ItsModelMayArriveInTheFrameThatClosesItsWindow) {
+TEST_F(WithABaby, ABabyModelMayLoadInTheFrameThatClosesItsWindow) {
   auto closeThen = [](bool) { UIManager::CloseWindow("BabyGrowthWindow", true); };
   OptionalFiles::Fetch(Me()->node, Baby::PathOf(1), closeThen);
   UIManager::OpenWindow("BabyGrowthWindow", {id});
@@ -128,7 +128,7 @@ TEST_F(WithABaby, WindowsAndReconnectsDoNotDoubleABaby) {
   Until("that it is at home", [this] { return Count() == 0; }, 60);
 }
 
-TEST_F(WithABaby, OthersSeeWhoCarriesTheBaby) {
+TEST_F(WithABaby, ABabyOutWithOneParentCannotBeTakenOutByTheOther) {
   server.Do([&] {
     Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyOutReq>(0, [&](auto& request) {
       request.babyid = id, request.out = true;

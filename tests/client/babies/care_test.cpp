@@ -96,7 +96,7 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
   Shot("all_play");
 }
 
-TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
+TEST_F(Caring, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {
   server.Do([&] {
     ServerBaby().exp = 19;
     ServerBaby().feed = ServerBaby().happy = ServerBaby().activity = 100;
@@ -156,7 +156,7 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Until("home", [this] { return Sees("CoupleHouseWindow"); });
 }
 
-TEST_F(Caring, TheTasksOfAnEarlierFamilyStayWithIt) {
+TEST_F(Caring, ANewMarriageShowsNoTaskRewardOfTheEarlierOne) {
   auto& babies = BabyManager::Instance();
   Until("the tasks", [&] { return !babies.m_TaskList.empty(); });
   server.Do([&] {
@@ -195,7 +195,7 @@ TEST_F(Caring, AHungryBabyCriesAndLaughsAfterItsMeal) {
   Shot("fed");
 }
 
-TEST_F(Caring, ABabyTakenOutWhileFedEndsTheCloseUp) {
+TEST_F(Caring, TakingOutTheBabyEndsItsFeedingCloseUp) {
   GoHome();
   Tap(kHouse + "TopRight/BabyFeed/button");
   Role* me = CoupleHouse::CurrentHouse->GetRole(usersn);
@@ -210,7 +210,7 @@ TEST_F(Caring, ABabyTakenOutWhileFedEndsTheCloseUp) {
   Shot("both_gone");
 }
 
-TEST_F(Caring, TheOtherBabyIsSentWhileTheFirstIsAway) {
+TEST_F(Caring, TheOtherBabyCanBeSelectedWhileTheFirstIsOnATask) {
   GENDER other{};
   server.Do([&] {
     ServerBaby().evol = 3;

@@ -86,7 +86,7 @@ struct Wardrobe : Playing {
   int couple = 0, id = 0;
 };
 
-TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
+TEST_F(Wardrobe, BabyClothesAreTriedOnBoughtWornAndTakenOff) {
   CoupleHouse::SendEnterCoupleHouse(true);
   Tap(kHome + "btnShop");
   auto& shop = GetWindow<BabyShopWindow>();
@@ -157,7 +157,7 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   Shot("home");
 }
 
-TEST_F(Wardrobe, WingsComeOffAgain) {
+TEST_F(Wardrobe, BabyWingsCanBePutOnAndTakenOff) {
   server.Do([&] {
     Own(kBeeWings);
     Server::Babies::TellOfChange(server, couple);
@@ -246,7 +246,7 @@ TEST_F(Wardrobe, TheClothesListKeepsItsScrollPosition) {
   }
 }
 
-TEST_F(Wardrobe, TheCartSellsClothesOnce) {
+TEST_F(Wardrobe, TheCartChargesADuplicateGarmentOnce) {
   Open("BabyShopWindow", {id});
   Press(kBowl, "Buy");
   Press(kBowl, "Buy");
@@ -271,7 +271,7 @@ TEST_F(Wardrobe, TheCartSellsClothesOnce) {
   WaitFor("CommunityWindow");
 }
 
-TEST_F(Wardrobe, ALostAnswerNeitherBlocksTheCartNorPaysTwice) {
+TEST_F(Wardrobe, ALostAnswerNeitherBlocksTheCartNorChargesTwice) {
   const std::string pay = "CartWindow/Right/Board/Pay";
   const int before = Gold();
   Open("BabyShopWindow", {id});
@@ -292,7 +292,7 @@ TEST_F(Wardrobe, ALostAnswerNeitherBlocksTheCartNorPaysTwice) {
   Until("its price", [&] { return Gold() == before - 300; });
 }
 
-TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
+TEST_F(Wardrobe, TwoBabiesShareClothesAndADoubleTapEvolvesABabyOnce) {
   server.Do([&] {
     auto& first = *server.store.Get<Kept::Baby>(id).info;
     first.evol = 3, first.level = 14;

@@ -29,7 +29,7 @@ struct Married : Playing {
   Guest partner;
 };
 
-TEST_F(Married, ABabyIsAdoptedAndGetsItsName) {
+TEST_F(Married, ABabyIsAdoptedAndRenamed) {
   Open("BabyAdoptWindow");
   Seconds(2);
   Shot("adopt");
@@ -67,7 +67,7 @@ TEST_F(Married, ABabyIsAdoptedAndGetsItsName) {
   Until("the square", [this] { return Sees("CommunityWindow"); });
 }
 
-TEST_F(Married, ACoupleThatReunitesHasItsEarlierBaby) {
+TEST_F(Married, AReunitedCoupleCanCallBackItsEarlierBaby) {
   partner.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
   server.Do([&] {
     Server::Couples::Part(server, Server::Couples::Of(server, usersn));
@@ -89,7 +89,7 @@ TEST_F(Married, ACoupleThatReunitesHasItsEarlierBaby) {
   EXPECT_EQ(Babies().size(), 1u);
 }
 
-TEST_F(Married, TheFirstVisitToTheHouseBringsABaby) {
+TEST_F(Married, TheFirstVisitToTheCoupleHouseOffersABaby) {
   GameNetHandler::Instance().GetSelfUserInfoReq();
   Until("their closeness", [] { return RoleManager::Instance().SelfData()->CoupleLv > 0; });
   CoupleHouse::SendEnterCoupleHouse(true);
@@ -100,7 +100,7 @@ TEST_F(Married, TheFirstVisitToTheHouseBringsABaby) {
   Shot("at_home");
 }
 
-TEST_F(Married, TheQuickerPartnerAdopts) {
+TEST_F(Married, TheAdoptionWindowGreetsABabyAdoptedByThePartner) {
   Open("BabyAdoptWindow");
   partner.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
   Seconds(2.2);
@@ -109,7 +109,7 @@ TEST_F(Married, TheQuickerPartnerAdopts) {
   EXPECT_EQ(Babies().size(), 1u);
 }
 
-TEST_F(Married, ABabyGrowsBeforeTheirEyes) {
+TEST_F(Married, TheEvolutionWindowShowsItsButtonAfterTheBabyHasGrown) {
   auto before = std::make_shared<BabyData>(GENDER::GENDER_FEMALE), after = std::make_shared<BabyData>(before);
   after->evol = 2;
   UIManager::OpenWindow("BabyEvolutionWindow", {before, after});
@@ -122,7 +122,7 @@ TEST_F(Married, ABabyGrowsBeforeTheirEyes) {
   Until("the square", [this] { return Sees("CommunityWindow"); });
 }
 
-TEST_F(Married, ARowOfClothesChoosesEachGarmentOnce) {
+TEST_F(Married, ATapOnDuplicateBabyClothesChoosesOnlyOne) {
   constexpr int kSailor = 920014, kDrummer = 920018, kMoon = 920101;
   const int baby = partner.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>()->babyinfo->id;
   Until("the baby", [] { return !Babies().empty(); });

@@ -52,7 +52,7 @@ struct Bubbles : Rehearsing {
 
 }  // namespace
 
-TEST_F(Bubbles, JudgeByTimeAndPlace) {
+TEST_F(Bubbles, NotesAreJudgedByTimeAndPosition) {
   constexpr auto P = DS_Perfect, M = DS_Miss;
   struct Case {
     const char* what;
@@ -98,7 +98,7 @@ TEST_F(Bubbles, JudgeByTimeAndPlace) {
   }
 }
 
-TEST_F(Bubbles, AreAsEasyToReachInAWindowOfAnySize) {
+TEST_F(Bubbles, TheHitRadiusScalesWithTheWindow) {
   for (int height : {320, 1920}) {
     SCOPED_TRACE(height);
     Screen::SetSize(height * 3 / 2, height);
@@ -205,7 +205,7 @@ TEST_F(Bubbles, StayClearOfTheRanking) {
     }
 }
 
-TEST_F(Bubbles, PlayByThemselves) {
+TEST_F(Bubbles, AutoPlayHitsEveryNote) {
   Rehearse({.mode = 4, .diff = 3});
   bubbles().m_Auto = true;
   DanceTo(45);
@@ -258,7 +258,7 @@ TEST_F(Bubbles, TheLessonWaitsAtEveryNote) {
   EXPECT_EQ(pages, (std::vector{1, 6, 3, 7, 4, 8, 2}));
 }
 
-TEST_F(Bubbles, WithoutATeacherTheLessonIsAFirstSongWithFingers) {
+TEST_F(Bubbles, WithoutTheGuideTheLessonDoesNotPauseButShowsFingers) {
   Rehearse({.mode = 4, .song = 30000, .diff = 1});
   auto& first = *bubbles().m_AllShortNotes[3].front();
   GoTo(first.noteLine + 1);

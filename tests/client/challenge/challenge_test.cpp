@@ -45,7 +45,7 @@ const std::string kWaiting = "DanceWaitingWindow/Container/", kChooser = "DanceS
 
 }  // namespace
 
-TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
+TEST_F(Challenge, AChallengeRoundEarnsStarsAndCanBeReplayed) {
   GiveOpponentsADarkSkinAndAGuild();
   Tap("CommunityWindow/BottomRight/More");
   Tap("CommunityWindow/Drawer/Plate/Challenge");

@@ -9,7 +9,7 @@
 using namespace Qm;
 
 // The server must know each banner's duration, even of the widest one allowed.
-TEST_F(Playing, ABannerWaitsUntilThoseAheadHaveRun) {
+TEST_F(Playing, ABannerWaitsUntilEarlierBannersHaveRun) {
   constexpr int kRibbon = 100017, kLongest = 40;
   const std::string box = "MessageBoxWindow/Mask/Background/";
   std::string letters, faces;
@@ -54,7 +54,7 @@ static const std::pair<std::string, std::string> kForms[] = {
     {"BannerWindow/Mask/Input", "BannerWindow/Mask/Button/BtnSend"},
     {"BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "BrocastBannerWindow/Mask/Sprite/btnEnsure"}};
 
-TEST_F(Playing, ABannerIsResentIfItsRequestWasLostButNotIfItsAnswerWas) {
+TEST_F(Playing, ALostBannerRequestAsksToRetryAndALostAnswerDoesNot) {
   server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 4); });
   for (auto& [input, send] : kForms) {
     const std::string form = input.substr(0, input.find('/'));
@@ -99,7 +99,7 @@ TEST_F(Playing, ALateBannerAnswerKeepsTheNextDraft) {
   EXPECT_EQ(server.Received<CS_PacketChatHengfuReq>().size(), 2);
 }
 
-TEST_F(Playing, ABannerThatFliesWhenItsFormHasClosedIsSeenAndNotExplained) {
+TEST_F(Playing, ALateBannerShowsNoTipWhenItsFormIsClosed) {
   auto& [input, send] = kForms[1];
   server.Do([&] {
     Server::Bag::Give(server, usersn, kRibbon, 1);
@@ -172,7 +172,7 @@ TEST_F(Playing, AHornThatBeganInAWindowContinuesInABubbleOnTheSquare) {
   EXPECT_FALSE(SuperHorn::ins->_lamp->Active()) << "it would lie over the buttons";
 }
 
-TEST_F(Playing, NewsLeaveTheTitlesOfDialogsFree) {
+TEST_F(Playing, BannersAreHiddenWhileADialogIsOpen) {
   auto& lamp = *TrottingHorseLamp::Ins();
   auto isRead = [&] { return lamp.board->IsVisible() && Reaches("TopUI/TrottingHorseLamp/Board/Close"); };
   lamp.SetVisible(true);

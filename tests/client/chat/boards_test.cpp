@@ -82,7 +82,7 @@ struct Boards : InRoom {
 
 }  // namespace
 
-TEST_F(Boards, ABubbleStaysOnTheScreenWhenAllSpeakAtOnce) {
+TEST_F(Boards, SpeechBubblesStayOnScreenWhenAllPlayersSpeakAtOnce) {
   Create({.password = "1234"});
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   for (auto* guest : {&ada, &ben, &cleo}) Join(*guest, "1234");
@@ -103,7 +103,7 @@ TEST_F(Boards, ABubbleStaysOnTheScreenWhenAllSpeakAtOnce) {
   }
 }
 
-TEST_F(Boards, LongLinesOfNeighboursAreAllRead) {
+TEST_F(Boards, LongSpeechBubblesOfNeighboursDoNotOverlap) {
   constexpr int kPlain = 20001, kWithLeaves = 20002;
   const char* line = "I have never danced so well in my life, thank you all dear!";
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
@@ -137,7 +137,7 @@ TEST_F(Boards, LongLinesOfNeighboursAreAllRead) {
   }
 }
 
-TEST_F(Boards, BesideASpeechBubbleStandsOnlyItsSpeakersName) {
+TEST_F(Boards, OnlyTheSpeakersNameIsShownNextToASpeechBubble) {
   const char* const lines[] = {"Yes!", "Once more, Ben!",
                                "I have never danced so well in my life, thank you all dear!"};
   constexpr float kNear = 10;
@@ -198,7 +198,7 @@ TEST_F(Boards, SpeechBubblesStayByTheirSpeakerFromAnyAngle) {
   }
 }
 
-TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
+TEST_F(Boards, TheSquareChatGreetsThePlayerAndNamesOpenAMenu) {
   Shot("square_empty");
   Until("a greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
   EXPECT_NE(Lines(ChatChannel::Channel)[0]->content.find("Juno"), std::string::npos);
@@ -215,7 +215,7 @@ TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
   Until("the board to go", [] { return !UIManager::GetWindow("SmallChatBoard"); });
 }
 
-TEST_F(Boards, ATapOnANameCountsThoughANewLineSlidesUnderTheFinger) {
+TEST_F(Boards, ATapOnAChatNameWorksThoughANewLineMovesTheList) {
   for (int i = 0; i < 4; ++i) Says("Ann", "Hi");
   Seconds(1);
   Label* name = List().chatItemList.back()->root->Find("LabelName")->Get<Label>();
@@ -230,7 +230,7 @@ TEST_F(Boards, ATapOnANameCountsThoughANewLineSlidesUnderTheFinger) {
   EXPECT_FALSE(Sees("ChatWindow"));
 }
 
-TEST_F(Boards, ATapOnAVanishedLineOpensNobodyElsesMenu) {
+TEST_F(Boards, ATapOnAChatLineThatScrolledAwayOpensNoMenu) {
   for (int i = 0; i < 8; ++i) Says("Ann", "Hi");
   Open("ChatWindow", {ChatChannel::Channel});
   for (int others : {6, 8, 10}) {
@@ -246,7 +246,7 @@ TEST_F(Boards, ATapOnAVanishedLineOpensNobodyElsesMenu) {
   }
 }
 
-TEST_F(Boards, ASmallHornIsReadByAllAroundWhenItIsBlown) {
+TEST_F(Boards, ASmallHornShowsOnTheSquareAndInRoomChats) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, 100051, 2); });
   auto reads = [](const std::string& list, const char* line) {
@@ -269,7 +269,7 @@ TEST_F(Boards, ASmallHornIsReadByAllAroundWhenItIsBlown) {
   Shot("horn_in_a_room");
 }
 
-TEST_F(Boards, NobodysTextOrNickIsMarkup) {
+TEST_F(Boards, ChatTextsAndNamesAreNotParsedAsMarkup) {
   const std::string texts[] = {"[ff0000]red[-]", "[url=5]me[/url]",
                                "[00]gone",       "[-][-]",
                                "{0}{1} %s",      "ends in [",
@@ -301,7 +301,7 @@ TEST_F(Boards, NobodysTextOrNickIsMarkup) {
   EXPECT_EQ(Chat().ValidateText("You IDIOT\n!"), "You *****!");
 }
 
-TEST_F(Boards, AFloodOfLinesNeedsFewWidgetsAndKeepsTheScrollPosition) {
+TEST_F(Boards, AChatFloodNeedsFewWidgetsAndKeepsTheScrollPosition) {
   for (int i = 0; i < 2500; ++i) {
     Says("Ann", Format("Line {0}", i));
     if (i % 25 == 0) Frames(1);
@@ -334,7 +334,7 @@ TEST_F(Boards, AFloodOfLinesNeedsFewWidgetsAndKeepsTheScrollPosition) {
   EXPECT_EQ(place(read), before);
 }
 
-TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
+TEST_F(Boards, WhispersSurviveARestartWithoutDuplicates) {
   Guest ada(server, "Ada");
   server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
   Chat().SendChatPrivateReq(999999, "Lost", ChatMessage::kText);
@@ -372,7 +372,7 @@ TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
   EXPECT_TRUE(Chat().GetPrivateUserList().empty());
 }
 
-TEST_F(Boards, AWhisperArrivesOnceThoughTheConnectionDies) {
+TEST_F(Boards, AWhisperArrivesOnceDespiteADisconnect) {
   Guest ada(server, "Ada");
   auto whisper = [&](const char* words) {
     ada.Send<CS_PacketChatPrivateReq>(
@@ -403,7 +403,7 @@ TEST_F(Boards, AWhisperArrivesOnceThoughTheConnectionDies) {
   EXPECT_EQ(heard(), (std::vector<std::string>{"Hello", "Hello", "Goodbye"}));
 }
 
-TEST_F(Boards, OfManyWhoWhisperTheNewestIsAnsweredFirst) {
+TEST_F(Boards, TheWhisperButtonOpensTheNewestConversation) {
   for (int stranger : {kStranger, kStranger + 2, kStranger + 1})
     Says<CS_PacketChatPrivateRes>("Ada", "Hello", 0, stranger);
   Tap(kSquare + "Chat_S/paopao/paopao");
@@ -411,7 +411,7 @@ TEST_F(Boards, OfManyWhoWhisperTheNewestIsAnsweredFirst) {
   EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, kStranger + 1);
 }
 
-TEST_F(Boards, ACrowdPushesNoFriendOutOfTheLogNorFriendsTheNewestStranger) {
+TEST_F(Boards, TheChatLogKeepsAllFriendsAndTheNewestStranger) {
   constexpr int kFriends = 50;
   std::vector<int> friends;
   for (int i = 0; i < kFriends; ++i) {
@@ -428,7 +428,7 @@ TEST_F(Boards, ACrowdPushesNoFriendOutOfTheLogNorFriendsTheNewestStranger) {
   EXPECT_FALSE(isKept(kStranger));
 }
 
-TEST_F(Boards, PartnersSheHasWrittenToStayInTheLogDespiteACrowd) {
+TEST_F(Boards, TheChatLogKeepsSentWhispersDespiteManyStrangers) {
   Guest ada(server, "Ada");
   Chat().SendChatPrivateReq(ada.usersn, "Are you there?", ChatMessage::kText);
   Until("the answer", [] { return Chat().selfPrivateMessage.empty(); });
@@ -438,7 +438,7 @@ TEST_F(Boards, PartnersSheHasWrittenToStayInTheLogDespiteACrowd) {
   EXPECT_NE(Files::Read(log).value_or("").find("Are you there?"), std::string::npos);
 }
 
-TEST_F(Boards, OfABlockedPlayerOnlyBigHornsAreShown) {
+TEST_F(Boards, OnlyBigHornsOfABlockedPlayerAreShown) {
   Guest ada(server, "Ada");
   Client::Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   Until("the block", [&] { return SocialSystemMgr::Ins().IsBlack(ada.usersn); });
@@ -535,7 +535,7 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   EXPECT_TRUE(board->chatListUIRoom->chatItemList.back()->IsVisible());
 }
 
-TEST_F(Boards, ANewNameStandsAboveOldLines) {
+TEST_F(Boards, RenamingAPlayerUpdatesOldRoomChatLines) {
   constexpr int kNameCard = 100030;
   Create({.password = "1234"});
   Guest ada(server, "Ada");
@@ -564,7 +564,7 @@ TEST_F(Boards, ANewNameStandsAboveOldLines) {
   EXPECT_GE(lines.back()->h - question->h, question->root->Find("LabelContent")->Get<Label>()->Height());
 }
 
-TEST_F(Boards, ANewNameOnTheSquareStandsAboveOldLinesToo) {
+TEST_F(Boards, RenamingAPlayerUpdatesOldSquareChatLines) {
   constexpr int kNameCard = 100030;
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
@@ -576,7 +576,7 @@ TEST_F(Boards, ANewNameOnTheSquareStandsAboveOldLinesToo) {
   Until("her new name", [&] { return isNamed("Marlowina"); });
 }
 
-TEST_F(Boards, WhatHappensInARoomBecomesItsNews) {
+TEST_F(Boards, RoomEventsAreAnnouncedInTheRoomChat) {
   Create({.password = "1234"});
   Guest ada(server, "Ada");
   Join(ada, "1234");
@@ -599,7 +599,7 @@ TEST_F(Boards, WhatHappensInARoomBecomesItsNews) {
   }
 }
 
-TEST_F(Boards, AGrandPresentIsToldToTheWholeTown) {
+TEST_F(Boards, AGrandPresentIsAnnouncedToAllPlayers) {
   constexpr int kCrown = 25011;
   Create({.password = "1234"});
   Guest ada(server, "Ada"), ben(server, "Ben");
@@ -619,7 +619,7 @@ TEST_F(Boards, AGrandPresentIsToldToTheWholeTown) {
   EXPECT_EQ(ben.Heard<CS_PacketChatHengfuRes>().size(), 1u);
 }
 
-TEST_F(Boards, InhabitantsSayAWordInARoom) {
+TEST_F(Boards, InhabitantsChatInARoom) {
   Create({});
   Until(
       "a word",
@@ -632,7 +632,7 @@ TEST_F(Boards, InhabitantsSayAWordInARoom) {
   Shot("room_inhabitants");
 }
 
-TEST_F(Boards, TheMicrophoneIsOpenOnlyWhileTheRoomsButtonIsHeld) {
+TEST_F(Boards, ClosingTheRoomChatStopsTheMicrophone) {
   auto hum = AudioClip::Create("hum", 44100, 1, 44100);
   hum->Write(0, std::vector(44100, 0.1f));
   Microphone::StandIn(hum);
@@ -650,7 +650,7 @@ TEST_F(Boards, TheMicrophoneIsOpenOnlyWhileTheRoomsButtonIsHeld) {
   Microphone::StandIn(nullptr);
 }
 
-TEST_F(Boards, TheHousesBoardShowsItsTalkAndScriptsExpandIt) {
+TEST_F(Boards, TheHouseChatShowsItsLinesAndScriptsCanExpandIt) {
   Lua("TopUI.Instance:Show { TopName.ChatCoupleHouse }");
   Says<CS_PacketBabyRoomTalkRes>("Ann", "Home at last");
   Hear<CS_PacketSystemGonggaoRes>([](auto& push) { push.str = "The town closes at ten."; });
@@ -682,7 +682,7 @@ TEST_F(Boards, AnEmoticonCountsAsOneCharacterWhenTextIsCut) {
             35);
 }
 
-TEST_F(Boards, TheWindowShowsEveryKindOfLineAndAPortraitOpensItsMenu) {
+TEST_F(Boards, TheChatWindowShowsAllLineKindsAndPortraitsOpenAMenu) {
   Guest ada(server, "Ada");
   Until("the greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
   Says("Juno", "Coming! Save me the yellow place.", 0, usersn);
@@ -721,7 +721,7 @@ TEST_F(Boards, TheAutomaticHornRepeatsUntilNoneIsLeft) {
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(ChatManager::kBigHorn), 0);
 }
 
-TEST_F(Boards, ScriptsShowAPlayerToInvite) {
+TEST_F(Boards, ScriptsCanFillAnInviteEntryWithAPlayer) {
   EXPECT_EQ(
       Lua("local row = PrefabManager.CreateEmptyObject('Row', "
           "Qm.UIManager.GetWindow('SmallChatBoard').Root)\n"

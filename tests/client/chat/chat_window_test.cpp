@@ -32,7 +32,7 @@
 
 using namespace Qm;
 
-TEST_F(InChatWindow, PartnersComeAndGo) {
+TEST_F(InChatWindow, WhisperPartnersCanBeAddedAndRemoved) {
   Open("ChatWindow", {ChatChannel::Private, 0});
   EXPECT_EQ(ChatWindow::instance->channelselidx, ChatWindow::kAll);
   Tap(kTabs + "MoveDown/ToggleFamily/Button");
@@ -83,7 +83,7 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
   EXPECT_EQ(ChatManager::Instance().GetPrivateUserList(), std::vector{ben.usersn});
 }
 
-TEST_F(InChatWindow, AFriendsNewNameStaysWhenSheFollowsSomebodyElse) {
+TEST_F(InChatWindow, FollowingAnotherPlayerKeepsAFriendsNewName) {
   constexpr int kNameCard = 100030;
   Guest ben(server, "Ben");
   auto follow = [&](Guest& guest) {
@@ -103,7 +103,7 @@ TEST_F(InChatWindow, AFriendsNewNameStaysWhenSheFollowsSomebodyElse) {
   Read("Marlo");
 }
 
-TEST_F(InChatWindow, AFriendsNewNameIsReadWhereSheHasSpoken) {
+TEST_F(InChatWindow, RenamingAFriendUpdatesTheOpenWhispers) {
   constexpr int kNameCard = 100030;
   SocialSystemMgr::Ins().AddFriend(ada.usersn);
   AdaWhispers("Psst");
@@ -117,7 +117,7 @@ TEST_F(InChatWindow, AFriendsNewNameIsReadWhereSheHasSpoken) {
   EXPECT_EQ(WaitFor(kText + "InputChat")->Get<InputField>()->Placeholder(), "Whisper to Marlo");
 }
 
-TEST_F(InChatWindow, ATapOnAPartnerMeansNobodyWhoJustMovedThere) {
+TEST_F(InChatWindow, ATapSelectsNoWhisperPartnerThatJustMovedThere) {
   Guest ben(server, "Ben"), eve(server, "Eve"), kim(server, "Kim");
   auto whisper = [&](Guest& guest) {
     guest.Send<CS_PacketChatPrivateReq>([&](auto& line) { line.targetsn = usersn, line.content = "Psst"; });
@@ -148,7 +148,7 @@ TEST_F(InChatWindow, ATapOnAPartnerMeansNobodyWhoJustMovedThere) {
   Until("one less", [&] { return talks() == 3; });
 }
 
-TEST_F(InChatWindow, ATapOnAPortraitMeansWhoWasThereWhenItBegan) {
+TEST_F(InChatWindow, ATapOnAMovingPortraitNeverOpensAnotherPlayersMenu) {
   Guest ben(server, "Ben");
   std::list<Guest> crowd;
   for (auto* name : {"Eve", "Kim", "Leo", "Mia", "Tom"}) crowd.emplace_back(server, name);
@@ -198,7 +198,7 @@ TEST_F(InChatWindow, ATapOnAPortraitMeansWhoWasThereWhenItBegan) {
   }
 }
 
-TEST_F(InChatWindow, ATapBesideTheFieldEndsTypingThoughNewLinesArrive) {
+TEST_F(InChatWindow, ATapOutsideTheInputEndsTypingDespiteNewChatLines) {
   Guest ben(server, "Ben");
   Open("ChatWindow", {ChatChannel::Channel});
   auto& lines = *ChatWindow::instance->chatListUI;
@@ -233,7 +233,7 @@ TEST_F(InChatWindow, APublicMessageStaysPublicAfterAWhisper) {
   Shot("after_a_whisper");
 }
 
-TEST_F(InChatWindow, ANameInTheNewsLeadsToAWhisperAndToHerPage) {
+TEST_F(InChatWindow, ANameInTheRoomNewsLeadsToAWhisperOrTheProfile) {
   Create({.password = "1234"});
   Open("ChatWindow", {ChatChannel::Room});
   Join(ada, "1234");
@@ -255,7 +255,7 @@ TEST_F(InChatWindow, ANameInTheNewsLeadsToAWhisperAndToHerPage) {
   Until("nothing lies over her page", [&] { return !Sees("ChatWindow"); });
 }
 
-TEST_F(InChatWindow, WhoGoesFromTheChatToAFriendOnAnotherSquareSeesThatSquare) {
+TEST_F(InChatWindow, VisitingAFriendsSquareFromTheChatClosesTheChat) {
   server.Do([&] { Server::Channels::Enter(*server.FindPlayer(ada.usersn), 4); });
   AdaWhispers("Come here!");
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
@@ -353,7 +353,7 @@ TEST_F(InChatWindow, ForgedVoiceMessagesPlayNothingAndTouchNoFile) {
   EXPECT_FALSE(asked) << "only the game's own service learns who listens";
 }
 
-TEST_F(InChatWindow, AVoiceEndsWhenItsListenerSignsOut) {
+TEST_F(InChatWindow, SigningOutStopsAPlayingVoiceMessage) {
   const std::string sound =
       VoiceFile{.compress = 0, .seconds = 9, .payload = std::string(99000, 'x')}.Bytes();
   Files::Write(Files::Join(DirContainer::Instance().cache(), Md5(sound) + ".mp3"), sound);
@@ -387,7 +387,7 @@ TEST_F(InChatWindow, ANewAccountSendsNoVoiceMessageOfThePreviousOne) {
   EXPECT_TRUE(server.Received<CS_PacketChatPrivateReq>().empty());
 }
 
-TEST_F(InChatWindow, ABubbleIsBoughtAndUsed) {
+TEST_F(InChatWindow, AChatBubbleAndAPenCanBeBoughtAndChosen) {
   const std::string board = "ChatSettingWindow/Mask/Background/";
   Open("ChatWindow", {ChatChannel::Channel});
   Tap(kBottom + "LeftFloorArea/ButtonChatSetting");
@@ -420,7 +420,7 @@ TEST_F(InChatWindow, ABubbleIsBoughtAndUsed) {
   EXPECT_EQ(ChatManager::Instance().SkinID(), 20003) << "as friends see it";
 }
 
-TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
+TEST_F(InChatWindow, BannersAndHornsAreBoughtSentAndShown) {
   Open("ChatWindow");
   Tap(kBottom + "btnBanner");
   Type("BannerWindow/Mask/Input", "[ff0000]Happy birthday!");
@@ -471,7 +471,7 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
   Shot("top_up");
 }
 
-TEST_F(InChatWindow, ASmallHornAndABannerComeOutOfTheBag) {
+TEST_F(InChatWindow, SmallHornsAndBannersReachOtherPlayers) {
   Open("ChatWindow", {ChatChannel::Channel});
   Tap(kBottom + "RightFloorArea/SwitchChannel/Popup Menu");
   Seconds(0.5);
@@ -506,7 +506,7 @@ TEST_F(InChatWindow, ASmallHornAndABannerComeOutOfTheBag) {
   Shot("small_horn");
 }
 
-TEST_F(InChatWindow, AnEmoticonIsOneCharacterOfAnInput) {
+TEST_F(InChatWindow, AnEmoticonCountsAsOneCharacterInAnInput) {
   Open("ChatWindow", {ChatChannel::World});
   const std::string words(Helper::GetGlobalConfig("HORN_MAX_NUM") - 2, 'i');
   Type(kHorn + "InputChat", words + "[:(3)][:(12)][:(4)]");
@@ -519,13 +519,13 @@ TEST_F(InChatWindow, AnEmoticonIsOneCharacterOfAnInput) {
   EXPECT_EQ(input.Value(), words + "[:(3)]");
 }
 
-TEST_F(InChatWindow, NamesNoOtherNumberOfPlayersThanTheChannels) {
+TEST_F(InChatWindow, TheChannelTabHidesThePlayerCountOfHorns) {
   Open("ChatWindow");
   Tap(kTabs + "MoveUp/ToggleChannel/Button");
   EXPECT_FALSE(Sees("ChatWindow/Container/Bottom/ChatArea/ExInfo/SuperHorn/LabelUserNum"));
 }
 
-TEST_F(InChatWindow, ScriptsUseWhatOnlyTheyOpen) {
+TEST_F(InChatWindow, ScriptsCanRecordAndSendVoiceMessages) {
   PlugInMicrophone();
   Lua(R"(local function holds(pars) pars[1]:Add(true) end
     ClientMsgDispatcher.Instance:Register(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, holds)
@@ -538,7 +538,7 @@ TEST_F(InChatWindow, ScriptsUseWhatOnlyTheyOpen) {
   EXPECT_TRUE(VoiceContent::Read(AdaHears<CS_PacketChatPrivateRes>())->IsPlayable());
 }
 
-TEST_F(InChatWindow, ArbitraryBytesAreOnlyText) {
+TEST_F(InChatWindow, ArbitraryBytesInChatAreShownAsPlainText) {
   const std::string marked = "[url=5]x[/url][ff0000]{0}%s[:(160)]";
   auto fill = [](const std::string& nick, const std::string& text, int type, ret_error_code res) {
     return [=](auto& line) {
@@ -572,7 +572,7 @@ TEST_F(InChatWindow, ArbitraryBytesAreOnlyText) {
       EXPECT_EQ(label->Text().find(tag), std::string::npos) << label->node->Path();
 }
 
-TEST_F(InChatWindow, AfterReconnectingVoicesAreResentAndARoundClosesAll) {
+TEST_F(InChatWindow, AfterReconnectingVoicesAreSentAndARoundClosesTheChat) {
   PlugInMicrophone();
   Create({.password = "1234"});
   const int before = static_cast<int>(server.Received<CS_PacketRoomEtnerReq>().size());
@@ -592,7 +592,7 @@ TEST_F(InChatWindow, AfterReconnectingVoicesAreResentAndARoundClosesAll) {
   Until("the round", [&] { return !Sees("ChatWindow") && !Sees("ChatRecordWindow"); });
 }
 
-TEST_F(InChatWindow, APenIsOfferedUntilItIsOwned) {
+TEST_F(InChatWindow, ATapOnAPenBuysItFirstAndThenChoosesIt) {
   Open("ChatWindow");
   Node* node = Assets::Load<Template>("UI/chat/pen.tmpl")
                    ->Instantiate(WaitFor(kBottom + "RightFloorArea/SwitchChannel"));

@@ -15,7 +15,7 @@ std::string Written(const std::string& path) {
   return World::Find("NormalUI/Camera")->Find(path)->Need<InputField>()->Value();
 }
 
-TEST_F(InSong, ADraftSurvivesTheStartAndTheEndOfAnothersSong) {
+TEST_F(InSong, ADraftSurvivesTheStartAndEndOfAnotherPlayersSong) {
   EnterFirstRoom("Karaoke", kRoom);
   Type(kLine, "What a lovely");
   server.Do([&] {
@@ -34,7 +34,7 @@ TEST_F(InSong, ADraftSurvivesTheStartAndTheEndOfAnothersSong) {
   EXPECT_EQ(Written(kLine), "What a lovely voice");
 }
 
-TEST_F(InSong, ADraftOfOneRoomIsNotSentInTheNext) {
+TEST_F(InSong, AChatDraftSurvivesAReconnectButNotANewRoom) {
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   auto enter = [&](Guest& host) {
     const auto made = host.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
@@ -68,7 +68,7 @@ struct Drafting : InChatWindow {
   }
 };
 
-TEST_F(Drafting, ADraftStaysInItsFieldUntilItIsDelivered) {
+TEST_F(Drafting, AWhisperDraftStaysWithItsPartnerUntilDelivered) {
   const std::string input = kText + "InputChat";
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
   Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // desktops focus the field
@@ -113,7 +113,7 @@ TEST_F(Drafting, AnUndeliveredRoomMessageReturnsToTheOpenChat) {
   EXPECT_EQ(AdaHears<CS_PacketChatRoomRes>(), "Once more?");
 }
 
-TEST_F(Drafting, NobodyPaysForASecondHornUnawares) {
+TEST_F(Drafting, AHornTextReturnsOnlyIfItsRequestWasLost) {
   const std::string input = kHorn + "InputChat";
   server.Do([&] { Server::Bag::Give(server, usersn, ChatManager::kBigHorn, 2); });
   Open("ChatWindow", {ChatChannel::World});

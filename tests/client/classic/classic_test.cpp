@@ -62,7 +62,7 @@ struct Classic : Rehearsing {
 
 }  // namespace
 
-TEST_F(Classic, TheTapIsJudgedByItsDistanceOnceTheRowIsEntered) {
+TEST_F(Classic, TheBeatTapIsJudgedByTimingOnceTheRowIsEntered) {
   Begin({.mode = 1, .song = 20026});
   const std::pair<float, DanceScore> taps[] = {{1, DS_Perfect}, {-1.1f, DS_Great}, {2, DS_Great},
                                                {2.1f, DS_Cool}, {-4.5f, DS_Cool},  {4.6f, DS_Miss},
@@ -150,14 +150,14 @@ TEST_F(Classic, TapsDuringTheShowTimeDoNotBlockTheNextRound) {
   EXPECT_EQ(Count(DS_Perfect), std::ssize(judged));
 }
 
-TEST_F(Classic, ItPlaysByItself) {
+TEST_F(Classic, AutoPlayHitsEveryStep) {
   Rehearse({.mode = 1, .diff = 3});
   notes().m_Auto = true;
   DanceTo(game->m_LeftTime - 1);
   EXPECT_EQ(Count(DS_Perfect), std::ssize(notes().m_StepCouplePart));
 }
 
-TEST_F(Classic, ScoresReachTheRankingTogetherABeatAfterTheLast) {
+TEST_F(Classic, TheRankingUpdatesOneBeatAfterTheLastScore) {
   Begin();
   const float beat = game->m_SongData->BeatTime();
   for (int id : {12, 13, 14}) {
@@ -171,7 +171,7 @@ TEST_F(Classic, ScoresReachTheRankingTogetherABeatAfterTheLast) {
 }
 
 // Juno and 13 are the red couple, 12 and 14 the blue one.
-TEST_F(Classic, CouplesTakeTurnsAndStumbleTogether) {
+TEST_F(Classic, CouplesTakeTurnsAndReactToMissesTogether) {
   Begin({.mode = 201, .stage = "roof_terrace"});
   Script::Run(R"(
     moves = {}
@@ -262,7 +262,7 @@ TEST_F(Classic, TheLessonWaitsForTheRowAndForTheTap) {
   EXPECT_EQ(sent.back(), "end 100");
 }
 
-TEST_F(Classic, ANewcomersFirstSongIsPointedOutAndNeverWaits) {
+TEST_F(Classic, ANewPlayersFirstSongPointsAtKeysWithoutPausing) {
   Begin({.mode = 1, .song = DanceSongData::kLesson, .diff = 1});
   EXPECT_NE(game->m_SongData->ID(), DanceSongData::kLesson);
   RunTo(-22);
@@ -276,7 +276,7 @@ TEST_F(Classic, ANewcomersFirstSongIsPointedOutAndNeverWaits) {
   EXPECT_EQ(judged, std::vector{DS_Miss});
 }
 
-TEST_F(Classic, InvalidStepsAndRecordingsDoNoHarm) {
+TEST_F(Classic, InvalidStepsAndRecordedKeysAreSkipped) {
   Begin();
   notes().m_StepData[1][0] = "1||x|0|9|-3|99999999999| 2|3|3|3|3|3|3|3|3|3|3|3|3";
   notes().SetTargetNotes();

@@ -75,7 +75,7 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
   EXPECT_EQ(tables._DanceMovie->GetUnits()[0]->uiname, "talk");
 }
 
-TEST_F(TableRegistry, ADamagedTableIsEmptyAndFetchedAgainAndTheOthersStand) {
+TEST_F(TableRegistry, ADamagedTableIsEmptiedAndItsFileDeleted) {
   ExpectErrors("Qm.SceneInfo stays empty");
   auto& tables = DataManager::Instance();
   auto file = folder / "game/serverfiles/scene.bytes";
@@ -99,7 +99,7 @@ TEST_F(TableRegistry, ADamagedTableIsEmptyAndFetchedAgainAndTheOthersStand) {
   EXPECT_EQ(tables._sceneDatas->GetUnit(1)->name, "Harbour at Night");
 }
 
-TEST_F(TableRegistry, ScriptsReadTableFilesAndNothingElse) {
+TEST_F(TableRegistry, ScriptsCanReadOnlyTableFiles) {
   DataManager::Instance();
   Build::Write(folder / "game/secret.bytes", "crc!secret");
   auto size = [](const char* call) {

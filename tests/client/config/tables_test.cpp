@@ -43,7 +43,7 @@ class Tables : public testing::Test {
   ~Tables() override { Scripts::Release(); }
 };
 
-TEST_F(Tables, KeysAreTypedAndTheScriptsNumbersFitThem) {
+TEST_F(Tables, TableKeysAreTypedAndAcceptScriptNumbers) {
   ExpectErrors("has key:7");
   DataHash<Qm::SceneInfo> scenes("id");
   ASSERT_TRUE(scenes.LoadList({SceneRow(7, "Pier"), SceneRow(2, "Roof"), SceneRow(7, "Other pier")}));
@@ -63,7 +63,7 @@ TEST_F(Tables, KeysAreTypedAndTheScriptsNumbersFitThem) {
   EXPECT_FALSE(settings.ContainsKey(std::int64_t{5}));
 }
 
-TEST_F(Tables, TheScriptsAreAskedBeforeALookUpFails) {
+TEST_F(Tables, MissingRowsAreLookedUpInScripts) {
   std::string asked;
   Scripts::LuaHashConfigToCS = [&](std::string type, Value key) {
     asked += type + " " + key.Text() + "; ";
@@ -96,7 +96,7 @@ TEST_F(Tables, TheScriptsAreAskedBeforeALookUpFails) {
   EXPECT_EQ(asked, "Qm.SceneInfo 9; Qm.SceneInfo 7; Qm.SceneInfo 8; int32 2; int32 3; ");
 }
 
-TEST_F(Tables, TwoKeysAndGroups) {
+TEST_F(Tables, TablesCanHaveTwoKeysOrGroupRowsByKey) {
   ExpectErrors("has no key : 3");
   auto piece = [](int number, int id) {
     return RowWith<Qm::PicTaskInfo>([&](auto& row) { row.puznum = number, row.id = id; });
@@ -115,7 +115,7 @@ TEST_F(Tables, TwoKeysAndGroups) {
   EXPECT_FALSE(groups.GetUnit(5));
 }
 
-TEST_F(Tables, FilesBeginWithTheirVersion) {
+TEST_F(Tables, TableFilesNeedAVersionAndCompleteRows) {
   Qm::XlsSceneInfo whole;
   whole.datas = {std::make_shared<Qm::SceneInfo>(), std::make_shared<Qm::SceneInfo>()};
   whole.datas[1]->id = 5;
@@ -133,7 +133,7 @@ TEST_F(Tables, FilesBeginWithTheirVersion) {
   EXPECT_EQ(levels.GetUnit(1), 9);
 }
 
-TEST_F(Tables, StarRewardsAndRecharge) {
+TEST_F(Tables, FindsTheNextStarRewardAndThePlatformsProducts) {
   DataStarRewardLoader rewards;
   auto reward = [](int id, int stars) {
     return RowWith<Qm::StarReward>([&](auto& row) {

@@ -44,7 +44,7 @@ class CoreTest : public testing::Test {
 
 }  // namespace
 
-TEST_F(CoreTest, AnEventReachesItsHandlersInOrderWhateverTheyDo) {
+TEST_F(CoreTest, AnEventReachesRemainingListenersIfOneFailsOrLeaves) {
   ExpectErrors("a listener that fails");
   auto& events = ClientMsgDispatcher::Instance();
   Heard first, second, third;
@@ -60,7 +60,7 @@ TEST_F(CoreTest, AnEventReachesItsHandlersInOrderWhateverTheyDo) {
   EXPECT_EQ(third.text, "hi-");
 }
 
-TEST_F(CoreTest, AListenerStaysRegisteredUntilItEndsThoughItsObjectIsGone) {
+TEST_F(CoreTest, AListenerUnregistersEvenAfterItsObjectIsDeleted) {
   auto& events = ClientMsgDispatcher::Instance();
   const auto before = events.Handlers();
   auto* heard = new Heard;
@@ -72,7 +72,7 @@ TEST_F(CoreTest, AListenerStaysRegisteredUntilItEndsThoughItsObjectIsGone) {
   EXPECT_EQ(events.Handlers(), before);
 }
 
-TEST_F(CoreTest, TimersGoByRealTimeAndByFrames) {
+TEST_F(CoreTest, TimersRunBySecondsOrFramesDespiteClockChanges) {
   auto& timers = TimerManager::Instance();
   Heard heard;
   TimerFinish add{&heard, &Heard::Add};
@@ -100,7 +100,7 @@ TEST_F(CoreTest, TimersGoByRealTimeAndByFrames) {
   EXPECT_EQ(heard.text, "fa!");
 }
 
-TEST_F(CoreTest, ElementsAreTraversedOnThreadsAndThenTheCallbackRuns) {
+TEST_F(CoreTest, TraverseInThreadCallsBackOnceAllElementsAreDone) {
   ExpectErrors("a traversal: four");
   std::atomic<int> sum = 0;
   bool done = false;
@@ -115,7 +115,7 @@ TEST_F(CoreTest, ElementsAreTraversedOnThreadsAndThenTheCallbackRuns) {
   EXPECT_EQ(sum, 11);
 }
 
-TEST_F(CoreTest, ACountDownTicksEndsAndStopsWhenItIsHidden) {
+TEST_F(CoreTest, ACountdownEndsInTimeAndStopsWhenHidden) {
   auto* node = new Node("board");
   int ticks = 0, ends = 0;
   CountDown::Begin(node, 1, [&] { ++ends; }, [&] { ++ticks; });
@@ -157,7 +157,7 @@ TEST_F(CoreTest, PhoneCommandsGetTheirOwnAnswers) {
   Phone::Use(std::make_unique<DesktopPhone>());
 }
 
-TEST_F(CoreTest, TheLogKeepsErrorsAndNoSecrets) {
+TEST_F(CoreTest, TheLogHidesPasswordsAndCopiesErrorsToTheirOwnFile) {
   ExpectErrors("no such song");
   std::string folder = testing::TempDir() + "log_test";
   Debugger::Start(folder, true);
@@ -173,7 +173,7 @@ TEST_F(CoreTest, TheLogKeepsErrorsAndNoSecrets) {
   EXPECT_EQ(errors.find("round"), std::string::npos);
 }
 
-TEST_F(CoreTest, ADamagedOrMissingArchiveIsAClearMessage) {
+TEST_F(CoreTest, ADamagedOrMissingScriptArchiveIsReported) {
   ExpectErrors("The scripts cannot start", "NoTable.bytes");
   std::vector<std::string> lines;
   SetLogSink([&](LogLevel, std::string_view line) { lines.emplace_back(line); });
@@ -202,7 +202,7 @@ TEST_F(CoreTest, ADamagedOrMissingArchiveIsAClearMessage) {
   SetLogSink(nullptr);
 }
 
-TEST(Helper, WritesAndReadsSmallTexts) {
+TEST(Helper, FormatsTimesAndParsesVectorsAndEnums) {
   EXPECT_EQ(Helper::ConvertNumberToTime(65, false), "1:05");
   EXPECT_EQ(Helper::ConvertNumberToTime(65, true), "01:05");
   EXPECT_EQ(Helper::CovertNumberToHHMMSS(90061.9f, true), "25:01:01");

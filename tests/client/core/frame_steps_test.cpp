@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(FrameSteps, AreAsManyOnEveryMachine) {
+TEST(FrameSteps, AreThirtyPerSecondAtAnyFrameRate) {
   for (const int rate : {8, 15, 30, 60, 144}) {
     FrameSteps steps;
     int taken = 0;

@@ -6,7 +6,7 @@
 
 using namespace Qm;
 
-TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
+TEST_F(Playing, TheLuckyDrawAndLotteryGiveThePrizesTheyShow) {
   const std::string reels = "LuckyDrawWindow/Mask/Background/",
                     board = "LotteryWindow/Mask/LuckyItemContainer/";
   auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
@@ -61,7 +61,7 @@ TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
   WaitFor("CommunityWindow");
 }
 
-TEST_F(Playing, TheModelBesideTheLightsGivesWayToTheFirstGiftAndIsThereAgain) {
+TEST_F(Playing, TheLotteryModelHidesWhileGoldOrGiftOffersAreOpen) {
   const std::string board = "LotteryWindow/Mask/LuckyItemContainer/", back = "/Mask/Board/btn_close";
   auto modelIsSeen = [] {
     const auto model = RoleManager::Instance().Extra();

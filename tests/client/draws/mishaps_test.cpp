@@ -30,7 +30,7 @@ struct Drawing : Playing {
 
 }  // namespace
 
-TEST_F(Drawing, ADrawSurvivesTheShopAndADisconnect) {
+TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   Shot("reels");
   Tap(kReels + "Lottery");
   WaitFor(kFive);
@@ -68,7 +68,7 @@ TEST_F(Drawing, ADrawSurvivesTheShopAndADisconnect) {
   WaitFor(kReels + "BtnChou");
 }
 
-TEST_F(Drawing, NobodyPaysBeforeThePricesHaveCome) {
+TEST_F(Drawing, TheLotteryTakesNoPaymentBeforeItsPricesArrive) {
   server.Replace<CS_PacketLotteryInfoReq>([](auto&, auto&) {});
   const int before = Diamonds();
   Tap(kReels + "Lottery");
@@ -132,7 +132,7 @@ TEST_F(Drawing, ReelsWhoseAnswerWasLostSpinAfterReconnecting) {
   WaitFor("MessageBoxWindow");  // the bag is full
 }
 
-TEST_F(Drawing, WhoLeavesTheReelsAndComesBackReadsWhatALateSpinHasWon) {
+TEST_F(Drawing, ReopeningTheReelsShowsThePrizeOfALateSpin) {
   server.Do([&] {
     server.between = [](Server::Session& session, const std::string& body) {
       session.After(5, [body](Server::Session& later) { later.SendBody(body); });

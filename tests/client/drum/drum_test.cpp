@@ -33,7 +33,7 @@ struct Drum : Rehearsing {
 
 }  // namespace
 
-TEST_F(Drum, JudgesByHandAndDistance) {
+TEST_F(Drum, JudgesNotesByHandAndTiming) {
   struct Case {
     const char *what, *taps, *holds;
     std::vector<std::pair<float, const char*>> keys;
@@ -67,7 +67,7 @@ TEST_F(Drum, JudgesByHandAndDistance) {
   }
 }
 
-TEST_F(Drum, OnlyAFullRollEarnsItsShowTime) {
+TEST_F(Drum, OnlyACompleteDrumRollEarnsTheShowTime) {
   for (auto [strokes, report] : {std::pair(5, "show 1 ok"), {4, "show 1 failed"}}) {  // BPM / 18
     Chart("00", "07000007");
     for (int i = 0; i < strokes; ++i) Keys(34 + 3 * i, i % 2 ? "Ff" : "Jj");
@@ -81,7 +81,7 @@ TEST_F(Drum, OnlyAFullRollEarnsItsShowTime) {
   }
 }
 
-TEST_F(Drum, TakesATapAfterTapsWhileItWasHidden) {
+TEST_F(Drum, ReactsToTapsAgainAfterBeingTappedWhileHidden) {
   Rehearse({});
   DanceTo(1);
   const Vector2 left = PointOf(drum().m_LeftBtn.get());
@@ -92,7 +92,7 @@ TEST_F(Drum, TakesATapAfterTapsWhileItWasHidden) {
   EXPECT_EQ(drum().m_PressTag, TaiguDanceController::kLeft);
 }
 
-TEST_F(Drum, AMissIsToldAtOnceButOnlyEveryThreeSeconds) {
+TEST_F(Drum, MissesAreReportedAtMostEveryThreeSeconds) {
   Rehearse({.stage = "roof_terrace"});
   DanceTo(3.4f);
   Shot("missed");
@@ -101,7 +101,7 @@ TEST_F(Drum, AMissIsToldAtOnceButOnlyEveryThreeSeconds) {
   EXPECT_EQ(std::ranges::count_if(sent, [](auto& line) { return line.ends_with(" miss"); }), 2);
 }
 
-TEST_F(Drum, PlaysByItselfWhenTheTemplateSaysSo) {
+TEST_F(Drum, AutoPlayHitsEveryNote) {
   Rehearse({.diff = 3});
   drum().m_Auto = true;
   while (judged.size() < 9) Frames(1);
@@ -135,7 +135,7 @@ TEST_F(Drum, TheLessonWaitsAtEveryNote) {
   Until("its report", [&] { return !server.Received<Qm::CS_PacketIntroReplayReq>().empty(); });
 }
 
-TEST_F(Drum, TheLessonEndsAlsoForOneThumb) {
+TEST_F(Drum, TheLessonCanBeFinishedWithOneThumb) {
   BeginTheLesson();
   std::map<int, int> strokes;  // stop line -> strokes
   while (drum().showTimeNum == 0) {
@@ -152,7 +152,7 @@ TEST_F(Drum, TheLessonEndsAlsoForOneThumb) {
       << "a tap and a held note for both hands";
 }
 
-TEST_F(Drum, NoPartnersNameLiesBehindACombo) {
+TEST_F(Drum, CombosDoNotCoverOtherDancersNames) {
   Rehearse({.mode = 203, .stage = "harbour_stage"});
   const Node& names = *NameBoardController::Instance->node;
   constexpr int kTurns = 8;
@@ -170,7 +170,7 @@ TEST_F(Drum, NoPartnersNameLiesBehindACombo) {
   }
 }
 
-TEST_F(Drum, OnATabletNoComboLiesBehindTheButtons) {
+TEST_F(Drum, CombosStayClearOfTheWatcherButtonOnATablet) {
   Screen::SetSize(1024, 768);
   Rehearse({.mode = 203, .stage = "harbour_stage"});
   const Node& names = *NameBoardController::Instance->node;

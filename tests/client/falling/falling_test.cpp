@@ -91,7 +91,7 @@ TEST_F(Falling, JudgesTapsHoldsAndSlides) {
   }
 }
 
-TEST_F(Falling, NotesFollowTheCurveAndGoBackToTheirPools) {
+TEST_F(Falling, NotesFollowTheFallCurveAndReturnToTheirPools) {
   Chart("#00416:01", {.mode = 2, .speed = 0});  // as a damaged recording may say
   auto& notes = panel();
   notes.speed = 8;
@@ -112,7 +112,7 @@ TEST_F(Falling, NotesFollowTheCurveAndGoBackToTheirPools) {
   EXPECT_EQ(notes.m_NoteObjectsLeft.size(), idle);
 }
 
-TEST_F(Falling, PlaysByItselfAndCelebratesEveryHundred) {
+TEST_F(Falling, AutoPlayHitsEveryNoteAndReportsEachHundredCombo) {
   Rehearse({.mode = 2, .diff = 3, .stage = "roof_terrace"});
   panel().m_Auto = true;
   auto background = [&] { return panel().m_BG->Get<Sprite>()->SpriteName(); };
@@ -138,7 +138,7 @@ TEST_F(Falling, PlaysByItselfAndCelebratesEveryHundred) {
   EXPECT_LT(stage.fieldOfView, 60);
 }
 
-TEST_F(Falling, NeitherWordsNorTheComboLieBeforeTheNotes) {
+TEST_F(Falling, JudgementsAndTheComboDoNotCoverTheNotes) {
   constexpr float kFarthest = 390, kStep = 10;  // lanes fade beyond
   Rehearse({.mode = 2});
   panel().m_Auto = true;
@@ -161,7 +161,7 @@ TEST_F(Falling, NeitherWordsNorTheComboLieBeforeTheNotes) {
   }
 }
 
-TEST_F(Falling, NoDancersNameLiesBehindTheSong) {
+TEST_F(Falling, TheSongTitleDoesNotCoverDancersNames) {
   Rehearse({.mode = 2, .stage = "harbour_stage"});
   for (auto& [id, role] : game->m_Roles) {  // names lie higher above a guild
     auto guild = role->Data()->GuildInfo = std::make_shared<Qm::PacketGuildInfo>();
@@ -205,7 +205,7 @@ TEST_F(Falling, TheLessonWaitsAtEveryNote) {
   Input::PostTouch(0, TouchPhase::Ended, mouse);
 }
 
-TEST_F(Falling, KeepsItsKeysWhenTheWindowIsResized) {
+TEST_F(Falling, KeepsAllKeysOnScreenWhenTheWindowIsResized) {
   constexpr int kHalfAKey = 80;
   Rehearse({.mode = 2, .stage = "roof_terrace"});
   DanceTo(3);

@@ -4,7 +4,7 @@
 
 #include "tests/errors.hpp"
 
-TEST(GuideConditions, GroupFromTheRight) {
+TEST(GuideConditions, OperatorsGroupFromTheRight) {
   struct Case {
     const char* text;
     std::vector<int> list;
@@ -25,7 +25,7 @@ TEST(GuideConditions, GroupFromTheRight) {
     EXPECT_EQ(JudgmentExpression(text, list).Judgment(), holds) << text;
 }
 
-TEST(GuideConditions, BadlyWrittenOnesAreFalse) {
+TEST(GuideConditions, InvalidExpressionsAreFalse) {
   ExpectErrors("The expression format is error");
   const std::vector list{1, 2, 5};
   for (const char* text : {" ", "5!", "1|", "1|word", "(1", "1)", ")1(", "1&(2", "(1)(2)"})

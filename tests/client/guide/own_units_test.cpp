@@ -1,7 +1,7 @@
 // Units added by an operator to the guide.
 #include "tests/client/playing.hpp"
 
-TEST_F(Playing, AUnitOfTheGuideMayBeginWithAChoiceBetweenTwoButtons) {
+TEST_F(Playing, AGuideUnitCanBeginWithAChoiceOfTwoButtons) {
   Lua(R"(local guide = GuideManager.Instance
          guide:AddGuideConfig(Qm.NoviceGuide { id = 9001, unit = 90, force = true, type = GuideType.GT_Choose, expireLevel = 99,
                                                content = 'Where to?', contentEx1 = 'The beach', contentEx2 = 'The hills' })

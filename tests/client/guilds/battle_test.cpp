@@ -116,7 +116,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
 }
 
 // The server refuses one run, and sends two that are damaged.
-TEST_F(GuildBattleDay, ABadRunCostsThatOpponentOnly) {
+TEST_F(GuildBattleDay, InvalidOpponentRecordingsDoNotStopTheBattle) {
   ExpectErrors("cannot be danced against");
   ExpectErrors("_file");
   ExpectErrors("is damaged");
@@ -150,7 +150,7 @@ TEST_F(GuildBattleDay, ABadRunCostsThatOpponentOnly) {
 }
 
 // The battle's room has no window: without a round, players would be stuck in it.
-TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
+TEST_F(GuildBattleDay, AFailedStartReturnsThePlayerToTheSongList) {
   GoToBattle();
   for (const bool isLost : {false, true}) {
     std::atomic<bool> isAsked = false;
@@ -182,7 +182,7 @@ TEST_F(GuildBattleDay, ASongThatDoesNotLoadCostsNoTry) {
 }
 
 // The answer that a run waits for is lost. Later ones must not start it.
-TEST_F(GuildBattleDay, ALostAnswerStartsNothingLater) {
+TEST_F(GuildBattleDay, ARunWhoseAnswerWasLostDoesNotStartLater) {
   GoToBattle();
   server.Replace<Qm::CS_PacketBattleSongInfoReq>([](Session&, const auto&) {});
   Tap(kSongs + "song_0/bat");
@@ -195,7 +195,7 @@ TEST_F(GuildBattleDay, ALostAnswerStartsNothingLater) {
 }
 
 // The longest song at its hardest, with constant touches.
-TEST_F(GuildBattleDay, TheLongestRunFitsItsMessageAndAnUploadThatFailsSaysSo) {
+TEST_F(GuildBattleDay, TheLongestRecordingFitsAMessageAndFailedUploadsAreReported) {
   server.Replace<Qm::CS_PacketBattleUploadFileReq>([](Session&, const Qm::CS_PacketBattleUploadFileReq&) {});
   server.Do([&] {
     auto& song = *Server::Battles::Current(server).songs.back();
@@ -265,7 +265,7 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   WaitFor(kSongs + "song_1/rebat", 40);
 }
 
-TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
+TEST_F(GuildBattleDay, AfterTheBattleItsPageShowsTheWinner) {
   server.Do([&] {
     auto& battle = Server::Battles::Current(server);
     auto& ours = *Server::Battles::Find(battle, Server::Guilds::Of(server, usersn));
@@ -315,7 +315,7 @@ TEST_F(GuildBattleDay, AnExpelledMemberReturnsToTheArena) {
   }
 }
 
-TEST_F(GuildBattleDay, AnExpelledMemberSeesNoErrorAboutHerOpponents) {
+TEST_F(GuildBattleDay, AnExpelledMemberSeesNoErrorsAboutOpponents) {
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   GoToBattle();
   std::atomic<int> refused = 0;
@@ -340,7 +340,7 @@ TEST_F(GuildBattleDay, AnExpelledMemberSeesNoErrorAboutHerOpponents) {
   EXPECT_EQ(told, std::set<std::string>{"You are no longer in your guild."});
 }
 
-TEST_F(GuildBattleDay, AGuildWithoutAnOpponentReadsWhy) {
+TEST_F(GuildBattleDay, AMemberReadsWhyTheGuildHasNoOpponent) {
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   auto isTold = [&](const std::string& reason) {
     Tap("DanceGameArenaStageWindow/Battle/Go");
@@ -361,7 +361,7 @@ TEST_F(GuildBattleDay, AGuildWithoutAnOpponentReadsWhy) {
   isTold("Your guild has not signed up.");
 }
 
-TEST_F(GuildBattleDay, ADisconnectCostsOpponentsAtMost) {
+TEST_F(GuildBattleDay, DisconnectsDoNotEndABattleRun) {
   server.Replace<Qm::CS_PacketBattleReplayReq>([](Session&, const auto&) {});
   server.Replace<Qm::CS_PacketRoomSlotlistReq>([](Session&, const auto&) {});
   GoToBattle();

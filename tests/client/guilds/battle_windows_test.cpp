@@ -53,7 +53,7 @@ struct GuildBattlePages : BeginsOn, Playing {
 
 }  // namespace
 
-TEST_F(GuildBattlePages, GoByTheServersClocks) {
+TEST_F(GuildBattlePages, ShowTheSameTimesInAnyTimeZone) {
   GoTo(1, 11, 1830);
   Open("DanceGameArenaStageWindow");
   const std::string step = Text(kArena + "Step"), left = Text(kArena + "Time");
@@ -66,7 +66,7 @@ TEST_F(GuildBattlePages, GoByTheServersClocks) {
   server.Do([&] { abroad.reset(); });
 }
 
-TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
+TEST_F(GuildBattlePages, LeadersSignUpTheirGuildAndChooseItsDancersTogether) {
   GoTo(1, 12);  // Monday: the sign-up is open
   Join(Qm::GUILDDUTY::GUILD_DUTY_CP);
   int guild = GuildManager::Instance().SelfGuildId;
@@ -161,7 +161,7 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   Until("what she had chosen", [&] { return lineUp().size() != dancers.size(); });
 }
 
-TEST_F(GuildBattlePages, ALeaderHearsThatHerLineUpCameTooLate) {
+TEST_F(GuildBattlePages, ALeaderIsToldThatTheLineUpCameTooLate) {
   GoTo(1, 12);
   Join(Qm::GUILDDUTY::GUILD_DUTY_CP);
   server.Replace<Qm::CS_PacketBattleModifyMemberReq>([](Session& player, const auto&) {
@@ -212,7 +212,7 @@ TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
   Until("the world again", [] { return CameraControl::Instance->node->Get<Camera>()->Enabled(); });
 }
 
-TEST_F(GuildBattlePages, WhoIsNotKnownYetHasNoLevelAmongTheScores) {
+TEST_F(GuildBattlePages, ScoresShowNoLevelForDancersNotYetLoaded) {
   GoTo(6, 12);
   Open("DanceGameArenaStageWindow");
   server.Replace<Qm::CS_PacketUserinfoDetailReq>([](auto&, auto&) {});
@@ -255,7 +255,7 @@ TEST_F(GuildBattlePages, ThePodiumSurvivesADisconnect) {
   Until("the dancers", [] { return Dancers() > 0; }, 60);
 }
 
-TEST_F(GuildBattlePages, TheFrontPageEndsWithTheStep) {
+TEST_F(GuildBattlePages, TheSignUpPageClosesWhenItsTimeIsOver) {
   constexpr int kSecondsBefore = 4;
   GoTo(2, 0, -kSecondsBefore);
   Join(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
@@ -268,7 +268,7 @@ TEST_F(GuildBattlePages, TheFrontPageEndsWithTheStep) {
       2 * kSecondsBefore);
 }
 
-TEST_F(GuildBattlePages, WhoHasNoGuildJoinsOneInTheRanking) {
+TEST_F(GuildBattlePages, APlayerWithoutAGuildCanJoinOneInTheRanking) {
   GoTo(6, 12);
   Open("DanceGameArenaStageWindow");
   Tap(kArena + "Podium");
@@ -284,7 +284,7 @@ TEST_F(GuildBattlePages, WhoHasNoGuildJoinsOneInTheRanking) {
 }
 
 // A whole rehearsal, against runs that were fetched before; then its recording is packed and unpacked.
-TEST_F(GuildBattlePages, DevelopersTryItsPieces) {
+TEST_F(GuildBattlePages, TheDeveloperWindowRehearsesABattle) {
   Game::BuildSettings.Debug = true;
   GoTo(6, 12);
   Join(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
@@ -331,7 +331,7 @@ TEST_F(GuildBattlePages, DevelopersTryItsPieces) {
   Game::BuildSettings.Debug = false;
 }
 
-TEST_F(GuildBattlePages, BothGuildsAreListedWhileTheyMeet) {
+TEST_F(GuildBattlePages, ScoresOfBothGuildsAreShownDuringTheBattle) {
   GoTo(6, 12);
   Join(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
   Open("GuildBattleBatDetailWindow");

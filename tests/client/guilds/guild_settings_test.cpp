@@ -55,7 +55,7 @@ struct GuildSettings : Playing {
 
 }  // namespace
 
-TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
+TEST_F(GuildSettings, AreSavedOnClosingDespiteADisconnect) {
   Shot("general");
   Tap(kInfo + "btn_expand_guild");
   Seconds(0.5);
@@ -146,7 +146,7 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   Shot("given");
 }
 
-TEST_F(GuildSettings, ANewNameStandsOverWhoHasGivenIt) {
+TEST_F(GuildSettings, RenamingTheGuildUpdatesTheLeadersData) {
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 1000); });
   Tap(kInfo + "btn_modify_name");
   Type("ModifyNameWindow/Mask/Board/input_name", " I");
@@ -155,7 +155,7 @@ TEST_F(GuildSettings, ANewNameStandsOverWhoHasGivenIt) {
   Until("the name", [] { return RoleManager::Instance().SelfData()->GuildInfo->guildname == "Roof Cats I"; });
 }
 
-TEST_F(GuildSettings, WhoCannotPayForANewNameReadsWhatIsMissing) {
+TEST_F(GuildSettings, RenamingWithoutEnoughDiamondsIsRefusedWithAReason) {
   server.Do([&] {
     Server::Players::Base(server, usersn).mcash = 99;
     Server::Players::TellValues(server, usersn);
@@ -211,7 +211,7 @@ TEST_F(GuildSettings, KeepWhatAnotherOfficerHasChanged) {
   line.value().delay = ConnectionDelay();
 }
 
-TEST_F(GuildSettings, OfferWhatThePlayersPresentDutyAllows) {
+TEST_F(GuildSettings, FollowChangesOfThePlayersDuty) {
   using enum Qm::GUILDDUTY;
   const std::string approval = kInfo + "tog_examine_join";
   Guest ada(server, "Ada");
@@ -236,7 +236,7 @@ TEST_F(GuildSettings, OfferWhatThePlayersPresentDutyAllows) {
   Until("an open guild", [&] { return !manager.MyGuild().needacp; });
 }
 
-TEST_F(GuildSettings, ManageMembers) {
+TEST_F(GuildSettings, PromoteDemoteAndKickMembers) {
   using enum Qm::GUILDDUTY;
   auto dutyOf = [&](const char* nick) {
     Qm::GUILDDUTY duty{};

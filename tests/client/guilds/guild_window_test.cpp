@@ -16,7 +16,7 @@ const std::string kBottom = "GuildWindow/Mask/Bottom/", kAll = kBottom + "AllGui
                   kForm = "CreateGuildWindow/Mask/Board/";
 }  // namespace
 
-TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
+TEST_F(Playing, AGuildIsFoundedAndAcceptsInhabitants) {
   auto& manager = GuildManager::Instance();
   const std::string first = "Right/guild_list/Grid/guild_1/Functions/";
   Open("GuildWindow");
@@ -88,7 +88,7 @@ TEST_F(Playing, TheListOfGuildsDoesNotMoveAfterItsFirstFrame) {
   EXPECT_EQ(first, PointOf(World::Find(kTabs + "All_Guild")));
 }
 
-TEST_F(Playing, TheOwnGuildShowsBeforeItsNewsHaveCome) {
+TEST_F(Playing, TheGuildPageWorksBeforeItsUpdateArrives) {
   server.Do([&] {
     Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -100,7 +100,7 @@ TEST_F(Playing, TheOwnGuildShowsBeforeItsNewsHaveCome) {
   WaitFor("DanceGameArenaStageWindow/Battle/Go");
 }
 
-TEST_F(Playing, AGuildIsLeftAgain) {
+TEST_F(Playing, LeavingAGuildLeadsToTheGuildList) {
   server.Do([&] {
     const int street = server.store.FindByName<Kept::Guild>("drum street");
     Server::Guilds::AddMember(server, street, usersn);
@@ -119,7 +119,7 @@ TEST_F(Playing, AGuildIsLeftAgain) {
   EXPECT_EQ(GuildManager::Instance().SelfGuildId, 0);
 }
 
-TEST_F(Playing, WhoIsExpelledKeepsNoWindowOfTheGuild) {
+TEST_F(Playing, ExpulsionClosesTheGuildsWindows) {
   auto& manager = GuildManager::Instance();
   auto tell = [&](Qm::GUILD_UPDATE_TYPE news) { Server::Guilds::Tell(server, usersn, news); };
   const struct {
@@ -150,7 +150,7 @@ TEST_F(Playing, WhoIsExpelledKeepsNoWindowOfTheGuild) {
   }
 }
 
-TEST_F(Playing, AnOperatorsScriptSortsTheMembers) {
+TEST_F(Playing, AnOperatorsScriptCanSortGuildMembers) {
   Lua("function GuildWindow:memberSort(one, other) return one.duty - other.duty end");  // the chief last
   server.Do([&] {
     const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
@@ -166,7 +166,7 @@ TEST_F(Playing, AnOperatorsScriptSortsTheMembers) {
   EXPECT_NE(Lua("return Qm.UIManager.GetWindow('GuildWindow').currentMember.usersn").To<int>(), usersn);
 }
 
-TEST_F(Playing, ANewMemberKeepsTheListsScrollPosition) {
+TEST_F(Playing, ANewGuildMemberKeepsTheListsScrollPosition) {
   auto& manager = GuildManager::Instance();
   int last = 0;
   server.Do([&] {
@@ -209,7 +209,7 @@ TEST_F(Playing, ANewMemberKeepsTheListsScrollPosition) {
   EXPECT_TRUE(Reaches(first)) << "another order begins at the top";
 }
 
-TEST_F(Playing, DecidingKeepsAListsScrollPosition) {
+TEST_F(Playing, GuildApplicationsAndInvitesKeepTheScrollPosition) {
   auto& manager = GuildManager::Instance();
   server.Do([&] {
     const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
@@ -251,7 +251,7 @@ TEST_F(Playing, DecidingKeepsAListsScrollPosition) {
              "GuildInviteWindow/Mask/Board/Bottom/btn_ensure");
 }
 
-TEST_F(Playing, WhatAnOfficerDoesWithAMemberFollowsWhatOthersHaveDone) {
+TEST_F(Playing, APromotionNeverLowersADutyGivenByAnotherOfficer) {
   using enum Qm::GUILDDUTY;
   const std::string row = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_",
                     menu = "PopupMenuWindow/Container/BL/BG/Grid/btn_0";
@@ -304,7 +304,7 @@ TEST_F(Playing, WhatAnOfficerDoesWithAMemberFollowsWhatOthersHaveDone) {
   EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "You follow Ada now.");
 }
 
-TEST_F(Playing, TheGuildsPageFollowsWhatOthersDoForIt) {
+TEST_F(Playing, TheGuildPageUpdatesWhenOtherMembersChangeTheGuild) {
   auto& manager = GuildManager::Instance();
   Guest ada(server, "Ada");
   server.Do([&] {
@@ -330,7 +330,7 @@ TEST_F(Playing, TheGuildsPageFollowsWhatOthersDoForIt) {
   Until("more places", [&] { return Text(info + "lab_my_guild_member_count") != places; });
 }
 
-TEST_F(Playing, AGuildGetsGiftsAndABadge) {
+TEST_F(Playing, AGuildReceivesDonationsAndABadge) {
   auto& manager = GuildManager::Instance();
   server.Do([&] {
     Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 1000);
@@ -464,7 +464,7 @@ TEST_F(Playing, TheGuildsGiftIsCollectedOnceDespiteLatencyAndADisconnect) {
   EXPECT_EQ(server.Received<Qm::CS_PacketGuildSignReq>().size(), 1u);
 }
 
-TEST_F(Playing, ADonationSurvivesItsWindowAndADisconnect) {
+TEST_F(Playing, ADonationSurvivesClosingItsWindowAndADisconnect) {
   const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
   auto given = [&] { return server.Received<Qm::CS_PacketGuildContributeReq>().size(); };
   BeginInAGuild(*this);
@@ -492,7 +492,7 @@ TEST_F(Playing, ADonationSurvivesItsWindowAndADisconnect) {
   EXPECT_EQ(given(), 1);
 }
 
-TEST_F(Playing, TheGuildShopKnowsAfterReconnectingWhetherItIsPaid) {
+TEST_F(Playing, AfterReconnectingTheGuildShopReportsThePurchase) {
   BeginInAGuild(*this);
   Tap(kMine + "buttons/btn_guild_shop");
   WaitFor("GuildShopWindow/Page/Grid/202/Buy");
@@ -510,7 +510,7 @@ TEST_F(Playing, TheGuildShopKnowsAfterReconnectingWhetherItIsPaid) {
   WaitForTip(*this, "Bought! You will find it in your bag.");
 }
 
-TEST_F(Playing, ATapLeavesBadgesAndGiftsWhereTheyLie) {
+TEST_F(Playing, ATapDoesNotScrollBadgesOrRewards) {
   BeginInAGuild(*this);
   auto tap = [this](const std::string& path) {
     Node* thing = WaitFor(path);
@@ -528,7 +528,7 @@ TEST_F(Playing, ATapLeavesBadgesAndGiftsWhereTheyLie) {
   tap("CommonRewardWindow/Board/Things/View/Grid/Thing1");
 }
 
-TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
+TEST_F(Playing, AGuildInvitationCanBeAcceptedInTheGuildWindow) {
   const Vector3 house = WaitFor("board_guild_house")->Position();
   RoleManager::Instance().Self()->SetPosition({house.x, 0, house.z - 3});
   Seconds(1);
@@ -574,7 +574,7 @@ TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
 }
 
 // The question must not replace another one, or disturb a round or the guide.
-TEST_F(Playing, AnInvitationWaitsForItsMoment) {
+TEST_F(Playing, AGuildInvitationWaitsForOtherQuestionsAndTheGuide) {
   auto& manager = GuildManager::Instance();
   const std::string yes = "MessageBoxWindow/Mask/Background/OK";
   auto invite = [&](const char* head) {

@@ -34,7 +34,7 @@ struct Joining : Playing {
 
 }  // namespace
 
-TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
+TEST_F(Joining, AGuildIsFoundByNameAndRefusesByLetter) {
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Łódź Cats");
   Tap(kHouse);
@@ -83,7 +83,7 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Łódź Cats"));
 }
 
-TEST_F(Joining, AnAcceptanceLostWithTheConnectionCountsAfterReconnecting) {
+TEST_F(Joining, AnAcceptedInvitationCountsDespiteADisconnect) {
   constexpr const char* kYes = "MessageBoxWindow/Mask/Background/OK";
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
@@ -110,7 +110,7 @@ TEST_F(Joining, AWelcomeLostWithTheConnectionShowsAfterReconnecting) {
   WaitForTip(*this, "Welcome to Roof Cats!");
 }
 
-TEST_F(Joining, WhoLeavesAGuildAndItsHouseAtOnceMayBeInvitedAgain) {
+TEST_F(Joining, LeavingAGuildAndClosingItsWindowAllowsNewInvitations) {
   constexpr const char* kYes = "MessageBoxWindow/Mask/Background/OK";
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
@@ -133,7 +133,7 @@ TEST_F(Joining, WhoLeavesAGuildAndItsHouseAtOnceMayBeInvitedAgain) {
   WaitFor(kYes);
 }
 
-TEST_F(Joining, TheOpenListGetsANewGuildAndStaysWhereItIsRead) {
+TEST_F(Joining, ANewGuildAppearsInTheOpenListAndKeepsTheSelection) {
   const std::string row = kAll + "Right/guild_list/Grid/guild_", name = "/Content/lab_name",
                     chosen = kAll + "Left/Information/lab_guild_name";
   Guest ada(server, "Ada");
@@ -147,7 +147,7 @@ TEST_F(Joining, TheOpenListGetsANewGuildAndStaysWhereItIsRead) {
   EXPECT_EQ(Text(chosen), second);
 }
 
-TEST_F(Joining, WhoHasNoGuildReachesTheArenaAndAppliesInTheBattlesRanking) {
+TEST_F(Joining, APlayerWithoutAGuildCanApplyInTheBattleRanking) {
   const std::string ranking = "GuildBattleRankWindow/mask/", rows = ranking + "Board/Scroll View/Container/";
   Tap(kHouse);
   Seconds(0.7);
@@ -181,7 +181,7 @@ TEST_F(Joining, WhoHasNoGuildReachesTheArenaAndAppliesInTheBattlesRanking) {
   });
 }
 
-TEST_F(Joining, AnOfficerSeesOnTheSquareThatSomebodyWaits) {
+TEST_F(Joining, ADotOnTheSquareShowsAnOfficerWaitingApplications) {
   server.Do([&] {
     Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
     Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -252,7 +252,7 @@ TEST_F(Joining, AfterARefusalAnotherOfficersInvitationCanBeAccepted) {
   Until("her guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });
 }
 
-TEST_F(Joining, AnOfficerReadsOnWhileMembersComeAndGo) {
+TEST_F(Joining, ANewMemberKeepsTheApplicationsScrollPosition) {
   constexpr int kApplicants = 12;
   int guild = 0;
   server.Do([&] {

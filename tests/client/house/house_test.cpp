@@ -89,7 +89,7 @@ struct HouseForTwo : Playing {
   GENDER otherGender{};  // the second baby's
 };
 
-TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
+TEST_F(HouseForTwo, CouplesCanSitSleepAndLeaveTheHouse) {
   GoHome("MessageBoxWindow");  // only for married players
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Others/LabelTitle"), "My House");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
@@ -136,7 +136,7 @@ TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
   GoHome();
 }
 
-TEST_F(HouseForTwo, TheSecondHalfOfATapThatClosesAWindowLeadsToNoChair) {
+TEST_F(HouseForTwo, ADoubleTapThatClosesAWindowDoesNotReachAChair) {
   Marry();
   Adopt();
   GoHome();
@@ -158,7 +158,7 @@ TEST_F(HouseForTwo, TheSecondHalfOfATapThatClosesAWindowLeadsToNoChair) {
   Until("the chair", [&] { return SeatOf(usersn) == POS_HOUSE_CHAIR; });
 }
 
-TEST_F(HouseForTwo, ATapOnTheSleeperOnlyLeadsToBed) {
+TEST_F(HouseForTwo, ATapOnASleepingPartnerLeadsToBedNotToAMenu) {
   Marry();
   Adopt();
   GoHome();
@@ -171,7 +171,7 @@ TEST_F(HouseForTwo, ATapOnTheSleeperOnlyLeadsToBed) {
   Until("two sleepers", [&] { return Plays(Me(), RoleMotion::HOUSEBED_R); });
 }
 
-TEST_F(HouseForTwo, BeforeABabyComesThereIsOnlyTheWayToOne) {
+TEST_F(HouseForTwo, BeforeTheFirstBabyTheHouseOffersOnlyAdoption) {
   Marry(0);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap("LoversTreeLeftMenu/mask/left/ButtonHome");
@@ -193,7 +193,7 @@ TEST_F(HouseForTwo, BeforeABabyComesThereIsOnlyTheWayToOne) {
   Until("the stick", [this] { return Sees(kWindow + "Left/Controller") && !Sees(kWindow + "BabyAdopt"); });
 }
 
-TEST_F(HouseForTwo, ACloseCoupleChoosesABabyOrGoes) {
+TEST_F(HouseForTwo, ACloseCoupleMustAdoptABabyOrLeaveTheHouse) {
   Marry();
   GoHome("BabyAdoptWindow");
   Tap("BabyAdoptWindow/Container/TopLeft/Return");
@@ -282,7 +282,7 @@ TEST_F(HouseForTwo, MostOfTheVisibleBedTakesTaps) {
   }
 }
 
-TEST_F(HouseForTwo, TheBabysFoodStaysOnAScreenThatUnfolds) {
+TEST_F(HouseForTwo, TheFeedingWindowStaysOnScreenWhenResized) {
   Marry();
   Adopt();
   GoHome();
@@ -296,7 +296,7 @@ TEST_F(HouseForTwo, TheBabysFoodStaysOnAScreenThatUnfolds) {
   }
 }
 
-TEST_F(HouseForTwo, AWalkIsSeenAndAWayOutLeadsIntoARoom) {
+TEST_F(HouseForTwo, PartnersSeeEachOtherWalkAndCanLeaveForARoom) {
   Marry();
   Adopt();
   GoHome();
@@ -326,7 +326,7 @@ TEST_F(HouseForTwo, AWalkIsSeenAndAWayOutLeadsIntoARoom) {
   EXPECT_FALSE(CoupleHouse::CurrentHouse);
 }
 
-TEST_F(HouseForTwo, AnArrivalSeesWhichWayThePartnerFaces) {
+TEST_F(HouseForTwo, OnArrivalThePartnerFacesTheRightWay) {
   Marry();
   Adopt();
   ada.Send<CS_PacketBabyInRoomReq>([](auto& request) { request.inRoom = true, request.posx = -1; });
@@ -395,7 +395,7 @@ TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
   Until("both are back", [] { return House().CurrentBaby() != nullptr; });
 }
 
-TEST_F(HouseForTwo, WhoIsAskedAboutOneBabyTakesOutNoOther) {
+TEST_F(HouseForTwo, ConfirmingToTakeOutAnAbsentBabyTakesOutNoOther) {
   Marry();
   AdoptTwo();
   GoHome();
@@ -428,7 +428,7 @@ TEST_F(HouseForTwo, ADoubleTapFeedsTheBabyOnce) {
   EXPECT_EQ(BagDataManager::Instance().CountItem(kPorridge), std::to_string(kPacked - 1));
 }
 
-TEST_F(HouseForTwo, TheOtherBabyMayBeFedInstead) {
+TEST_F(HouseForTwo, SelectingTheOtherBabyWhileFeedingShowsItAlone) {
   Marry();
   AdoptTwo();
   GoHome();
@@ -483,7 +483,7 @@ TEST_F(HouseForTwo, ABabyRunsAndRestsAsAScriptTellsIt) {
   Until("its way", [&] { return baby.m_IsRun && baby.m_RunDir == Vector3(1, 0, 0); }, 20);
 }
 
-TEST_F(HouseForTwo, ADoubleTapEntersAndLeavesOnce) {
+TEST_F(HouseForTwo, ADoubleTapEntersAndLeavesTheHouseOnce) {
   Marry();
   Adopt();
   for (int tap = 0; tap < 2; ++tap) CoupleHouse::SendEnterCoupleHouse(true);
@@ -496,7 +496,7 @@ TEST_F(HouseForTwo, ADoubleTapEntersAndLeavesOnce) {
   EXPECT_TRUE(Sees("CommunityWindow") && !CoupleHouse::CurrentHouse);
 }
 
-TEST_F(HouseForTwo, ABreakupLeadsToTheSquare) {
+TEST_F(HouseForTwo, ABreakupSendsThePlayerFromTheHouseToTheSquare) {
   Marry();
   Adopt();
   GoHome();
@@ -505,7 +505,7 @@ TEST_F(HouseForTwo, ABreakupLeadsToTheSquare) {
   EXPECT_FALSE(CoupleHouse::CurrentHouse);
 }
 
-TEST_F(HouseForTwo, APartnerFromTheTownComesAndHearsWhatIsSaid) {
+TEST_F(HouseForTwo, AnInhabitantPartnerComesHomeAndSitsOrSleepsToo) {
   int theo = 0;
   server.Do([&] { theo = Server::Players::Find(server, "Theolo"); });
   Marry(theo, 5000);
@@ -537,7 +537,7 @@ TEST_F(HouseForTwo, APartnerFromTheTownComesAndHearsWhatIsSaid) {
   Shot("said");
 }
 
-TEST_F(HouseForTwo, ANewNameStandsAboveWhatThePartnerHasSaid) {
+TEST_F(HouseForTwo, RenamingThePartnerUpdatesOldHouseChatLines) {
   constexpr int kNameCard = 100030;
   Marry();
   Adopt();
@@ -555,7 +555,7 @@ TEST_F(HouseForTwo, ANewNameStandsAboveWhatThePartnerHasSaid) {
   Until("her new name", [&] { return reads("Marlowina"); });
 }
 
-TEST_F(HouseForTwo, EachButtonAnswers) {
+TEST_F(HouseForTwo, EveryButtonOfTheHouseWindowWorks) {
   Marry();
   Adopt();
   GoHome();
@@ -613,7 +613,7 @@ TEST_F(HouseForTwo, AFailedDownloadOfTheHouseLeadsToTheSquare) {
         [&] { return !server.Received<CS_PacketBabyInRoomReq>().back()->inRoom; });
 }
 
-TEST_F(HouseForTwo, OverADeadConnectionEnteringAndLeavingAskForPatience) {
+TEST_F(HouseForTwo, EnteringAndLeavingShowABusyMarkWhenTheServerIsSilent) {
   const std::string late = "/TopUI/Late/Busy";
   auto cutsAfter = [&](const std::string& button) {
     SCOPED_TRACE(button);

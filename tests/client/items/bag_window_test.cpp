@@ -23,7 +23,7 @@ TEST_F(Playing, ARideIsTakenOutOfTheBag) {
   EXPECT_EQ(Lua("return answers").To<int>(), 1) << "the first window listens no more";
 }
 
-TEST_F(Playing, ADoubleTapDoesNotUndoPuttingOn) {
+TEST_F(Playing, ADoubleTapDoesNotTakeClothesOffAgain) {
   auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] != 0; };
   Tap("CommunityWindow/BottomRight/BagWindow");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
@@ -66,7 +66,7 @@ TEST_F(Playing, ATapPutsOnNoDressThatJustMovedThere) {
   expectNothingNew();
 }
 
-TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
+TEST_F(Playing, ChestsInTheBagOpenAndFragmentsAreCombined) {
   const std::string page = "BagWindow/Right/Page/", cell = page + "Things/View/Grid/Choice";
   server.Do([&] {
     for (auto [code, count] : {std::pair(22004, 1),
@@ -112,7 +112,7 @@ TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
   EXPECT_TRUE(Sees(page + "Empty"));
 }
 
-TEST_F(Playing, AWholeLookIsTakenOffKeptAndWornAgain) {
+TEST_F(Playing, ALookCanBeSavedTakenOffAndWornAgain) {
   const std::string look = "LooksWindow/Board/Look2/";
   auto me = RoleManager::Instance().SelfData();
   const auto asSheBegan = me->Avatar;
@@ -147,7 +147,7 @@ TEST_F(Playing, AWholeLookIsTakenOffKeptAndWornAgain) {
   Until("the look", [&] { return me->Avatar == before; });
 }
 
-TEST_F(Playing, AFullBagGetsRoomForGold) {
+TEST_F(Playing, AFullBagCanBeEnlargedForGold) {
   const int limit = BagDataManager::Instance().BagLimit;
   server.Do([&] {
     for (int code = 20100; std::ssize(Server::Bag::Items(server, usersn)) < limit; ++code)
@@ -203,7 +203,7 @@ TEST_F(Playing, BagSpaceIsPaidOnceDespiteLatencyAndADisconnect) {
   EXPECT_EQ(server.Received<Qm::CS_PacketItemBuyBagReq>().size(), 2);
 }
 
-TEST_F(Playing, ANameIsChangedForACard) {
+TEST_F(Playing, ANameCardChangesThePlayersName) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   Lua("Qm.UIManager.OpenWindow('PersonalWindow', { RoleManager.Instance:SelfData() })");
   Tap("PersonalWindow/Mask/Page/Details/Rename");
@@ -233,7 +233,7 @@ TEST_F(Playing, SoldClothesComeOffAndBringThePromisedPrice) {
   Until("the sale", [&] { return me->Avatar[0] == 0 && me->Gold == gold + 80; });
 }
 
-TEST_F(Playing, NoMoreIsSoldThanSheWasAskedFor) {
+TEST_F(Playing, ASaleSellsNoMoreItemsThanItsQuestionNamed) {
   constexpr int kRose = 25001, kPresentWithRoses = 28321;
   server.Do([&] {
     Server::Bag::Give(server, usersn, kRose, 1);
@@ -257,7 +257,7 @@ TEST_F(Playing, NoMoreIsSoldThanSheWasAskedFor) {
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(kRose), 3);
 }
 
-TEST_F(Playing, ComingBackToAnotherTabLeavesTheMarksOfWhatIsNew) {
+TEST_F(Playing, ReturningToAnotherBagTabKeepsTheDotsOfNewItems) {
   constexpr double kSlowPhone = 0.3;  // seconds a frame
   const std::string page = "BagWindow/Right/Page/";
   Open("BagWindow");

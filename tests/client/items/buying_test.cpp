@@ -46,7 +46,7 @@ TEST_F(Playing, ShopEntriesAreOrderedByWeightAndThenByTag) {
   EXPECT_TRUE(shop.GetItemShops(12345).empty());
 }
 
-TEST_F(Playing, ASaleListsWhatRunsFirstAndWhatIsSoldOutBehindIt) {
+TEST_F(Playing, RunningSaleOffersPrecedeSoldOutAndFutureOnes) {
   using enum Qm::ZHEKOU_SHOPTYPE;
   const int now = static_cast<int>(Client::Instance().ServerTime());
   auto offer = [&](Qm::ZHEKOU_SHOPTYPE type, int start, int end, int sold, int mine) {
@@ -65,7 +65,7 @@ TEST_F(Playing, ASaleListsWhatRunsFirstAndWhatIsSoldOutBehindIt) {
                 (left > right) - (left < right));
 }
 
-TEST_F(Playing, APetsCellShowsItsPet) {
+TEST_F(Playing, APetCellMarksTheEquippedPet) {
   ItemPetInfo cell(
       PrefabManager::Load("UI/items/PetCell", Qm::UIManager::GetWindow("CommunityWindow")->Root.get()));
   auto pet = std::make_shared<Qm::PetInfo>();
@@ -78,7 +78,7 @@ TEST_F(Playing, APetsCellShowsItsPet) {
   EXPECT_TRUE(cell.GetChild("equiped")->IsActive());
 }
 
-TEST_F(Playing, ABuyBoxChecksThePurse) {
+TEST_F(Playing, TheBuyBoxChecksWhetherThePlayerCanPay) {
   constexpr int kRocket = 25012;  // 50 of 100 diamonds
   const std::string box = "ItemBuyWindow/Mask/Board/Information/";
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kRocket)});
@@ -101,7 +101,7 @@ TEST_F(Playing, ABuyBoxChecksThePurse) {
   Until("two teddies", [] { return Owned(kTeddy) == 2; });
 }
 
-TEST_F(Playing, ABoxHearsOnlyOfItsOwnPurchase) {
+TEST_F(Playing, ABuyBoxIgnoresOtherPurchases) {
   Lua("done = 0 Qm.UIManager.OpenWindow('ItemTip2', { ItemDataManager.Instance:GetItem(25001), "
       "function() done = done + 1 end, 165 })");
   ShopDataManager::Buy(250021, 1);
@@ -136,7 +136,7 @@ TEST_F(Playing, BoxesAboutCostsAndRewardsCallBackOnce) {
   EXPECT_EQ(Lua("return calls").To<int>(), 4);
 }
 
-TEST_F(Playing, MissingItemsAreBoughtOnTheSpot) {
+TEST_F(Playing, MissingItemsCanBeBoughtDespiteLostAnswers) {
   constexpr int kGuildCharter = 100033;
   Lua("told = 0 function TopUI:ShowTip(text) if text == Text(Texts.kInYourBag) then told = told + 1 end end");
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 100); });

@@ -30,7 +30,7 @@ struct GlitterInTheBag : Playing {
 
 }  // namespace
 
-TEST_F(GlitterInTheBag, IsSprinkledMovesOnAndIsBrushedOff) {
+TEST_F(GlitterInTheBag, CanBeAppliedMovedAndRemoved) {
   server.Do([&] { Server::Bag::Give(server, usersn, kStars, 1); });
   Tap("CommunityWindow/BottomRight/BagWindow");
   Choose("Kind5");

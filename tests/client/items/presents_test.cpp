@@ -22,7 +22,7 @@ struct Presents : InRoom {
   Guest ada{server, "Ada"};
 };
 
-TEST_F(Presents, OneIsGivenAndItsReceiverRemembered) {
+TEST_F(Presents, APresentIsSentAndItsReceiverRemembered) {
   Tap(kMenu + "Gift");
   Seconds(0.5);
   Shot("present_board");
@@ -49,7 +49,7 @@ TEST_F(Presents, OneIsGivenAndItsReceiverRemembered) {
   EXPECT_EQ(Text(kBoard + "Information/Target/lab_name"), "Ada");
 }
 
-TEST_F(Presents, OneThatComesInTheRoomLiesOnTheOwnPageAtOnce) {
+TEST_F(Presents, AReceivedPresentAppearsOnTheProfileAtOnce) {
   constexpr int kRose = 25001;
   const std::string gifts = "PersonalWindow/Mask/Page/Gifts/";
   auto give = [&](int item) {
@@ -79,7 +79,7 @@ TEST_F(Presents, OneThatComesInTheRoomLiesOnTheOwnPageAtOnce) {
   EXPECT_EQ(view->LocalPosition().y, place) << "she is looking at the others";
 }
 
-TEST_F(Presents, TheLastOfHerOwnIsGivenOnceAndNoneBoughtUnasked) {
+TEST_F(Presents, TheLastItemIsGivenOnceAndNoReplacementIsBought) {
   server.Do([&] { Server::Bag::Give(server, usersn, 25001, 1); });
   Seconds(1);
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
@@ -99,7 +99,7 @@ TEST_F(Presents, TheLastOfHerOwnIsGivenOnceAndNoneBoughtUnasked) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold);
 }
 
-TEST_F(Presents, WhoDancesSeesWhoGaveHimOne) {
+TEST_F(Presents, ADancerIsToldWhoSentAPresent) {
   ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
   Until("Ada", [] { return room().AllPlayerReady(); });
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
@@ -110,7 +110,7 @@ TEST_F(Presents, WhoDancesSeesWhoGaveHimOne) {
   Shot("danced");
 }
 
-TEST_F(Presents, OneFromOutsideTheRoomIsToldOfToo) {
+TEST_F(Presents, APresentFromOutsideTheRoomIsAnnounced) {
   Guest bo{server, "Bo"};
   auto give = [&](int count) {
     bo.Send<CS_PacketItemSendPresentReq>(
@@ -125,7 +125,7 @@ TEST_F(Presents, OneFromOutsideTheRoomIsToldOfToo) {
   give(3);
 }
 
-TEST_F(Presents, ALostAnswerBlocksOnlyForAWhile) {
+TEST_F(Presents, ALostAnswerBlocksSendingOnlyBriefly) {
   auto counts = std::make_shared<std::atomic<int>>(0);  // requested counts as digits
   server.Replace<CS_PacketItemSendPresentReq>(
       [counts](auto&, auto& request) { *counts = *counts * 10 + request.itemcnt; });
@@ -141,7 +141,7 @@ TEST_F(Presents, ALostAnswerBlocksOnlyForAWhile) {
   EXPECT_EQ(*counts, 13);
 }
 
-TEST_F(Presents, AHeldButtonCountsOn) {
+TEST_F(Presents, HoldingThePlusButtonKeepsCounting) {
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
   Seconds(0.5);
   Tap(kBoard + "item_list/item_0");
@@ -156,7 +156,7 @@ TEST_F(Presents, AHeldButtonCountsOn) {
   EXPECT_EQ(std::stoi(Text(kBox + "Number/lab_num")), std::stoi(reached) - 1);
 }
 
-TEST_F(Presents, EachBoardSendsOnlyItsOwnThings) {
+TEST_F(Presents, PresentsAndInteractionsAreSentFromTheirOwnBoards) {
   Tap(kMenu + "Interact");
   Seconds(0.5);
   Shot("interact_board");
@@ -191,7 +191,7 @@ TEST_F(Presents, EachBoardSendsOnlyItsOwnThings) {
   EXPECT_NE(room().GetMyPlayer()->action, 0);
 }
 
-TEST_F(Presents, AnInteractionIsRefusedBeforeItIsSent) {
+TEST_F(Presents, AnInvalidInteractionIsRefusedBeforeItIsSent) {
   Lua(Format("ada = {0}", ada.usersn) + R"(
     function TopUI:ShowTip(tip) told = tip end
     function try(spoil, target)
@@ -212,7 +212,7 @@ TEST_F(Presents, AnInteractionIsRefusedBeforeItIsSent) {
   EXPECT_TRUE(ada.Heard<CS_PacketRoomActionRes>().empty());
 }
 
-TEST_F(Presents, AnInteractionThatWasGivenUpIsNotPaidLater) {
+TEST_F(Presents, ACancelledInteractionIsNotSentLater) {
   Tap(kMenu + "Interact");
   Tap("InteractWindow/Mask/Board/item_list/item_3");
   Tap("InteractSendWindow/Mask/Board/Information/btn_send");
@@ -224,7 +224,7 @@ TEST_F(Presents, AnInteractionThatWasGivenUpIsNotPaidLater) {
   EXPECT_TRUE(ada.Heard<CS_PacketRoomActionRes>().empty());
 }
 
-TEST_F(Presents, WhoGoesToWatchIsNoLongerTheTarget) {
+TEST_F(Presents, APlayerWhoStartsWatchingIsNoLongerTheTarget) {
   Tap(kMenu + "Interact");
   Seconds(0.5);
   Tap("InteractWindow/Mask/Board/Information/btn_choose");
@@ -236,7 +236,7 @@ TEST_F(Presents, WhoGoesToWatchIsNoLongerTheTarget) {
   EXPECT_EQ(Text(kBoard + "Information/Target/lab_name"), "Ada");
 }
 
-TEST_F(Presents, TheLogTellsWhoGaveWhat) {
+TEST_F(Presents, ThePresentLogListsEachPresentOnce) {
   Open("PresentLogWindow");
   Until("nothing", [&] { return Sees("PresentLogWindow/Mask/Board/Empty"); });
   Shot("log_empty");
@@ -252,7 +252,7 @@ TEST_F(Presents, TheLogTellsWhoGaveWhat) {
   Tap("PresentLogWindow/Mask/Board/btn_ok");
 }
 
-TEST_F(Playing, APresentOutsideARoomIsToldOf) {
+TEST_F(Playing, APresentReceivedOnTheSquareIsAnnounced) {
   Lua("told = '' function TopUI:ShowTip(tip) told = tip end");
   Guest ada{server, "Ada"};
   ada.Send<CS_PacketItemSendPresentReq>(
@@ -260,7 +260,7 @@ TEST_F(Playing, APresentOutsideARoomIsToldOf) {
   Until("the line", [] { return Lua("return told:find 'Ada .*Rose ×2' ~= nil").To<bool>(); });
 }
 
-TEST_F(InSong, APresentIsForTheSingerWithoutAChoice) {
+TEST_F(InSong, ThePresentWindowPreselectsTheSinger) {
   Listen();
   Tap(kPads + "More");
   Tap(kPads + "Gift");

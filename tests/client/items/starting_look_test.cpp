@@ -54,7 +54,7 @@ struct StartingLook : Playing {
   }
 };
 
-TEST_F(StartingLook, EachThingOfTheFirstBagIsPutOnAndTakenOff) {
+TEST_F(StartingLook, EveryStarterGarmentCanBePutOnAndTakenOff) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   for (auto& one : kCases) {
     SCOPED_TRACE(Format("{0} {1}", one.look[1], one.look[2]));
@@ -79,7 +79,7 @@ TEST_F(StartingLook, EachThingOfTheFirstBagIsPutOnAndTakenOff) {
   }
 }
 
-TEST_F(StartingLook, TheShirtButtonDressesHerAgain) {
+TEST_F(StartingLook, TheUndressButtonAlsoPutsTheClothesBackOn) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   for (auto& one : kCases) {
     SCOPED_TRACE(Format("{0} {1}", one.look[1], one.look[2]));
@@ -99,7 +99,7 @@ TEST_F(StartingLook, TheShirtButtonDressesHerAgain) {
   }
 }
 
-TEST_F(StartingLook, StartingClothesAreTriedOnOverADress) {
+TEST_F(StartingLook, StartingClothesReplaceADressWhenTriedOn) {
   for (auto& one : kCases) {
     SCOPED_TRACE(one.look[1]);
     Begin(one);
@@ -121,7 +121,7 @@ TEST_F(StartingLook, StartingClothesAreTriedOnOverADress) {
   }
 }
 
-TEST_F(StartingLook, ATopThatIsTriedOnAfterADressGoesWithTheSkirtThatSheWears) {
+TEST_F(StartingLook, TryingOnATopAfterADressRestoresTheWornSkirt) {
   Begin(kCases[1]);
   server.Do([&] { Server::Bag::Find(server, usersn, kSkirt)->inuse = true; });
   GameNetHandler::Instance().GetSelfUserInfoReq();

@@ -35,7 +35,7 @@ struct Exporting : Playing {
 
 }  // namespace
 
-TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
+TEST_F(Exporting, TheVoiceIsPlacedInTimeAndACompleteFileIsReused) {
   SungRecording(2, 3, 4).Save(path);
   const std::string file = Export();
   auto samples = SoundReader(Files::Read(file).value()).ReadAll();
@@ -61,7 +61,7 @@ TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
   ClientConfigs::Instance().shareUrl.clear();
 }
 
-TEST_F(Exporting, AFailedExportEndsAndLeavesNoFile) {
+TEST_F(Exporting, AFailedExportLeavesNoFile) {
   SungRecording recording(0, 1, 1);
   EXPECT_EQ(Export(), "") << "no such file";
   recording.Save(path);
@@ -79,7 +79,7 @@ TEST_F(Exporting, AFailedExportEndsAndLeavesNoFile) {
   EXPECT_TRUE(Songs().empty());
 }
 
-TEST_F(Exporting, AMixdownHasItsNameOnlyWhenItIsWhole) {
+TEST_F(Exporting, AMixdownFileAppearsOnlyWhenComplete) {
   constexpr int kBlock = 4096;
   const std::string file = Museum() + "/mix.mp3";
   const Mixdown::Stereo loud{Mixdown::Samples(2 * kBlock, 0.8f), Mixdown::Samples(2 * kBlock, -0.8f)};
@@ -99,7 +99,7 @@ TEST_F(Exporting, AMixdownHasItsNameOnlyWhenItIsWhole) {
   }
 }
 
-TEST_F(Exporting, TheDownloadWindowTriesTwelveTimesAndCallsBackOnlyWithAllFiles) {
+TEST_F(Exporting, TheSongDownloadRetriesAndCallsBackOnlyWhenComplete) {
   ExpectErrors("503");
   ExpectErrors("download file");
   ExpectErrors("background music");
@@ -138,7 +138,7 @@ TEST_F(Exporting, TheDownloadWindowTriesTwelveTimesAndCallsBackOnlyWithAllFiles)
   }
 }
 
-TEST_F(Exporting, ScriptsFetchFilesOfSongsAndWriteWaveHeaders) {
+TEST_F(Exporting, ScriptsCanFetchSongFilesAndWriteWaveHeaders) {
   ExpectErrors("20021");
   Lua(R"(SingResources.LoadAsync('Optional/SingSongs/20021-lrc.txt', 'string', function(text) words = text end)
          SingResources.LoadAsync('20021-inst.mp3', 'AudioClip', function(clip) music = clip end))");

@@ -2,7 +2,7 @@
 #include "client/karaoke/round/sing_controller.hpp"
 #include "tests/client/ui/stage.hpp"
 
-TEST(Lyric, ALineIsSplitIntoWhatIsSungOnOneNote) {
+TEST(Lyric, ALineIsSplitIntoSyllables) {
   const std::tuple<const char*, const char*, int> cases[] = {{"[01:02.5]ab cd\r", "ab cd", 4},
                                                              {"[00:10]yes(echo)_no", "yes no", 5},
                                                              {"[00:12][sun-shine] day", "sunshine day", 5},
@@ -22,7 +22,7 @@ TEST(Lyric, ALineIsSplitIntoWhatIsSungOnOneNote) {
   }
 }
 
-TEST(Lyric, ItsTimesAreSortedAndItsLinesAreNot) {
+TEST(Lyric, TimesAreSortedButLinesAreNot) {
   auto lyric = Lyric::Parse("[1:5.5]xy\n[00:02]a\nnoise\n[00:03]b");
   EXPECT_EQ(lyric->mTimes, (std::vector{2.0f, 3.0f, 65.5f}));
   EXPECT_EQ(lyric->StartIndex(), (std::vector{0, 2, 3}));
@@ -50,7 +50,7 @@ struct SongLane : Stage {
 
 }  // namespace
 
-TEST_F(SongLane, CellsAreHitOnTheirLaneAndInTheirTime) {
+TEST_F(SongLane, NoteCellsAreHitByPitchAndTime) {
   struct Case {
     float seconds, at, voice;
     std::vector<int> hit;
@@ -70,7 +70,7 @@ TEST_F(SongLane, CellsAreHitOnTheirLaneAndInTheirTime) {
   }
 }
 
-TEST_F(SongLane, TheLightTakesOneWordForEachNote) {
+TEST_F(SongLane, TheHighlightMovesOneWordPerNote) {
   SingLyric& line = *lane->_curLyric;
   line.SetData("oo oo", {"oo", " ", "oo"}, {Note(1, 0.25f), Note(1.5f, 1)}, 0.25f);
   auto litAt = [&](float time) {

@@ -19,7 +19,7 @@
 
 using namespace Qm;
 
-TEST_F(AtKaraoke, ASongStaysWhereItHasAppeared) {
+TEST_F(AtKaraoke, TheSongListDoesNotReorderAfterItAppears) {
   OpenOwnRoom();
   const std::string list = "SingSelectSongWindow/Scroll View/Grid";
   std::string first;
@@ -30,7 +30,7 @@ TEST_F(AtKaraoke, ASongStaysWhereItHasAppeared) {
   EXPECT_EQ(first, FirstCell(list)->name);
 }
 
-TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
+TEST_F(AtKaraoke, ASongCanBeDownloadedQueuedAndRemoved) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -85,7 +85,7 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   WaitFor(kHall + "BottomRight/Create");
 }
 
-TEST_F(AtKaraoke, BeforeTheFirstSongTheMixerShowsHowItWillSoundAndLeavesOtherMusicAlone) {
+TEST_F(AtKaraoke, TheMixerShowsTheDefaultsAndLeavesOtherMusicAlone) {
   SoundController::Instance->SetMusicVolume(0);
   OpenOwnRoom();
   Tap(kRoom + "BottomRight/Mixer");
@@ -97,7 +97,7 @@ TEST_F(AtKaraoke, BeforeTheFirstSongTheMixerShowsHowItWillSoundAndLeavesOtherMus
         [] { return SoundController::Instance->MusicAudioOrigin()->volume == 0; });
 }
 
-TEST_F(AtKaraoke, AListKeepsItsScrollPositionWhenSomebodyLeaves) {
+TEST_F(AtKaraoke, ListsKeepTheirScrollPositionWhenAPlayerLeaves) {
   OpenOwnRoom();
   std::deque<Guest> people;
   for (int i = 0; i < 9; ++i) {
@@ -121,7 +121,7 @@ TEST_F(AtKaraoke, AListKeepsItsScrollPositionWhenSomebodyLeaves) {
   }
 }
 
-TEST_F(AtKaraoke, NewlywedsSingInTheirGardenAtOnce) {
+TEST_F(AtKaraoke, ANewGardenCanBeChosenAsAKaraokeStageAtOnce) {
   const std::string stage = "CreateKTVRoomWindow/SelectScene/";
   EnterTheHall();
   server.Do([&] {  // while she is online
@@ -136,7 +136,7 @@ TEST_F(AtKaraoke, NewlywedsSingInTheirGardenAtOnce) {
   EXPECT_EQ(room().RoomInfo->stageid, 101);
 }
 
-TEST_F(AtKaraoke, ASecondSingerReadsHerPlaceInTheQueue) {
+TEST_F(AtKaraoke, QueueingASongShowsItsPlaceInTheQueue) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -146,7 +146,7 @@ TEST_F(AtKaraoke, ASecondSingerReadsHerPlaceInTheQueue) {
   Until("the own place", [&] { return ShowsTip("You are number 2 in the queue."); });
 }
 
-TEST_F(AtKaraoke, EverybodyReadsWhoseTurnItIsAndASilentSingerWhyItIsOver) {
+TEST_F(AtKaraoke, TheChatNamesTheNextSingerAndASkippedSingerReadsWhy) {
   const std::string why = "The others were waiting, so your song was passed over. You can pick it again.";
   OpenOwnRoom();
   Guest ada(server, "Ada");
@@ -164,7 +164,7 @@ TEST_F(AtKaraoke, EverybodyReadsWhoseTurnItIsAndASilentSingerWhyItIsOver) {
   Until("the reason", [&] { return ShowsTip(why); }, 1);
 }
 
-TEST_F(AtKaraoke, ASongThatHasJustBeenFetchedIsHeardByATap) {
+TEST_F(AtKaraoke, TappingADownloadedSongPlaysItsPreview) {
   OpenOwnRoom();
   Tap(kRoom + "BottomRight/SelectSong");
   Node* cell = FirstCell("SingSelectSongWindow/Scroll View/Grid");
@@ -174,7 +174,7 @@ TEST_F(AtKaraoke, ASongThatHasJustBeenFetchedIsHeardByATap) {
   Until("the preview", [] { return SoundController::Instance->IsPlayeringShortClip(); });
 }
 
-TEST_F(AtKaraoke, WhoHasASeatAnswersATap) {
+TEST_F(AtKaraoke, TappingASeatedPlayerOpensAMenu) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -187,7 +187,7 @@ TEST_F(AtKaraoke, WhoHasASeatAnswersATap) {
   WaitFor("PersonalWindow");
 }
 
-TEST_F(AtKaraoke, TheFirstFourWithoutASeatStandWhollyInThePicture) {
+TEST_F(AtKaraoke, TheFirstFourWatchersStandFullyOnScreen) {
   OpenOwnRoom();
   std::deque<Guest> audience;
   for (auto* name : {"Ada", "Bartholomew", "Cleo", "Dora"}) {
@@ -204,7 +204,7 @@ TEST_F(AtKaraoke, TheFirstFourWithoutASeatStandWhollyInThePicture) {
   Shot("audience");
 }
 
-TEST_F(AtKaraoke, AFriendInTheAudienceIsHiddenByNoSingerAndByNoList) {
+TEST_F(AtKaraoke, APlayerInTheAudienceIsNotHiddenBySingersOrTheList) {
   EnterFirstRoom("Karaoke", kRoom);
   Guest ada(server, "Ada");
   Join(ada, "");
@@ -219,7 +219,7 @@ TEST_F(AtKaraoke, AFriendInTheAudienceIsHiddenByNoSingerAndByNoList) {
   Shot("with_a_friend");
 }
 
-TEST_F(AtKaraoke, InTheAudienceAStrangerMakesWayForAFriend) {
+TEST_F(AtKaraoke, AFriendGetsTheBestPlaceInTheAudience) {
   EnterFirstRoom("Karaoke", kRoom);
   Guest ben(server, "Ben"), ada(server, "Ada");
   SocialSystemMgr::Ins().AddFriend(ada.usersn);
@@ -251,7 +251,7 @@ TEST_F(AtKaraoke, TheAnchorsRoomsAreReloadedAfterReconnecting) {
   Until("the new list", [&] { return asked() > 2; }, 40);
 }
 
-TEST_F(AtKaraoke, AnAnchorOpensHerRoomAndSetsHerPrice) {
+TEST_F(AtKaraoke, AnAnchorCanOpenARoomAndSetItsPrice) {
   server.Do([&] {
     Server::Anchors::Appoint(server, usersn);
     server.FindPlayer(usersn)->Ask<CS_PacketAmIZhuboReq>(0);
@@ -272,7 +272,7 @@ TEST_F(AtKaraoke, AnAnchorOpensHerRoomAndSetsHerPrice) {
   Shot("anchor_room");
 }
 
-TEST_F(AtKaraoke, WhoseRequestAnAnchorStrikesReadsIt) {
+TEST_F(AtKaraoke, RemovalOfARequestedSongByTheAnchorIsAnnounced) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });
   EnterRoomOf(ada);
@@ -292,7 +292,7 @@ TEST_F(AtKaraoke, WhoseRequestAnAnchorStrikesReadsIt) {
   }
 }
 
-TEST_F(AtKaraoke, NoLongLineLiesBehindTheTabsOfTheQueue) {
+TEST_F(AtKaraoke, LongSpeechBubblesDoNotCoverTheQueueTabs) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   EnterRoomOf(ada);
   Join(ben);
@@ -312,7 +312,7 @@ TEST_F(AtKaraoke, NoLongLineLiesBehindTheTabsOfTheQueue) {
 }
 
 // The server grades by the table's count of lines, and a word lights up with its note.
-TEST_F(AtKaraoke, EverySongHasALaneForEachSyllableAndItsLinesInTheTable) {
+TEST_F(AtKaraoke, EverySongHasANotePerSyllableAndTheRightLineCount) {
   std::vector<KSongInfo> songs;
   server.Do([&] { songs = server.Rows<KSongInfo>("ksong"); });
   EXPECT_EQ(songs.size(), 8u);
@@ -328,7 +328,7 @@ TEST_F(AtKaraoke, EverySongHasALaneForEachSyllableAndItsLinesInTheTable) {
   }
 }
 
-TEST_F(AtKaraoke, WithoutThePermissionNoSongIsQueuedAndTheRoomCanBeOnAnyStage) {
+TEST_F(AtKaraoke, WithoutMicrophonePermissionNoSongIsQueued) {
   Microphone::StandIn(AudioClip::Create("silence", 44100, 1, 44100));
   RecordPermission::Instance()._authType = RecordPermission::AuthType::UNKnown;
   EnterTheHall();

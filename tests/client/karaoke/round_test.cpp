@@ -55,7 +55,7 @@ float BestLikeness(InSong& listener, AudioClip& lead) {
 
 }  // namespace
 
-TEST_F(InSong, AQuietMicrophoneHitsTheNotesToo) {
+TEST_F(InSong, AQuietMicrophoneStillHitsTheNotes) {
   OpenOwnRoom();
   QueueFirstSong();
   auto lead = LeadTrack();
@@ -72,7 +72,7 @@ TEST_F(InSong, AQuietMicrophoneHitsTheNotesToo) {
   EXPECT_NEAR(::Settings::GetFloat("MicrophoneGain"), 4, 1) << "the next song begins with it";
 }
 
-TEST_F(InSong, AnothersSongIsAsLoudAsSheHasSetSongs) {
+TEST_F(InSong, AnotherPlayersSongFollowsTheMusicVolume) {
   Open("SysSet");
   World::Find("SysSet/Board/MusicVolume")->Get<Slider>()->SetValue(0.5f);
   Tap("SysSet/Board/Close");
@@ -85,7 +85,7 @@ TEST_F(InSong, AnothersSongIsAsLoudAsSheHasSetSongs) {
   EXPECT_FLOAT_EQ(room()._receiveAudioBuffer->Player()->m_AudioSource->volume, usual.voice / 2);
 }
 
-TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
+TEST_F(InSong, APerfectSongScoresHighAndItsReplayCanBeRemixed) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -197,7 +197,7 @@ TEST_F(InSong, SilenceMissesEveryLineAndTheSingerMayStopOrLeave) {
   EXPECT_EQ(World::Find("__MicRecrodObj__"), nullptr);
 }
 
-TEST_F(InSong, WhoCannotBeHeardIsToldBeforeSheJoinsTheQueueOfASong) {
+TEST_F(InSong, ASilentMicrophoneIsReportedBeforeQueueingASong) {
   Microphone::StandIn(AudioClip::Create("silence", 44100, 1, 44100));
   RecordPermission::Instance().reTestAuth(nullptr);
   Seconds(1);
@@ -210,7 +210,7 @@ TEST_F(InSong, WhoCannotBeHeardIsToldBeforeSheJoinsTheQueueOfASong) {
   EXPECT_EQ(std::ranges::count(room().Singers, usersn), 0);
 }
 
-TEST_F(InSong, ASingerWhoseMicrophoneHasGoneIsToldAndTheRoomGoesOn) {
+TEST_F(InSong, AMissingMicrophoneEndsTheSongAndTheRoomGoesOn) {
   OpenOwnRoom();
   QueueFirstSong();
   ExpectErrors("nowhere.mp3");
@@ -221,7 +221,7 @@ TEST_F(InSong, ASingerWhoseMicrophoneHasGoneIsToldAndTheRoomGoesOn) {
   WaitFor(kRoom + "BottomRight/SelectSong");
 }
 
-TEST_F(InSong, ListenersReadWhyASongHasEndedBeforeItsTime) {
+TEST_F(InSong, ListenersReadWhyASongEndedEarly) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -242,7 +242,7 @@ TEST_F(InSong, ListenersReadWhyASongHasEndedBeforeItsTime) {
   EXPECT_TRUE(Sees(kRoom + "BottomRight/SelectSong"));
 }
 
-TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) {
+TEST_F(InSong, AnAnchorsPhotosShowOnStageAndStoppingIsAnnounced) {
   EnterFirstRoom("Anchors", kStudio);
   auto photo = [] { return room().Scene->m_anchorPhoto->MainTexture(); };
   const auto poster = photo();
@@ -268,7 +268,7 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   Shot("anchor_has_stopped");
 }
 
-TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndJoinsInWhenTheyCome) {
+TEST_F(InSong, AListenerJoinsTheSongOnceItsFilesAreDownloaded) {
   updates.faults.failEvery = 1;
   ExpectErrors("503");
   ExpectErrors("background music");
@@ -286,7 +286,7 @@ TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndJoinsInWhenTheyCome) {
   WaitFor(kRoom + "BottomRight/SelectSong");
 }
 
-TEST_F(InSong, WithoutAWayForVoicesTheSongPlaysAndTheVoiceMayComeLater) {
+TEST_F(InSong, ASongPlaysWithoutTheVoiceUntilItComesThrough) {
   LossyConnection line(server);
   line.isDown = true;
   Listen();
@@ -300,7 +300,7 @@ TEST_F(InSong, WithoutAWayForVoicesTheSongPlaysAndTheVoiceMayComeLater) {
   EXPECT_GT(BestLikeness(*this, *LeadTrack()), 0.6f);
 }
 
-TEST_F(InSong, ASingerWithoutTheVoicePortReadsThatNobodyHearsHer) {
+TEST_F(InSong, ASingerIsToldIfTheVoicePortIsBlocked) {
   LossyConnection line(server);
   line.isDown = true;
   OpenOwnRoom();
@@ -364,7 +364,7 @@ TEST_F(InSong, OverALossyConnectionVoicesStayInTimeWithTheSong) {
   Until("the end of the sign", [&] { return !Sees(kScreen + "LyricController/Lane/Lag"); });
 }
 
-TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
+TEST_F(InSong, TheVoiceRelayPassesOnlyTheRoomsSingerWithinLimits) {
   Guest ada(server, "Ada"), stranger(server, "Bo");
   OpenOwnRoom();
   Join(ada, "sesame");
@@ -397,7 +397,7 @@ TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
   EXPECT_EQ(speaks(ada, 100, 100), 24);
 }
 
-TEST_F(InSong, AListenerHasNothingToSaveAndWhatOneOnceSavedPlaysWithoutAVoice) {
+TEST_F(InSong, AListenerCannotSaveASongButOldRecordingsStillPlay) {
   const std::uint32_t today = Client::Instance().ServerTime() + 3 * Spans::kDay;
   server.Replace<CS_PacketLoginPingReq>([=](Session& player, auto&) {
     player.Send<CS_PacketLoginPingRes>([&](auto& answer) { answer.time = today; });
@@ -435,7 +435,7 @@ TEST_F(InSong, AListenerHasNothingToSaveAndWhatOneOnceSavedPlaysWithoutAVoice) {
   WaitFor(kHall + "BottomRight/Create");
 }
 
-TEST_F(InSong, TheEarlierControllerIsStartedByTheScriptsAndHitsNothing) {
+TEST_F(InSong, ScriptsCanStartTheEarlierSingingController) {
   OpenOwnRoom();
   QueueFirstSong();
   Lua(R"(
@@ -456,7 +456,7 @@ TEST_F(InSong, TheEarlierControllerIsStartedByTheScriptsAndHitsNothing) {
   EXPECT_FALSE(Microphone::IsRecording());
 }
 
-TEST_F(InSong, AnAnchorTalksWithoutMusicUntilSheLeavesAndEarnsByHerSongs) {
+TEST_F(InSong, AnAnchorTalksWithoutMusicAndEarnsBySongs) {
   server.Do([&] {
     Server::Anchors::Appoint(server, usersn);
     server.FindPlayer(usersn)->Ask<CS_PacketAmIZhuboReq>(0);
@@ -491,7 +491,7 @@ TEST_F(InSong, AnAnchorTalksWithoutMusicUntilSheLeavesAndEarnsByHerSongs) {
   Until("the music", [&] { return music.IsPlaying(); });
 }
 
-TEST_F(InSong, AnothersSongClosesNoOpenList) {
+TEST_F(InSong, AnotherPlayersSongLeavesTheSongListOpen) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -507,7 +507,7 @@ TEST_F(InSong, AnothersSongClosesNoOpenList) {
   EXPECT_TRUE(Reaches(kScreen + "TopLeft/Return"));
 }
 
-TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
+TEST_F(InSong, EveryButtonOfAListenerWorks) {
   Listen();
   PlayUntil(1);
   TapTwice(*this, PointOf(WaitFor(kPads + "More")));  // a double tap closes nothing
@@ -544,7 +544,7 @@ TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
   WaitFor(kHall + "BottomRight/Create");
 }
 
-TEST_F(InSong, ASingerWhoWasAwayEarnsNothingForItAndIsStillInTime) {
+TEST_F(InSong, ASingerIsStillInTimeAfterPausingTheClient) {
   OpenOwnRoom();
   QueueFirstSong();
   Begin();
@@ -565,7 +565,7 @@ TEST_F(InSong, ASingerWhoWasAwayEarnsNothingForItAndIsStillInTime) {
   for (auto& report : reports) EXPECT_EQ(report->echo->panding, std::vector{PANJUNG::MISS});
 }
 
-TEST_F(InSong, AfterStuttersOfTheSoundASingerIsStillInTime) {
+TEST_F(InSong, ASingerIsStillInTimeAfterSoundStutters) {
   OpenOwnRoom();
   QueueFirstSong();
   Begin();
@@ -578,7 +578,7 @@ TEST_F(InSong, AfterStuttersOfTheSoundASingerIsStillInTime) {
   EXPECT_NEAR(last.audio->time + (last.audio->end - last.audio->begin) / 44100.0, last.time, kUnheard);
 }
 
-TEST_F(InSong, AfterStuttersOfTheSoundAListenersWordsWaitForTheVoice) {
+TEST_F(InSong, LyricsAndVoiceStayInTimeAfterSoundStutters) {
   Listen();
   PlayUntil(5);
   const auto between = [] {
@@ -633,7 +633,7 @@ TEST_F(InSong, AListenerHearsTheSongAgainAfterReconnecting) {
   EXPECT_GT(Likeness(*room()._receiveAudioBuffer->Player(), *LeadTrack()), 0.6f);
 }
 
-TEST_F(InSong, AListenerWhoWasOfflineWhenASongBeganHearsIt) {
+TEST_F(InSong, AListenerHearsASongThatBeganWhileOffline) {
   constexpr int kFirst = 20023;
   OpenOwnRoom();
   Guest ada(server, "Ada"), ben(server, "Ben");
@@ -680,7 +680,7 @@ struct ComingLate : InSong {
   }
 };
 
-TEST_F(ComingLate, WithoutTheVoiceTheSongIsHeardFromItsPlace) {
+TEST_F(ComingLate, WithoutTheVoiceTheSongStartsAtItsCurrentPosition) {
   LossyConnection line(server);
   line.isDown = true;
   Seconds(3);  // inhabitants open their rooms
@@ -695,7 +695,7 @@ TEST_F(ComingLate, WithoutTheVoiceTheSongIsHeardFromItsPlace) {
   EXPECT_NEAR(song->musicTime() - song->_waitTime, Time::Real() - start, 2);
 }
 
-TEST_F(ComingLate, WhoComesInDuringASongHearsTheRest) {
+TEST_F(ComingLate, APlayerWhoEntersDuringASongHearsTheRest) {
   Seconds(3);  // inhabitants open their rooms
   EnterTheHall();
   for (auto& [tab, kind, screen] :
@@ -715,7 +715,7 @@ TEST_F(ComingLate, WhoComesInDuringASongHearsTheRest) {
   }
 }
 
-TEST_F(InSong, AHostManagesHerRoomWhileSinging) {
+TEST_F(InSong, AMasterCanManageTheRoomWhileSinging) {
   OpenOwnRoom();
   QueueFirstSong();
   Begin();
@@ -752,7 +752,7 @@ TEST_F(InSong, AHostManagesHerRoomWhileSinging) {
   EXPECT_FALSE(Microphone::IsRecording());
 }
 
-TEST_F(InSong, AnAnchorsTalkIsHeardBetweenSongsAndNeverStartsOne) {
+TEST_F(InSong, AnAnchorsTalkIsHeardButNeverStartsASong) {
   SoundController::Instance->SetMusicVolume(0);
   Guest ada(server, "Ada");
   int number = 0;
@@ -785,7 +785,7 @@ TEST_F(InSong, AnAnchorsTalkIsHeardBetweenSongsAndNeverStartsOne) {
   EXPECT_FALSE(song->_isBegin);
 }
 
-TEST_F(InSong, TheAudienceOfASeniorAnchorSeesHerConnectionQuality) {
+TEST_F(InSong, TheAudienceSeesTheConnectionQualityOfASeniorAnchor) {
   constexpr int kSungOften = 20;
   Guest ada(server, "Ada");
   int number = 0;

@@ -30,7 +30,7 @@ struct Voices : Playing {
 
 }  // namespace
 
-TEST(VoiceWorker, PiecesCountOnceAndALeapBeginsANewStream) {
+TEST(VoiceWorker, BlocksPlayOnceInOrderAndAJumpStartsANewStream) {
   AudioTool::Init();
   const Bytes block = Encoded(1000);
   const int size = static_cast<int>(block.size());
@@ -57,7 +57,7 @@ TEST(VoiceWorker, PiecesCountOnceAndALeapBeginsANewStream) {
           {0, 3000, 2000}, {3000, 5000, 2000}, {5000, 6000, 1000}, {0, 2000, 2000}, {6000, 7000, 1000}}));
 }
 
-TEST(VoiceWorker, AFewBytesCannotClaimMinutes) {
+TEST(VoiceWorker, RejectsPacketsThatDecodeToTooMuchVoice) {
   AudioTool::Init();
   const Bytes silence = Encoded(AudioTool::msMaxBufferLength / 2);
   Bytes many;
@@ -68,7 +68,7 @@ TEST(VoiceWorker, AFewBytesCannotClaimMinutes) {
   EXPECT_EQ(Encoded(AudioTool::msMaxBufferLength / 2 + 1), "");
 }
 
-TEST(DelayProbe, LossesAndDelaysMakeTheLevel) {
+TEST(DelayProbe, RatesTheConnectionByLossAndDelay) {
   struct Case {
     int sent;
     std::vector<double> delays;
@@ -95,7 +95,7 @@ TEST(MicRecord, SamplesAreClampedAndTheirLoudnessIsMeasured) {
   EXPECT_EQ(MicRecord::GetClipData({1, 1}, 0, 2, pcm, 3, loudness), -1);
 }
 
-TEST_F(Voices, ASilentMicrophoneIsARefusalAndAStopCancelsAStart) {
+TEST_F(Voices, ASilentMicrophoneCountsAsRefusedAndStoppingCancelsAStart) {
   int allowed = 0;
   auto ask = [&] {
     RecordPermission::Instance().Auth([&] { ++allowed; });
@@ -128,7 +128,7 @@ TEST_F(Voices, ASilentMicrophoneIsARefusalAndAStopCancelsAStart) {
   EXPECT_NEAR(samples, 3 * kRate, kRate / 10);
 }
 
-TEST_F(Voices, AMicrophoneThatWasUnpluggedIsHeardAgainAtItsPlaceInTheSong) {
+TEST_F(Voices, AReconnectedMicrophoneContinuesInTime) {
   Seconds(4);  // microphone check
   Microphone::StandIn(Steady(0.1f));
   MicRecord* microphone = MicRecord::Init();
@@ -144,7 +144,7 @@ TEST_F(Voices, AMicrophoneThatWasUnpluggedIsHeardAgainAtItsPlaceInTheSong) {
   EXPECT_NEAR(samples, 11 * kRate, kRate / 5);
 }
 
-TEST_F(Voices, APlayerStartsWithItsTwentiethBlockAndPlaysItsLastOne) {
+TEST_F(Voices, VoicePlaybackStartsAtTheTwentiethBlockAndPlaysAll) {
   constexpr int kBlock = kRate / 10, kFirst = 7 * kRate;  // ends beyond the clip's end
   PlayAudioData* player = PlayAudioData::Init();
   int starts = 0;

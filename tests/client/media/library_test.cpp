@@ -80,7 +80,7 @@ struct Library : Playing {
 
 }  // namespace
 
-TEST_F(Library, ARecordingOfAnotherGameEndsWithItsScores) {
+TEST_F(Library, AnotherPlayersReplayEndsWithTheRecordedScores) {
   MeetAda();
   library.Enter();
   Tap(library.kCenter + "title/Toggle2");
@@ -110,7 +110,7 @@ TEST_F(Library, ARecordingOfAnotherGameEndsWithItsScores) {
   Until("the list where it was", [&] { return Reaches(library.kBack) && library.Text(1) == song; });
 }
 
-TEST_F(Library, TheNumbersOfAnothersRecordingArePartOfItsRowAndThoseOfAnOwnOneTellWhatIsSaid) {
+TEST_F(Library, ATapOnARecordingsNumbersShowsCommentsOnlyForOwnOnes) {
   MeetAda();
   Share("Nine Bells Running", "a round", 9999998);
   Share("Nine Bells Running", "her own", 9999999, MEDIA_TYPE::MEDIA_DANCE, usersn);
@@ -121,7 +121,7 @@ TEST_F(Library, TheNumbersOfAnothersRecordingArePartOfItsRowAndThoseOfAnOwnOneTe
   WaitFor("PopupMenuWindow");
 }
 
-TEST_F(Library, WhoIsInARoomIsAskedToLeaveItFirst) {
+TEST_F(Library, PlayingARecordingAsksToLeaveTheRoomFirst) {
   MeetAda();
   const auto info = Search("kofi").at(0);
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
@@ -227,7 +227,7 @@ TEST_F(Library, AFriendsNewRecordingShowsAtOnce) {
   Tap(library.kBack);  // resets the page
 }
 
-TEST_F(Library, OthersRecordingsAreHarmless) {
+TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
   MeetAda();
   const std::string own = SaveOwn(), whole = *Files::Read(own);
   const auto before = Museum();
@@ -296,7 +296,7 @@ TEST_F(Library, OthersRecordingsAreHarmless) {
       "zola-20021-50", [](auto& song) { song.roomInfo->roominfo->gamemode = static_cast<GAMEMODE>(150); });
 }
 
-TEST_F(Library, TheMixThatIsSavedForAnothersSongIsHeardTheNextTime) {
+TEST_F(Library, ASavedMixOfAnotherPlayersSongIsKept) {
   const std::string desk = "SetVideoSoundQualityWindow/bg/", song = "SingGameWindow/Container/";
   SoundController::Instance->SetMusicVolume(0);
   library.Enter("ToggleKtv");
@@ -315,7 +315,7 @@ TEST_F(Library, TheMixThatIsSavedForAnothersSongIsHeardTheNextTime) {
   EXPECT_EQ(library.Text(0), "") << "it is not hers";
 }
 
-TEST_F(Library, ANewcomersRoundThatWasSavedAsTheLessonPlaysBack) {
+TEST_F(Library, ARecordedLessonRoundCanBePlayedBack) {
   Lua("GlobalConfig.values.GUIDE_TAIGU = 20026");  // has a recording
   DanceRecorder round;
   round.Load(Bytes(*Files::Read("content/recordings/noor-20026-3.replay")));
@@ -332,7 +332,7 @@ TEST_F(Library, ANewcomersRoundThatWasSavedAsTheLessonPlaysBack) {
       60);
 }
 
-TEST_F(Library, DatesAreCountedByTheServersClock) {
+TEST_F(Library, RecordingDatesFollowTheServersClock) {
   MeetAda();
   Share("Paper Boats", "no recording");
   library.Enter("ToggleDance");
@@ -366,7 +366,7 @@ TEST_F(Library, OnlyCopiesAreDeletedToMakeRoom) {
   EXPECT_TRUE(Files::Exists(own) && Files::Exists(fetched) && !Files::Exists(copy));
 }
 
-TEST_F(Library, SomeEditionsSharePictures) {
+TEST_F(Library, SomeEditionsCanShareRecordingsAsPictures) {
   SaveOwn<SingGameRecorder>("zola-20021-50");
   sdkhelper::Instance()._sdk = "taiguo";
   Lua("function GlobalSwitchManager:ExecuteAction(editions, index, action) action() end");

@@ -12,7 +12,7 @@
 
 using namespace Qm;
 
-TEST(MediaReplies, OnlyTheExactKeyTellsOfSuccess) {
+TEST(MediaReplies, SucceedOnlyWithTheExactKeyAndValue) {
   const std::tuple<const char*, bool, const char*, MediaPost::Keys> cases[] = {
       {R"({"errorno": true, "info": "fine", "url": "u"})", true, "fine", {{"url", "u"}}},
       {R"({"errorno": "True", "size": 5})", true, "", {{"size", ""}}},
@@ -26,7 +26,7 @@ TEST(MediaReplies, OnlyTheExactKeyTellsOfSuccess) {
   }
 }
 
-TEST(MediaFolders, TheCapSparesTheFileJustSaved) {
+TEST(MediaFolders, TheSizeLimitSparesTheFileJustSaved) {
   const auto folder = DirContainer::Instance().photo();
   for (auto name : {"a", "b", "c"}) Files::Write(Files::Join(folder, name), "12345");
   DirectorySizeMgr(folder, 15).SaveAFile(folder + "/a");
@@ -56,7 +56,7 @@ struct Uploading : Playing {
   static std::string Fetch(const std::string& url) { return HttpStream(HttpRequest::Get(url)).ReadAll(); }
 };
 
-TEST_F(Uploading, OnlyTheOwnerUploadsInHisNameAndDeletes) {
+TEST_F(Uploading, OnlyTheOwnerCanUploadAndDeleteMedia) {
   Until("the addresses", [] { return !WebFileOperate::Instance().delurl.empty(); });
   Guest ada(server, "Ada");
   auto addressOfAda = [&](MEDIA_MODE mode) {
@@ -92,7 +92,7 @@ TEST_F(Uploading, OnlyTheOwnerUploadsInHisNameAndDeletes) {
   EXPECT_FALSE(Post(job.url, job.form()).ok);
 }
 
-TEST_F(Uploading, ACancelledUploadCallsNobody) {
+TEST_F(Uploading, ACancelledUploadCallsNoHandler) {
   Photo("a photo");
   auto answers = std::make_shared<std::atomic<bool>>(false);
   updates.Answers("/slow", [=](auto&) { return answers->wait(false), HttpServer::Answer{}; });

@@ -39,7 +39,7 @@ Picture Stripes(int width, int height) {
 
 }  // namespace
 
-TEST(Pictures, AreMeasuredBeforeTheyAreDecoded) {
+TEST(Pictures, WithOversizedOrDamagedHeadersAreRejected) {
   const Picture picture(70, 30);
   EXPECT_EQ(Picture::Decode(picture.Jpeg()).width, 70);
   std::string jpeg = picture.Jpeg(), png = picture.Png();
@@ -69,7 +69,7 @@ std::string FromACamera(const Picture& picture, int width = 0, int height = 0) {
   return jpeg.insert(2, kTurned);
 }
 
-TEST(Pictures, OfACameraStandUprightAndFit) {
+TEST(Pictures, FromACameraAreRotatedAndScaledDown) {
   Picture picture = Stripes(60, 40);
   const Picture upright = Picture::Decode(FromACamera(picture));
   ASSERT_EQ(std::pair(upright.width, upright.height), std::pair(40, 60));
@@ -104,7 +104,7 @@ std::string ForPrint(std::array<JSAMPLE, 4> white) {
   return result;
 }
 
-TEST(Pictures, OfAPrintShopHaveTheirColours) {
+TEST(Pictures, InCmykKeepTheirColours) {
   const Picture orange = Picture::Decode(ForPrint({255, 128, 0, 255})),
                 dark = Picture::Decode(ForPrint({255, 128, 0, 102}));
   for (auto& [picture, red, green] : {std::tuple(&orange, 255, 128), {&dark, 102, 51}}) {
@@ -156,7 +156,7 @@ struct Photos : Playing {
                     grid = tab + "HasPhoto/Board/Scroll View/Grid/";
 };
 
-TEST_F(Photos, AHeadPictureIsSeenByOthers) {
+TEST_F(Photos, AProfilePictureIsSeenByOtherPlayers) {
   Guest ada(server, "Ada");
   auto seen = [&] {
     return ada
@@ -205,7 +205,7 @@ TEST_F(Photos, AHeadPictureIsSeenByOthers) {
   Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face"); });
 }
 
-TEST_F(Photos, APhonesPictureIsThereAndUpright) {
+TEST_F(Photos, APhonePhotoBecomesAnUprightProfilePicture) {
   const std::string gallery = "StandInGalleryWindow/Board/List/View/Grid/",
                     face = "PersonalWindow/Mask/Page/Details/";
   Files::Delete(folder + "/beach.png");
@@ -225,7 +225,7 @@ TEST_F(Photos, APhonesPictureIsThereAndUpright) {
   EXPECT_GT(kept.At(64, 120)[0], kept.At(64, 8)[0] + 50) << "what was on the right lies below";
 }
 
-TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
+TEST_F(Photos, AlbumPhotosCanBeAddedLikedCommentedAndDeleted) {
   Tap("CommunityWindow/TopLeft/Face");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
   WaitFor(grid + "Photo1/photo1/SpriteAdd");
@@ -361,7 +361,7 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   Until("an empty album", [&] { return album().empty() && Sees(grid + "Photo1/photo1/SpriteAdd"); });
 }
 
-TEST_F(Photos, ClosedCommentsAreSeenToBeClosedByWhoLooksAtAnotherPhotoMeanwhile) {
+TEST_F(Photos, ClosedCommentsStayClosedAfterViewingAnotherPhoto) {
   const std::string view = "PhotoViewWindow/Mask/PhotoView/", toggle = view + "BottomRight/mine/Toggle";
   auto look = [&](const char* photo) {
     Tap(grid + photo + "/photo1/ButtonPhoto");
@@ -385,7 +385,7 @@ TEST_F(Photos, ClosedCommentsAreSeenToBeClosedByWhoLooksAtAnotherPhotoMeanwhile)
   EXPECT_TRUE(WaitFor(toggle)->Get<Toggle>()->Value());
 }
 
-TEST_F(Photos, AScreenshotIsAFileWhosePlaceIsTold) {
+TEST_F(Photos, AScreenshotIsSavedAndItsPathIsShown) {
   Lua("Screenshots.Take()");
   WaitFor("SelectSharePlatform/Board/Copy");
   Seconds(0.5);
@@ -403,7 +403,7 @@ TEST_F(Photos, AScreenshotIsAFileWhosePlaceIsTold) {
 }
 
 // One edition puts its logo into the picture, uploads it, and leaves the rest to its publisher.
-TEST_F(Photos, APictureOfTheWorldIsUploadedForSharing) {
+TEST_F(Photos, SharingAScreenshotUploadsItInOneEdition) {
   sdkhelper::Instance()._sdk = "taiguo";
   Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   GameUpdater::Instance()->Run(GameUpdater::Instance()->ScreenSnapshot("test.jpg"));
@@ -420,7 +420,7 @@ TEST_F(Photos, APictureOfTheWorldIsUploadedForSharing) {
 }
 
 // Like the client, scripts hide the touch effect in pictures.
-TEST_F(Photos, TheTouchEffectsThatAScriptHidesForAPictureComeBack) {
+TEST_F(Photos, TouchEffectsHiddenForAScreenshotComeBack) {
   auto isThere = [] { return TopTouchEffect::Instance()->node->IsActive(); };
   for (const char* picture : {"ScreenSnapshot", "ResultScreenSnapshot"}) {
     Lua("TopTouchEffect.Instance.node:Parent():SetActive(false)");
@@ -430,7 +430,7 @@ TEST_F(Photos, TheTouchEffectsThatAScriptHidesForAPictureComeBack) {
   }
 }
 
-TEST_F(Photos, APhoneSharesWithItsApplications) {
+TEST_F(Photos, PhonesShareMediaThroughOtherApps) {
   const std::string page = "http://page", media = "http://media";
   Game::BuildSettings.Store = {{"WEB_SERVER", "http://web"}};
   struct {
@@ -463,7 +463,7 @@ TEST_F(Photos, APhoneSharesWithItsApplications) {
   EXPECT_EQ(Picture::Decode(HttpStream(HttpRequest::Get(share["setImageUrl"].Text())).ReadAll()).width, 400);
 }
 
-TEST_F(Photos, AVisitorPraisesAndComments) {
+TEST_F(Photos, AVisitorCanLikeAndCommentPhotos) {
   Guest ada(server, "Ada");
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
   Tap("PersonalWindow/Mask/Tabs/Tab7");
@@ -560,7 +560,7 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   Tap("PersonalWindow/Mask/TopLeft/Return");
 }
 
-TEST_F(Photos, APhotoUploadedWhileOfflineIsInTheAlbum) {
+TEST_F(Photos, APhotoUploadedDuringADisconnectAppearsInTheAlbum) {
   Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   Tap("CommunityWindow/TopLeft/Face");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
@@ -575,7 +575,7 @@ TEST_F(Photos, APhotoUploadedWhileOfflineIsInTheAlbum) {
   Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
 }
 
-TEST_F(Photos, ADoubleTapDeletesOne) {
+TEST_F(Photos, ADoubleTapDeletesOnlyOnePhoto) {
   OpenAlbumOf(3);
   Tap(tab + "HasPhoto/BtnMgr");
   TapTwice(*this, PointOf(WaitFor(grid + "Photo1/photo1/ButtonDel")));
@@ -616,7 +616,7 @@ TEST_F(Photos, DeletingAPhotoKeepsTheScrollPosition) {
   EXPECT_TRUE(Reaches(grid + "Photo14/photo1/ButtonDel"));
 }
 
-TEST_F(Photos, AFullAlbumSaysSoBeforeShePicksAPicture) {
+TEST_F(Photos, AFullAlbumIsReportedBeforeChoosingAPicture) {
   Lua("GlobalConfig.values.ALBUM_PHOTOS_MAX = 3");
   OpenAlbumOf(3);
   Tap(grid + "Photo4/photo1/SpriteAdd");
@@ -690,7 +690,7 @@ TEST_F(Photos, AnAlbumAndItsCommentsSurviveADisconnect) {
   Until("a friend's words", [&] { return Shows("CommentPhotoWindow/Mask/Board", "I was there!"); }, 60);
 }
 
-TEST_F(Photos, TheTownHasAlbums) {
+TEST_F(Photos, InhabitantsHavePhotoAlbumsWithComments) {
   OpenPageOf("Ravolo");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
   const std::string photo = grid + "Photo1/photo1/";
@@ -717,7 +717,7 @@ TEST_F(Photos, TheTownHasAlbums) {
   Until("both", [&] { return Shows(board, "I was there!") && Shows(board, "So was I!"); });
 }
 
-TEST_F(Photos, FromTheEndOfTheCommentsOneComesToTheLatestGifts) {
+TEST_F(Photos, SwitchingFromCommentsToGiftsStartsAtTheTop) {
   server.Replace<CS_PacketMediaRecordReq>([](Session& player, auto& request) {
     player.Send<CS_PacketMediaRecordRes>([&](auto& answer) {
       answer.type = request.type;

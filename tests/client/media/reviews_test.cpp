@@ -22,7 +22,7 @@ const std::string kInput = "InputVideoReviewWindow/bg/";
 
 }  // namespace
 
-TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
+TEST_F(InSong, CommentsFlyOverASongAndStayInItsRecording) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
@@ -140,7 +140,7 @@ struct Watching : Playing {
 
 }  // namespace
 
-TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
+TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   MuseumMgr::Instance().PlayRecord(recording);
   Until("its window", [] { return Qm::UIManager::GetWindow<WatchVideoReviewWindow>(); }, 60);
   server.CutLines();  // the first page is lost

@@ -42,7 +42,7 @@ struct Videos : InRoom {
 
 }  // namespace
 
-TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
+TEST_F(Videos, CanBeSharedWithdrawnAndDeletedOnTheProfile) {
   const std::string mine = Record(usersn, "01", 20021), other = Record(usersn, "02", 20022);
   Record(std::stoi("1" + std::to_string(usersn % 1000)), "03", 20023);
   Guest ada(server, "Ada");
@@ -100,7 +100,7 @@ TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
   Shot("no_videos");
 }
 
-TEST_F(Videos, ADoubleTapTakesOneOfASongBack) {
+TEST_F(Videos, ADoubleTapWithdrawsOnlyOneRecording) {
   Record(usersn, "01", 20021);
   Record(usersn, "02", 20021, 4300);
   auto shared = [&] {
@@ -122,7 +122,7 @@ TEST_F(Videos, ADoubleTapTakesOneOfASongBack) {
   EXPECT_EQ(shared(), 1u);
 }
 
-TEST_F(Videos, OfOthersPlay) {
+TEST_F(Videos, OfOtherPlayersCanBeWatched) {
   OpenPageOfKofi();
   EXPECT_FALSE(Sees(tab + "HasVideo/BtnMgr"));
   Seconds(1);
@@ -151,7 +151,7 @@ TEST_F(Videos, OfOthersPlay) {
   Shot("afterwards");
 }
 
-TEST_F(Videos, ACancelledDownloadLeavesHerInHerRoom) {
+TEST_F(Videos, ACancelledDownloadKeepsThePlayerInTheRoom) {
   Create({.password = "alone"});
   OpenPageOfKofi();
   updates.faults.bytesPerSecond = 100;
@@ -170,7 +170,7 @@ TEST_F(Videos, ACancelledDownloadLeavesHerInHerRoom) {
   EXPECT_FALSE(Room::CurrentRoom());
 }
 
-TEST_F(Videos, AnUnplayableRecordingOpensNothing) {
+TEST_F(Videos, AnUnplayableRecordingReturnsToTheRoomOrSquare) {
   constexpr int kUnknownSong = 5;
   Record(usersn, "01", kUnknownSong);
   Create({.password = "alone"});

@@ -8,7 +8,7 @@
 
 using namespace Qm;
 
-TEST(AddTempMsgHandle, GivesEachItsOwnAnswerAndNoneAfterTenSeconds) {
+TEST(AddTempMsgHandle, GivesEachRequestItsAnswerOrNoneAfterTenSeconds) {
   static constexpr int kNobody = 0;  // the answer for an unknown player
   Time::Turn(0);
   Client::Instance();

@@ -4,7 +4,7 @@
 #include "engine/script/script.hpp"
 
 // Scripts create, read and receive messages like the client.
-TEST(ScriptMessages, AreMadeReadAndHeard) {
+TEST(ScriptMessages, CanBeCreatedReadAndReceived) {
   Script::Start([](std::string_view) { return std::nullopt; });
   Client::Instance();
   Script::Run(R"(

@@ -75,7 +75,7 @@ class TcpClientTest : public testing::Test {
   bool connected = false;
 };
 
-TEST_F(TcpClientTest, SendsCountedEncipheredFrames) {
+TEST_F(TcpClientTest, SendsNumberedEncryptedFrames) {
   ExpectErrors("too long to be sent");
   for (int i = 0; i < 2; ++i) ASSERT_TRUE(client.Channel->Send(Message::New<CS_PacketLoginPingReq>()));
   ASSERT_TRUE(Soon([&] { return peer.Received().size() >= 14; }));
@@ -120,7 +120,7 @@ TEST_F(TcpClientTest, ReadsFiveMessagesAFrameAndTheLastOnesAfterADisconnect) {
   EXPECT_FALSE(client.IsConnected());
 }
 
-TEST_F(TcpClientTest, SurvivesNonsense) {
+TEST_F(TcpClientTest, SurvivesRandomBytesAndClosesAfterAnInvalidLength) {
   ExpectErrors("impossible length");
   std::uint32_t seed = 234;
   auto next = [&] { return seed = seed * 1664525 + 1013904223, seed >> 8; };
@@ -141,7 +141,7 @@ TEST_F(TcpClientTest, SurvivesNonsense) {
   })) << "after a length that cannot be, nothing can be trusted";
 }
 
-TEST(TcpClient, SaysThatNobodyAnswers) {
+TEST(TcpClient, ReportsAFailedConnection) {
   int free = Peer().Port();
   TCPClient client;
   std::optional<bool> answer;
@@ -150,14 +150,14 @@ TEST(TcpClient, SaysThatNobodyAnswers) {
   EXPECT_FALSE(*answer);
 }
 
-TEST(TcpClient, FindsAServerByItsName) {
+TEST(TcpClient, ConnectsToAServerByHostName) {
   Peer peer;  // listens on one address of the name
   TCPClient client;
   client.Connect("localhost", peer.Port(), [](bool) {});
   EXPECT_TRUE(Soon([&] { return client.IsConnected(); }));
 }
 
-TEST(TcpClient, GoesWhereTheScriptsSayTheServerIs) {
+TEST(TcpClient, ConnectsToTheAddressGivenByScripts) {
   Peer peer;
   TCPClient client;
   Script::Start(nullptr);

@@ -82,7 +82,7 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
 
 }  // namespace
 
-TEST_P(AwaitedAnswers, SurviveEveryMishap) {
+TEST_P(AwaitedAnswers, ReportTheOutcomeDespiteLossOrDelay) {
   const std::string refusal = "That did not work. Please try again.";
   const auto& [window, taps, thanks, sent, refuses, losesRequest, losesAnswer] = GetParam();
   refuses(*this, true);

@@ -77,7 +77,7 @@ struct LateLine : InRoom {
 
 }  // namespace
 
-TEST_F(LateLine, TakesThePriceOnceInTown) {
+TEST_F(LateLine, PurchasesInTownAreChargedOnce) {
   constexpr int kPup = 24011, kMilk = 920201;
   server.Do([&] {
     auto& guild = *Server::Guilds::Find(server, Server::Guilds::Found(server, usersn, "Roof Cats", "Meow"));
@@ -112,7 +112,7 @@ TEST_F(LateLine, TakesThePriceOnceInTown) {
   EXPECT_FALSE(Sees("ItemBuyWindow"));
 }
 
-TEST_F(LateLine, TakesThePriceOnceInRooms) {
+TEST_F(LateLine, PurchasesInRoomsAreChargedOnce) {
   Guest ada{server, "Ada"};
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
   Join(ada, "sesame");
@@ -129,7 +129,7 @@ TEST_F(LateLine, TakesThePriceOnceInRooms) {
     ExpectWord<CS_PacketItemSendPresentReq>(present, "Your present is on its way.");
 }
 
-TEST_F(LateLine, TakesThePriceOfAHugOnce) {
+TEST_F(LateLine, AHugIsChargedOnce) {
   Guest ada{server, "Ada"};
   Create({.password = "sesame"});
   Join(ada, "sesame");
@@ -141,7 +141,7 @@ TEST_F(LateLine, TakesThePriceOfAHugOnce) {
   ExpectWord<CS_PacketRoomActionReq>(hug);
 }
 
-TEST_F(LateLine, BuysNothingUnaskedWhenTheLastOfHerOwnHasJustGone) {
+TEST_F(LateLine, UsingTheLastItemTwiceBuysNoReplacement) {
   constexpr int kMatch = 100071, kRibbon = 100017, kSecondsLate = 5;
   const std::string buttons = "SocialRoomWindow/Container/BottomRight/", board = "InteractWindow/Mask/Board/",
                     name = "ModifyNameWindow/Mask/Board/";
@@ -218,7 +218,7 @@ TEST_F(LateLine, BuysNothingUnaskedWhenTheLastOfHerOwnHasJustGone) {
   }
 }
 
-TEST_F(LateLine, TakesThePriceOfARedPacketOnce) {
+TEST_F(LateLine, ARedPacketIsChargedOnce) {
   const std::string kGuests = "WeddingWaitingWindow/Container/TopRight/PlayersContainer/";
   Guest ada{server, "Ada"}, ben{server, "Ben"};
   server.Do([&] {
@@ -251,7 +251,7 @@ TEST_F(LateLine, TakesThePriceOfARedPacketOnce) {
   Until("hers and Ben's", [&] { return server.Received<CS_PacketHongbaoGetReq>().size() == 2; }, 3);
 }
 
-TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsThere) {
+TEST_F(LateLine, ALostLetterCanBeResentAndAFoundedGuildClosesItsForm) {
   Guest ada{server, "Ada"};
   const std::string letter = "ConfessReCheckWindow/Mask/Background/OKOne",
                     form = "CreateGuildWindow/Mask/Board/";
@@ -268,7 +268,7 @@ TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsTher
   Until("her guild", [&] { return !Sees(form) && GuildManager::Instance().SelfGuildId; });
 }
 
-TEST_F(LateLine, LeavesTheLetterToSomebodyElseOpen) {
+TEST_F(LateLine, ALateAnswerLeavesTheNextLoveLetterOpen) {
   Guest ada{server, "Ada"}, ben{server, "Ben"};
   const std::string letter = "ConfessReCheckWindow/Mask/Background/";
   Open("ConfessReCheckWindow", {ada.usersn});
@@ -281,7 +281,7 @@ TEST_F(LateLine, LeavesTheLetterToSomebodyElseOpen) {
   EXPECT_TRUE(Sees(letter));
 }
 
-TEST_F(LateLine, TellsWhatBecameOfWhatNoWindowWaitsFor) {
+TEST_F(LateLine, SalesAndRenamingsAreReportedAfterReconnecting) {
   constexpr int kHoodie = 20400, kNameCard = 100030;
   const std::string things = "BagWindow/Right/Page/", name = "ModifyNameWindow/Mask/Board/";
   server.Do([&] {
@@ -307,7 +307,7 @@ TEST_F(LateLine, TellsWhatBecameOfWhatNoWindowWaitsFor) {
   EXPECT_EQ(Text(tip), "Hello, Juno Junes!");
 }
 
-TEST_F(LateLine, OpensOneChestWhileSheDresses) {
+TEST_F(LateLine, ChangingClothesMeanwhileOpensOnlyOneChest) {
   const std::string page = "BagWindow/Right/Page/", first = page + "Things/View/Grid/Choice1";
   server.Do([&] { Server::Bag::Give(server, usersn, 27101, 4); });
   Open("BagWindow");
@@ -328,7 +328,7 @@ TEST_F(LateLine, OpensOneChestWhileSheDresses) {
   WaitForTip(*this, "Whatever you have won is in your bag.");
 }
 
-TEST_F(LateLine, TellsWhatBecameOfAPresent) {
+TEST_F(LateLine, TheOutcomeOfAPresentIsReportedAfterReconnecting) {
   const std::string send = "PresentSendWindow/Mask/Board/Information/btn_send";
   Guest ada{server, "Ada"};
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
@@ -341,7 +341,7 @@ TEST_F(LateLine, TellsWhatBecameOfAPresent) {
   Until("the form's end", [&] { return !Sees(send); });
 }
 
-TEST_F(LateLine, IsForgottenByWhoSignsOut) {
+TEST_F(LateLine, SigningOutForgetsAPendingPurchase) {
   auto buy = [&] {
     for (auto& button : {std::string("/TopUI/Riches/Riches/Token"), kYes}) Tap(button);
   };

@@ -66,7 +66,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Until("a short number", [&] { return Text(kBar + "Gold/Label") == "2500K"; });
 }
 
-TEST_F(Paying, TheFirstGiftAndItsWingsLieBeforeThePageThatSheCameFrom) {
+TEST_F(Paying, TheFirstPaymentGiftAndItsPreviewCoverThePageBehind) {
   const std::string gift = "FirstPaySurprise/Mask/Board/", couple = "DragRoleBoardWindow/Mask/DragPanel";
   Tap("sign_lovers_tree/Board");
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
@@ -107,7 +107,7 @@ TEST_F(Paying, GoldThatIsNotForSaleIsNotOfferedForFree) {
   Until("the gold", [&] { return Me().Gold == gold + 1500; });
 }
 
-TEST_F(Paying, TheBarOffersTokensByTheDaysCount) {
+TEST_F(Paying, TokenOffersDependOnTheDaysPurchases) {
   server.Replace<CS_PacketClawToyTokenBuyReq>(
       [](Session& player, auto&) { player.Send<CS_PacketClawToyTokenBuyRes>(); });
   Riches::Instance()->ShowWaWaIcon(7);
@@ -124,7 +124,7 @@ TEST_F(Paying, TheBarOffersTokensByTheDaysCount) {
   EXPECT_TRUE(Sees(kBar + "Gold") && Sees(kBar + "Discount") && !Sees(kBar + "Heart"));
 }
 
-TEST_F(Paying, NoEndOfAnOrderBlocksTheNext) {
+TEST_F(Paying, AFailedOrCancelledPaymentDoesNotBlockTheNext) {
   ClientConfigs::Instance().versionTag = "en";  // such editions take one purchase at a time
   const int before = Me().Diamond;
   Open("RechargeWindow", {1});
@@ -175,7 +175,7 @@ TEST_F(Paying, TheShortListAndTheAdvertsLeadToTheProducts) {
   Until("its last day", [&] { return Text(kCards + "item_0/lab_desc") == "1 day left"; });
 }
 
-TEST_F(Paying, TheWayToDiamondsLeadsOutOfTheTryOn) {
+TEST_F(Paying, TheDiamondButtonLeadsFromTheTryOnToTheProducts) {
   Open("RechargeWindow", {2});
   Tap(kBoard + "VipPanel/item_list/Grid/reward_1");
   WaitFor("RoleDressingWindow");
@@ -183,7 +183,7 @@ TEST_F(Paying, TheWayToDiamondsLeadsOutOfTheTryOn) {
   Until("the products", [&] { return Reaches(kCards + "item_0"); });
 }
 
-TEST_F(Paying, NobodyReadsThatThereAreNoOffersBeforeTheirListHasCome) {
+TEST_F(Paying, TheEmptyOffersNoteWaitsForTheList) {
   std::promise<void> time;
   updates.Answers("/late.json", [&](auto&) {
     time.get_future().wait();
@@ -210,7 +210,7 @@ TEST_F(Paying, AnAdvertWritesOnlyIntoItsOwnFolder) {
   EXPECT_FALSE(std::filesystem::exists(Device::persistentPath + "/gateway.txt"));
 }
 
-TEST_F(Paying, OneEditionHasOtherPlatformsAndSharesThroughItsPublisher) {
+TEST_F(Paying, EditionsDifferInPaymentPlatformsAndSharing) {
   sdkhelper::Instance()._sdk = "taiguo";
   ClientConfigs::Instance().globalSwitch = {1, 0};
   DataManager::Instance().LoadServerTable("recharge");

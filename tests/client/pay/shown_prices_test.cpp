@@ -66,7 +66,7 @@ struct ShownPrices : AtKaraoke {
 
 }  // namespace
 
-TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
+TEST_F(ShownPrices, GuildSpaceIsNotBoughtAtAnUnseenPrice) {
   int number = 0, points = 0;
   server.Do([&] {
     number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
@@ -110,7 +110,7 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
   Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");
 }
 
-TEST_F(ShownPrices, AFreeNameIsNotPaidForWhenItsPriceComesUnderHerFinger) {
+TEST_F(ShownPrices, AFreeBabyNameIsNotPaidIfAPriceAppearsDuringTheTap) {
   AdoptABaby();
   const int baby = BabyManager::Instance().MyBabyInfo()[0]->id;
   const std::string form = "ModifyNameWindow/Mask/Board/";
@@ -122,7 +122,7 @@ TEST_F(ShownPrices, AFreeNameIsNotPaidForWhenItsPriceComesUnderHerFinger) {
   ExpectNoPurchase<CS_PacketBabyRenameReq>(adaChooses, form + "Buttons/OK", form + "lab_tips");
 }
 
-TEST_F(ShownPrices, ANameForABabyThatWasFreeStaysSo) {
+TEST_F(ShownPrices, AFreeBabyNameIsRefusedIfItCostsMeanwhile) {
   AdoptABaby();
   const int before = Diamonds(), baby = BabyManager::Instance().MyBabyInfo()[0]->id;
   const std::string form = "ModifyNameWindow/Mask/Board/";
@@ -149,7 +149,7 @@ TEST_F(ShownPrices, ANameForABabyThatWasFreeStaysSo) {
 
 // Her partner's choices arrive in the same message as answers to her own; only the request number tells them
 // apart.
-TEST_F(ShownPrices, EachSignInTellsWhetherAnswersRepeatTheirNumbers) {
+TEST_F(ShownPrices, EachSignInDetectsWhetherAnswersRepeatRequestNumbers) {
   AdoptABaby();
   const int baby = BabyManager::Instance().MyBabyInfo()[0]->id;
   const std::string form = "ModifyNameWindow/Mask/Board/";
@@ -190,7 +190,7 @@ TEST_F(ShownPrices, EachSignInTellsWhetherAnswersRepeatTheirNumbers) {
   EXPECT_EQ(Diamonds(), before - 5) << "a second tap pays nothing";
 }
 
-TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {
+TEST_F(ShownPrices, AnAnchorsSongIsNotBoughtAtAnUnseenPrice) {
   int number = 0;
   server.Do([&] {
     Server::Anchors::Appoint(server, ada.usersn);
@@ -228,7 +228,7 @@ TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {
   EXPECT_EQ(Diamonds(), before - 40);
 }
 
-TEST_F(ShownPrices, NewTasksForABabyArePaidByOneOfItsParents) {
+TEST_F(ShownPrices, NewBabyTasksArePaidByOnlyOneParent) {
   AdoptABaby();
   Open("BabyTaskWindow");
   Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");

@@ -32,7 +32,7 @@ struct WorldHeadIcons : testing::Test {
 
 }  // namespace
 
-TEST_F(WorldHeadIcons, APhotoIsShownOnlyWhenItIsTheOneAskedForAndStillWanted) {
+TEST_F(WorldHeadIcons, APhotoIsShownOnlyIfItMatchesAndIsStillWanted) {
   const std::string md5 = Md5(photo), anothers = Md5("another photo");
   Show(anothers);
   Wait();
@@ -61,7 +61,7 @@ TEST_F(WorldHeadIcons, APhotoIsShownOnlyWhenItIsTheOneAskedForAndStillWanted) {
   EXPECT_TRUE(IsPhoto()) << "at once";
 }
 
-TEST_F(WorldHeadIcons, AHeavyPictureIsNeitherShownNorAskedForAgain) {
+TEST_F(WorldHeadIcons, AHeavyPictureIsNeitherShownNorRequestedAgain) {
   for (auto& [what, bytes] : HeavyPictures()) {
     photo = bytes;
     asked = 0;
@@ -74,7 +74,7 @@ TEST_F(WorldHeadIcons, AHeavyPictureIsNeitherShownNorAskedForAgain) {
   }
 }
 
-TEST_F(WorldHeadIcons, OfALargePhotoOnlyTheHeadIsKept) {
+TEST_F(WorldHeadIcons, ALargePhotoIsScaledDownToAnIcon) {
   photo = Picture(1600, 1200).Jpeg();
   Show(Md5(photo));
   Wait();

@@ -15,7 +15,7 @@ Vector3 ColourAt(const Texture& texture, float across, float down) {
 
 }  // namespace
 
-TEST_F(Playing, PicturesHaveTheColoursOfWhatTheyShow) {
+TEST_F(Playing, ItemPicturesHaveTheColoursOfTheirItems) {
   auto code = [](const char* model, int row) {
     return Lua(Format("return Wardrobe.CodeOf('{0}', {1})", model, row)).To<int>();
   };

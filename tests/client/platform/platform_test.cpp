@@ -71,7 +71,7 @@ TEST_F(Platform, LearnsItsEditionAndThePlayersAge) {
   EXPECT_TRUE(restarted);
 }
 
-TEST_F(Platform, EachStoreGetsItsOwnMembersAndNoLogItsSecrets) {
+TEST_F(Platform, PaymentCommandsFitTheirStoreAndLogNoSecrets) {
   auto self = std::make_shared<RoleData>();
   RoleManager::Instance().SetSelf(self->ID = 1, "mika");
   RoleManager::Instance().SetSelfData(self);
@@ -151,7 +151,7 @@ TEST_F(Platform, CreditsAreMatchedToOrdersByAmount) {
   EXPECT_EQ(Script::Run("return asks", "test").To<int>(), 7);
 }
 
-TEST_F(Platform, ReportsComeInPairsOnceAndOnlyForWhatWasBought) {
+TEST_F(Platform, PlayerStatisticsAreReportedOnceAndInPairs) {
   AliCollection::onlinerole = false;
   Script::Run(R"(
     local reports = AliCollection
@@ -172,7 +172,7 @@ TEST_F(Platform, ReportsComeInPairsOnceAndOnlyForWhatWasBought) {
   EXPECT_EQ(Reports("number"), "3 8 ");
 }
 
-TEST_F(Platform, AReportOfWhatHasNoPriceWarnsOfNothing) {  // letters list items by code
+TEST_F(Platform, ReportingItemsWithoutAPriceLogsNoWarning) {  // letters list items by code
   std::string warnings;
   WatchLog([&](LogLevel, std::string_view line) { warnings += line; });
   AliCollection::consumeForItems("letter", std::vector{25001}, std::vector{1});
@@ -180,7 +180,7 @@ TEST_F(Platform, AReportOfWhatHasNoPriceWarnsOfNothing) {  // letters list items
   EXPECT_EQ(warnings, "");
 }
 
-TEST_F(Platform, TheDesktopAnswersWhatAPhoneWould) {
+TEST_F(Platform, TheDesktopSimulatesThePhonesAnswers) {
   std::set<std::string> answered;
   for (auto* type :
        {"TakePhoto", "lumoshare", "weiboshare", "BindPhoneNumber", "reportdata", "Login", "Recharge"})

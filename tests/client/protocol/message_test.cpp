@@ -120,7 +120,7 @@ class MessageTest : public testing::Test {
 }  // namespace
 
 // The same bytes as the library's, for every class there is.
-TEST_F(MessageTest, TheProtocolBuffersLibraryAgrees) {
+TEST_F(MessageTest, EncodingMatchesTheProtocolBuffersLibrary) {
   int messages = 0;
   EachClass([&](const pb::Descriptor& type) {
     for (int round = 0; round < 5; ++round) {
@@ -138,7 +138,7 @@ TEST_F(MessageTest, TheProtocolBuffersLibraryAgrees) {
   EXPECT_EQ(messages, 622);
 }
 
-TEST_F(MessageTest, BytesAsTheyTravel) {
+TEST_F(MessageTest, MessagesHaveTheExpectedBytesAndText) {
   struct Case {
     const char *type, *bytes, *text;
   };
@@ -199,7 +199,7 @@ TEST_F(MessageTest, DamagedBytesAreRefused) {
   EXPECT_GT(read, 3000);
 }
 
-TEST_F(MessageTest, ScriptsFillAndReadThem) {
+TEST_F(MessageTest, ScriptsCanFillAndReadMessages) {
   Script::Start([](std::string_view) { return std::nullopt; });
   auto sent = Script::Run(R"(
     local room = Messages.New 'CS_PacketRoomSlotlistRes'

@@ -5,7 +5,7 @@
 #include "tests/in_zone.hpp"
 
 // The clock data sent at sign-in must hold for weeks, also across DST changes.
-TEST(WallClocks, BeginEachDayWhenTheSystemDoes) {
+TEST(WallClocks, MatchTheSystemsMidnights) {
   constexpr std::int64_t kMarch = 1'772'400'000, kOctober = 1'790'800'000;  // of 2026
   constexpr int kWeeks = 6 * 7;
   for (auto* zone : {"UTC0", "CET-1CEST,M3.5.0,M10.5.0/3", "<+0545>-5:45", "PST8PDT,M3.2.0,M11.1.0",

@@ -32,7 +32,7 @@ struct FailingRecorder : DanceRecorder {
 
 }  // namespace
 
-TEST_F(Recordings, ComeBackAsTheyWereSavedAndAreUsedUp) {
+TEST_F(Recordings, LoadAsTheyWereSavedAndReturnEachEventOnce) {
   ASSERT_TRUE(recorder.Save());
   EXPECT_EQ(GameRecordManager::Instance().ListRecordings(), std::vector{path});
   EXPECT_EQ(GameRecordManager::Instance().GetRoomInfo(path)->self, -7);
@@ -50,7 +50,7 @@ TEST_F(Recordings, ComeBackAsTheyWereSavedAndAreUsedUp) {
   EXPECT_TRUE(loaded.GetSelfHitKeys(5.001f));
 }
 
-TEST_F(Recordings, KeepTheirLayoutOfEveryVersion) {
+TEST_F(Recordings, KeepTheirFileLayoutAndReadTheFirstVersion) {
   DanceRecorder empty;
   ASSERT_TRUE(empty.Save(path));
   ByteWriter expected;
@@ -78,7 +78,7 @@ TEST_F(Recordings, DamagedOnesAreRefused) {
       << "no key";
 }
 
-TEST_F(Recordings, AFailedSaveLeavesTheOldOne) {
+TEST_F(Recordings, AFailedSaveKeepsTheOldFile) {
   ASSERT_TRUE(recorder.Save());
   const auto old = Files::Read(path);
   ExpectErrors("record file path:");
@@ -92,7 +92,7 @@ TEST_F(Recordings, AFailedSaveLeavesTheOldOne) {
   EXPECT_EQ(Files::List(GameRecordManager::Instance().savePath).size(), 1u);
 }
 
-TEST_F(Recordings, ARefusedPlaybackLeavesNoneBehind) {
+TEST_F(Recordings, ARefusedPlaybackLeavesNoRecordingLoaded) {
   auto& records = GameRecordManager::Instance();
   EXPECT_THROW(records.ReplayGame(path), DamagedRecording) << "no file";
   ASSERT_TRUE(recorder.Save());

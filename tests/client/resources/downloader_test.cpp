@@ -69,7 +69,7 @@ class Download : public testing::Test {
 
 }  // namespace
 
-TEST_F(Download, FetchesEveryFileOnceAndTellsHowFarItIs) {
+TEST_F(Download, FetchesEveryFileOnceAndReportsProgress) {
   EXPECT_EQ(Start({}), nullptr);
   EXPECT_EQ(std::exchange(finished, 0), 1);
   Downloader::DownloadList files;
@@ -90,7 +90,7 @@ TEST_F(Download, FetchesEveryFileOnceAndTellsHowFarItIs) {
   EXPECT_EQ(finished, 1);
 }
 
-TEST_F(Download, TriesAgainThenAtTheMirrorThenGivesUp) {
+TEST_F(Download, RetriesThenTriesTheMirrorThenGivesUp) {
   ExpectErrors("download file", "404");
   auto file = File("gone", ""), moved = File("moved", "");
   Files::Write((folder / "mirror/moved").string(), "here");
@@ -150,7 +150,7 @@ TEST_F(Download, SurvivesABadConnection) {
   }
 }
 
-TEST_F(Download, PausesStopsAndWaitsInLine) {
+TEST_F(Download, CanBePausedStoppedAndQueued) {
   Downloader::downloaderTaskLimit = 1;
   game.server.faults.bytesPerSecond = 200000;
   auto first = Start({File("one", Noise(100000)), File("two", Noise(100000, 2))});
@@ -193,7 +193,7 @@ TEST_F(Download, MayBeStoppedFromItsOwnCallbacks) {
   EXPECT_EQ(Downloader::downloadingCnt, 0);
 }
 
-TEST_F(Download, GivesUpOnAServerThatDawdles) {
+TEST_F(Download, TimesOutOnASlowServer) {
   ExpectErrors("download file", "timed out");
   auto file = File("slow", Noise(10000), false);
   file->url2 = file->url;
@@ -204,7 +204,7 @@ TEST_F(Download, GivesUpOnAServerThatDawdles) {
   EXPECT_TRUE(Files::List(Device::persistentPath + "/saved").empty());
 }
 
-TEST_F(Download, TakesAFileOutOfALargeOne) {
+TEST_F(Download, CanFetchPartOfALargeFile) {
   const std::string packed = Noise(9000), part = packed.substr(1000, 5000);
   const std::string url = File("packed.bin", packed)->url;
   auto file = File("part", part, false);
@@ -223,7 +223,7 @@ TEST_F(Download, TakesAFileOutOfALargeOne) {
   EXPECT_TRUE(Files::Read(Saved("again")) == part);
 }
 
-TEST_F(Download, OneWholeFileAfterAnother) {
+TEST_F(Download, ALoaderFetchesWholeFilesOneAfterAnother) {
   const std::string bytes = Noise(9000), url = File("whole", bytes)->url;
   Common::WebDownloader loader;
   auto failure = [&] {
@@ -246,7 +246,7 @@ TEST_F(Download, OneWholeFileAfterAnother) {
   EXPECT_EQ(Files::List(Device::persistentPath + "/saved"), std::vector<std::string>{"whole"});
 }
 
-TEST_F(Download, GroupsTheFilesOfALargeOne) {
+TEST_F(Download, GroupsNearbyPartsOfALargeFileIntoOneRequest) {
   ExpectErrors("CRC NOT MATCH");
   Downloader::downloadType = 1;
   Downloader::retriesNum = 1;
@@ -288,7 +288,7 @@ TEST_F(Download, GroupsTheFilesOfALargeOne) {
   Downloader::maxBreakSize = 512000;
 }
 
-TEST_F(Download, InPartsAtOnce) {
+TEST_F(Download, OfALargeFileRunsInPartsAndResumes) {
   struct Case {
     std::size_t size, parts;
   };

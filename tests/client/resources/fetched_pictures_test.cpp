@@ -17,7 +17,7 @@ Picture Built(const std::string& path) {
 }
 }  // namespace
 
-TEST_F(Playing, APictureThatThePackageLacksFillsWhenItHasCome) {
+TEST_F(Playing, AMissingPictureAppearsOnceItIsDownloaded) {
   const std::string path = "UI/LD/claw_machine.png";
   const Picture real = Built(path);
   ASSERT_FALSE(OptionalFiles::AreHere("Optional/" + path));
@@ -31,7 +31,7 @@ TEST_F(Playing, APictureThatThePackageLacksFillsWhenItHasCome) {
   EXPECT_TRUE(Assets::Load<Texture>(path)->Read().pixels == real.pixels);
 }
 
-TEST_F(Playing, APictureThatCannotBeFetchedIsTriedForAsLongAsItIsHeld) {
+TEST_F(Playing, AMissingPictureIsRetriedWhileItIsInUse) {
   ExpectErrors("Error:", "retry download file", "fail!");
   const std::string path = "UI/LD/claw_machine.png";
   const std::string obstacle =

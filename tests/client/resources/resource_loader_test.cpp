@@ -39,7 +39,7 @@ struct Loader : testing::Test {
 
 }  // namespace
 
-TEST_F(Loader, LoadsStepByStepOneAfterTheOther) {
+TEST_F(Loader, LoadsAsyncResourcesInOrder) {
   ExpectErrors("Unpackage resource", "no asset None.txt");
   ResourceLoader::LoadAsync("None.txt", "TextAsset", Heard("none"));
   ResourceLoader::LoadAsync("Install/Unpackage/Lua.bin", "TextAsset", Heard("raw"));
@@ -159,7 +159,7 @@ TEST(PatchConfigs, KeepWhatCouldBeRead) {
   EXPECT_EQ(pages->GetChannelUpdateUrl("b"), "");
 }
 
-TEST(LocalTextureCache, KeepsWhatItCouldReadUntilItIsCleaned) {
+TEST(LocalTextureCache, KeepsLoadedPicturesUntilItIsCleared) {
   Installation game({{"UI/LD/HeadPreview/2.png", Picture(2, 2).Png()}});
   ASSERT_TRUE(Common::ResourceManager::Instance().Init());
   auto& cache = LocalTextureCache::Instance();

@@ -14,7 +14,7 @@ ResourceManager& Manager() { return ResourceManager::Instance(); }
 std::string KeyOf(const char* path) { return Common::ResourceKey(path); }
 }  // namespace
 
-TEST(ResourceList, KeepsWhatIsSafe) {
+TEST(ResourceList, SkipsDuplicateAndUnsafeEntries) {
   ExpectErrors("has key", "a file that cannot be");
   auto entry = [](std::string key, std::string suffix = {}) {
     auto data = std::make_shared<Common::NewResourceData>();
@@ -99,7 +99,7 @@ TEST(ResourceManager, StartsWithAFullDisk) {
   EXPECT_TRUE(Files::Exists(ResourceManager::DataPath + "NewResourceList.ab"));
 }
 
-TEST(ResourceManager, AsksTheScriptsForFilesThatNoListNames) {
+TEST(ResourceManager, LooksUpUnlistedFilesInScripts) {
   Installation game;
   ASSERT_TRUE(Manager().Init());
   auto known = std::make_shared<Common::NewResourceData>();
@@ -112,7 +112,7 @@ TEST(ResourceManager, AsksTheScriptsForFilesThatNoListNames) {
   HostCallLuaFunctions::LuaHashConfigToCS = nullptr;
 }
 
-TEST(ResourceManager, SaysWhatIsMissing) {
+TEST(ResourceManager, ListsTheFilesThatNeedDownloading) {
   Installation game({{"A.txt", "\"B.txt\" \"C.txt\""},
                      {"B.txt", "b"},
                      {"C.txt", "\"A.txt\""},
@@ -137,7 +137,7 @@ TEST(ResourceManager, SaysWhatIsMissing) {
   EXPECT_EQ(Settings::GetInt("RESOURCE_OPTIONAL_STATE"), 5);
 }
 
-TEST(ResourceManager, VisitsEachEntryOfAListOnce) {
+TEST(ResourceManager, ResolvesCircularAndDeepDependenciesOnce) {
   ExpectErrors("Load AssetBundle", "Resource path", "Read StreamingAssets", "no such file");
   Installation game;
   ASSERT_TRUE(Manager().Init());
@@ -158,7 +158,7 @@ TEST(ResourceManager, VisitsEachEntryOfAListOnce) {
   SetLogSink(before);
 }
 
-TEST(LocalCsv, LiesBesideThePackage) {
+TEST(LocalCsv, IsReadFromBesideThePackage) {
   Installation game;
   Files::Write((game.folder / "Steps.csv").string(),
                "three\nhead\nlines\nleft,1.5\r\nshort\nright,soon\nhop,2\n");
@@ -167,7 +167,7 @@ TEST(LocalCsv, LiesBesideThePackage) {
   EXPECT_EQ(times, (std::vector{1.5f, 2.f}));
 }
 
-TEST(ResourceManager, BundlesStayOpenWhileSomebodyUsesThem) {
+TEST(ResourceManager, BundlesStayLoadedWhileTheirAssetsAreInUse) {
   ExpectErrors("no asset None.txt");
   Installation game(
       {{"A.txt", "\"B.txt\""}, {"B.txt", "b"}, {"Town.scene", "<scene><object name=\"Sky\"/></scene>"}});
@@ -199,7 +199,7 @@ TEST(ResourceManager, BundlesStayOpenWhileSomebodyUsesThem) {
   EXPECT_EQ(Manager().LoadedAssetBundles(), 0);
 }
 
-TEST(ResourceManager, WritesCheckedRecords) {
+TEST(ResourceManager, WritesRecordsWithAChecksum) {
   Installation game;
   std::string path = Device::persistentPath + "/serverfiles/sung.bytes";
   auto record = std::make_shared<Common::NewResourceData>();
@@ -215,7 +215,7 @@ TEST(ResourceManager, WritesCheckedRecords) {
   EXPECT_EQ(Files::List(Device::persistentPath + "/serverfiles").size(), 1u);
 }
 
-TEST(SevenZipHelper, KeepsTheGamesFraming) {
+TEST(SevenZipHelper, RestoresWhatItHasCompressed) {
   ExpectErrors("LZMA data ends", "plainnone");
   Installation game;
   std::string plain = Device::persistentPath + "/plain", packed = plain + ".7z", back = plain + ".back";

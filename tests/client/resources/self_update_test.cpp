@@ -92,7 +92,7 @@ class SelfUpdate : public testing::Test {
 
 }  // namespace
 
-TEST_F(SelfUpdate, TakesWhatHasChanged) {
+TEST_F(SelfUpdate, DownloadsOnlyChangedFiles) {
   ExpectErrors("no asset B.txt");
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 17})) << "nothing new";
@@ -144,7 +144,7 @@ TEST_F(SelfUpdate, TakesWhatHasChanged) {
   EXPECT_EQ(after("in place of the copy"), "in place of the copy");
 }
 
-TEST_F(SelfUpdate, WhatANewPackageBringsTooReplacesNothing) {
+TEST_F(SelfUpdate, TablesThatANewPackageAlreadyHasAreNotReplaced) {
   auto assets = game.released;
   assets["Install/Unpackage/Data/D.bin"] = "new tables";
   game.Release(assets);
@@ -157,7 +157,7 @@ TEST_F(SelfUpdate, WhatANewPackageBringsTooReplacesNothing) {
   EXPECT_EQ(states, States({0, 1, 2, 3, 4, 6, 7, 8, 17})) << "the tables that are in use stay";
 }
 
-TEST_F(SelfUpdate, KeepsWhatHasArrivedWhenTheRestDoesNot) {
+TEST_F(SelfUpdate, KeepsArrivedFilesWhenOthersFail) {
   ExpectErrors("download file", "404");
   auto listed = [](const char* path) {
     auto list = ResourceManager::LoadResourceDatas(ResourceManager::DataPath + "NewResourceList.ab");
@@ -174,7 +174,7 @@ TEST_F(SelfUpdate, KeepsWhatHasArrivedWhenTheRestDoesNot) {
   EXPECT_EQ(listed("B.txt"), oldB);
 }
 
-TEST_F(SelfUpdate, ARepairLeavesNoCopyThatTheListsDoNotKnow) {
+TEST_F(SelfUpdate, ARepairDeletesUnlistedFiles) {
   ExpectErrors("Init fail", "Run to fix");
   const std::string stray = ResourceManager::DataPath + ResourceManager::GetResourceFileName(Md5("gone"), "");
   for (bool asksForVersions : {true, false}) {
@@ -201,7 +201,7 @@ TEST_F(SelfUpdate, GivesUpAtTheThirdRepairInARow) {
   EXPECT_EQ(Settings::GetInt("FIX_GAME_CLIENT") + Settings::GetInt("FIX_GAME_CLIENT_TIMES"), 0);
 }
 
-TEST_F(SelfUpdate, AnErrorInAStepIsAFailureAndTheNextTryBeginsAnew) {
+TEST_F(SelfUpdate, AFailedStepEndsTheUpdateAndARetryRestartsIt) {
   ExpectErrors("out of tune");
   auto sound = std::exchange(HostCallLuaFunctions::SetClientConfigs,
                              [](std::string) -> std::string { throw std::runtime_error("out of tune"); });
@@ -213,7 +213,7 @@ TEST_F(SelfUpdate, AnErrorInAStepIsAFailureAndTheNextTryBeginsAnew) {
   EXPECT_EQ(states, States({0, 1, 2, 0, 1, 2, 3, 17}));
 }
 
-TEST_F(SelfUpdate, TheNextTryTakesWhatWasReleasedMeanwhile) {
+TEST_F(SelfUpdate, ARetryInstallsANewerRelease) {
   ExpectErrors("download file", "crc not match");
   auto release = [&](const std::string& text) {
     auto assets = game.released;
@@ -234,7 +234,7 @@ TEST_F(SelfUpdate, TheNextTryTakesWhatWasReleasedMeanwhile) {
   }
 }
 
-TEST_F(SelfUpdate, TakesNoMoreThanAFileMayHave) {
+TEST_F(SelfUpdate, AbortsFilesLargerThanExpected) {
   ExpectErrors("download file", "larger than expected");
   auto assets = game.released;
   assets["A.txt"] = "changed";
@@ -248,7 +248,7 @@ TEST_F(SelfUpdate, TakesNoMoreThanAFileMayHave) {
   }
 }
 
-TEST_F(SelfUpdate, RepairsWhatIsDamaged) {
+TEST_F(SelfUpdate, RepairsOnlyDamagedFiles) {
   auto assets = game.released;
   assets["A.txt"] = assets["B.txt"] = "changed";
   game.Release(assets);
@@ -265,7 +265,7 @@ TEST_F(SelfUpdate, RepairsWhatIsDamaged) {
   EXPECT_EQ(Text("A.txt"), "changed");
 }
 
-TEST_F(SelfUpdate, AHostileListReachesNothing) {
+TEST_F(SelfUpdate, AMaliciousFileListHarmsNoOtherFiles) {
   ExpectErrors("download file", "404", "a file that cannot be");
   Files::Write(Device::persistentPath + "/mine.txt", "mine");
   Common::NewResourceDatas list;
@@ -306,7 +306,7 @@ TEST_F(SelfUpdate, AHostileListReachesNothing) {
     EXPECT_TRUE(entry.is_directory() || entry.path().filename() == "NewResourceList.ab") << entry.path();
 }
 
-TEST_F(SelfUpdate, ReadsTheVersionFile) {
+TEST_F(SelfUpdate, ChecksTheVersionFile) {
   std::string crc = std::to_string(Crc32OfFile(ResourceManager::DataPath + "NewResourceList.ab").value());
   struct Case {
     std::string text;
@@ -329,7 +329,7 @@ TEST_F(SelfUpdate, ReadsTheVersionFile) {
   ClientConfigs::Instance().isShenHe = false;
 }
 
-TEST_F(SelfUpdate, TakesScriptsFromAnotherMachineOnlyWhenThePlayerHasNamedIt) {
+TEST_F(SelfUpdate, TrustsARemoteHttpServerOnlyIfThePlayerChoseIt) {
   ExpectErrors("https only");
   HttpServer other(0, "127.0.0.2");
   other.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
@@ -344,7 +344,7 @@ TEST_F(SelfUpdate, TakesScriptsFromAnotherMachineOnlyWhenThePlayerHasNamedIt) {
   ClientConfigs::chosenGateway.clear();
 }
 
-TEST_F(SelfUpdate, GoesOnAfterTheNetworkWasLost) {
+TEST_F(SelfUpdate, ResumesAfterTheNetworkWasLost) {
   auto assets = game.released;
   for (int i = 0; i < 20; ++i)
     assets["Big" + std::to_string(i)] = std::string(50000, static_cast<char>('a' + i));
@@ -441,7 +441,7 @@ TEST_F(SelfUpdate, InstallsANewVersionByPatchOrWhole) {
   EXPECT_EQ(states, States({14})) << "the checksum of an earlier package says nothing about this one";
 }
 
-TEST_F(SelfUpdate, SendsToTheStoreWhenItMayNotOrCannotInstall) {
+TEST_F(SelfUpdate, LeadsToTheStoreIfItCannotInstallANewVersion) {
   ExpectErrors("not a web address", "download file", "crc not match");
   auto made = game.folder / "new.apk";
   game.Release(game.released, {.version = "19.0"});
@@ -456,7 +456,7 @@ TEST_F(SelfUpdate, SendsToTheStoreWhenItMayNotOrCannotInstall) {
   EXPECT_EQ(states, States({0, 1, 2, 3, 4, 9}));
 }
 
-TEST_F(SelfUpdate, AsksTheScriptsForTheNetworkAndThePatch) {
+TEST_F(SelfUpdate, ScriptsCanReplaceTheNetworkCheckAndThePatch) {
   auto made = game.folder / "new.apk";
   game.Release(game.released, {.version = "19.0"});
   game.packager->WritePackage(made);

@@ -34,7 +34,7 @@ INSTANTIATE_TEST_SUITE_P(, OnTheBeat, testing::Range<std::size_t>(0, PerfectPlay
 
 }  // namespace
 
-TEST_P(OnTheBeat, EverybodyDancesAfterMissesAndInAShowTime) {
+TEST_P(OnTheBeat, DancersStayInTimeAfterMissesAndInShowTimes) {
   constexpr float kEnd = 60;
   const auto& mode = PerfectPlayer::Modes()[GetParam()];
   Rehearse({.mode = mode.number, .song = 20026, .stage = "roof_terrace"});

@@ -33,7 +33,7 @@ INSTANTIATE_TEST_SUITE_P(, Fingers, testing::Combine(testing::Range(1, 5), testi
 
 }  // namespace
 
-TEST_P(Fingers, GetGradesByTheirSkill) {
+TEST_P(Fingers, HigherSkillEarnsBetterGrades) {
   using enum Qm::RANK_PANDING;
   int exact = 0;
   for (int diff = kEasy; diff <= kHard; ++diff) {

@@ -40,7 +40,7 @@ TEST_F(Match, TheJudgeLineFollowsAllTempoChangesButTheLast) {
   EXPECT_EQ(notes.GetBpm(), 240u);
 }
 
-TEST_F(Match, AfterAStutterOfTheSoundTheSongIsBackInTime) {
+TEST_F(Match, TheSongIsBackInTimeAfterASoundStutter) {
   Rehearse({});
   DanceTo(5);
   Sound::Pause(true);
@@ -51,7 +51,7 @@ TEST_F(Match, AfterAStutterOfTheSoundTheSongIsBackInTime) {
               0.05);
 }
 
-TEST_F(Match, TheRankingFollowsTheScoresAndTheStripTellsMore) {
+TEST_F(Match, TheRankingFollowsScoresAndTheSongBarOpensDetails) {
   Rehearse({.stage = "roof_terrace"});
   DanceTo(3);
   Score(13, 250000);
@@ -77,7 +77,7 @@ TEST_F(Match, TheRankingFollowsTheScoresAndTheStripTellsMore) {
   EXPECT_TRUE(Reaches(Line("Song")));
 }
 
-TEST_F(Match, TheCountDownLiesOnNobodysName) {
+TEST_F(Match, TheCountdownCoversNoDancersName) {
   constexpr float kHalfOfBoth = 70;
   for (int mode : {1, 2, 3, 4}) {
     Rehearse({.mode = mode, .stage = "harbour_stage"});
@@ -88,7 +88,7 @@ TEST_F(Match, TheCountDownLiesOnNobodysName) {
   }
 }
 
-TEST_F(Match, NobodysNameLiesUnderTheTeamsBar) {
+TEST_F(Match, TheTeamScoreBarCoversNoDancersName) {
   constexpr float kHalfOfBoth = 20;
   for (int mode : {102, 202}) {  // the notes' lane lets one see the dancers high up
     Rehearse({.mode = mode, .stage = "roof_terrace"});
@@ -103,7 +103,7 @@ TEST_F(Match, NobodysNameLiesUnderTheTeamsBar) {
 }
 
 // On each screen size, whichever dancer has left.
-TEST_F(Match, AHeldCameraShowsTheOutermostDancersBesideTheRanking) {
+TEST_F(Match, AFixedCameraShowsAllDancersBesideTheRanking) {
   constexpr float kHead = 0.2f, kHeadsHeight = 0.85f, kAside = 30;
   const char* windows[] = {"", "ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow"};
   for (const char* stage : {"harbour_stage", "karaoke_room", "wutai_010"})
@@ -141,7 +141,7 @@ TEST_F(Match, AHeldCameraShowsTheOutermostDancersBesideTheRanking) {
     }
 }
 
-TEST_F(Match, TeamsPresentThemselvesAndFailTheirShowTogether) {
+TEST_F(Match, TeamsOpenTheMatchAndFailShowTimesTogether) {
   Rehearse({.mode = 103, .stage = "harbour_stage"});
   SceneController& stage = *room().Scene;
   const int red = 13, blue = 12, otherBlue = 14;
@@ -194,7 +194,7 @@ TEST_F(Match, CouplesStandInPairsUnderTheirHearts) {
   Shot("couples");
 }
 
-TEST_F(Match, AnyPlaceThatCanBeChosenServesAsAStage) {
+TEST_F(Match, EverySelectablePlaceWorksAsAStage) {
   for (auto* stage : {"karaoke_room", "wutai_010", "wutai_011"}) {
     Rehearse({.mode = 103, .stage = stage});
     DanceTo(1, 0.1);
@@ -249,7 +249,7 @@ TEST_F(Match, AWatcherSeesTheShowAndSendsNothing) {
   EXPECT_EQ(sent, std::vector<std::string>{"leave"});
 }
 
-TEST_F(Match, NoticesOfTheScriptsPlayOneAfterTheOther) {
+TEST_F(Match, NoticesFromScriptsPlayOneAfterAnother) {
   Open("EffectWindow");
   Lua(R"(for count = 2, 3 do
     Qm.UIManager.GetWindow('EffectWindow'):addEffect(EffectWindow.EffThing(301, count, 1, 'A rose from Sol'))
@@ -261,7 +261,7 @@ TEST_F(Match, NoticesOfTheScriptsPlayOneAfterTheOther) {
   EXPECT_EQ(Text("EffectWindow/lab_count_eff"), "x3");
 }
 
-TEST_F(Match, ScriptsFindTheShadersThatTheStartKeeps) {
+TEST_F(Match, ScriptsCanAccessRetainedShaders) {
   EXPECT_TRUE(World::Find("Shaders"));
   EXPECT_TRUE(Lua("return RetainShader.mShadersDic.glow ~= nil").To<bool>());
 }

@@ -27,7 +27,7 @@ struct Mishap : Rehearsing {
 
 }  // namespace
 
-TEST_F(Mishap, AChartThatCannotBeReadLeadsBackToTheRoomAndTheNextRoundBegins) {
+TEST_F(Mishap, AnUnreadableChartLeadsBackToTheRoom) {
   ExpectErrors("the tempo is no number", "There is no step file", "is damaged");
   const std::pair<int, const char*> damages[] = {
       {3, "class, name, damaged = DanceSongData, 'GetNotesText', function() return '#BPM none' end"},
@@ -60,7 +60,7 @@ TEST_F(Mishap, AChartThatCannotBeReadLeadsBackToTheRoomAndTheNextRoundBegins) {
   Begin();
 }
 
-TEST_F(Mishap, ARecordingWithADamagedChartLeavesHerAtTheList) {
+TEST_F(Mishap, ARecordingWithADamagedChartIsNotPlayed) {
   DanceRecorder recorder;
   auto& info = *(recorder.roomInfo->roominfo = std::make_shared<Qm::PacketRoomInfo>());
   info.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO;
@@ -76,7 +76,7 @@ TEST_F(Mishap, ARecordingWithADamagedChartLeavesHerAtTheList) {
   EXPECT_TRUE(!GameRecordManager::Instance().IsReplay() && Reaches(library.kBack));
 }
 
-TEST_F(Mishap, ASlowSongShowsAMessageAndAWayOut) {
+TEST_F(Mishap, ASlowSongDownloadShowsAMessageAndCanBeLeft) {
   const std::string hud = "TaiguDanceWindow/Hud/", song = "Optional_2/music/20021.mp3",
                     newcomers = "Optional_2/music/20023.mp3";
   for (auto& each : {song, newcomers}) {
@@ -100,7 +100,7 @@ TEST_F(Mishap, ASlowSongShowsAMessageAndAWayOut) {
   Until("the song that stands for the lesson", [&] { return OptionalFiles::AreHere(newcomers); });
 }
 
-TEST_F(Mishap, WhoLeavesWhenTheResultsHaveComeIsBackInTheRoom) {
+TEST_F(Mishap, LeavingAfterTheResultsLeadsBackToTheRoom) {
   Create({.password = "alone"});
   Begin();
   game->m_LeftTime = 1;
@@ -128,7 +128,7 @@ TEST_F(Mishap, LeavingWhileOfflineShowsTheReconnectAndAllowsANewRound) {
   Begin();
 }
 
-TEST_F(Mishap, NotesThatAScriptTakesApartEndNoGame) {
+TEST_F(Mishap, NotesDestroyedByScriptsDoNotEndTheMatch) {
   ExpectErrors("DanceGame.Update");
   constexpr int kDrum = 3, kBubbles = 4;
   for (const int mode : {kDrum, kBubbles}) {

@@ -75,7 +75,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryMode, testing::ValuesIn(ModeNumbers()),
 }  // namespace
 
 // Each chart once, at a varying frame rate: 60 frames a second, a frame of 200 ms, then 30 a second.
-TEST_P(EveryMode, WhoHitsEveryNoteOnTimeMissesNothing) {
+TEST_P(EveryMode, HittingEveryNoteOnTimeCausesNoMiss) {
   constexpr int kQuickFrames = 12, kCycle = 53;
   PerfectPlayer hands;
   int frame = 0;
@@ -94,7 +94,7 @@ TEST_P(EveryMode, WhoHitsEveryNoteOnTimeMissesNothing) {
     }
 }
 
-TEST_P(EveryMode, WhoNeverTapsMissesAll) {
+TEST_P(EveryMode, WithoutTapsEveryNoteIsMissed) {
   Rehearse({.mode = mode, .diff = 3});
   int notes = 0, bombs = 0;
   for (auto& [key, taps] : game->m_Controller->m_AllShortNotes)
@@ -136,7 +136,7 @@ TEST_P(EveryMode, SoundAndNotesStayTogetherThroughPauses) {
   EXPECT_EQ(Count(DS_Miss), 0);
 }
 
-TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
+TEST_P(EveryMode, TheReplayOfARoundShowsTheSameResults) {
   StartWithInhabitants();
   PerfectPlayer hands;
   hands.unsteady = 0.04;
@@ -247,7 +247,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
 }
 
 // Both songs' charts changed.
-TEST_F(Replaying, AnOldRecordingStrikesTheNotesOfItsOwnChart) {
+TEST_F(Replaying, AnOldRecordingReplaysItsOwnChart) {
   for (const std::string round : {"falling", "drum"}) {
     SCOPED_TRACE(round);
     seen.clear();

@@ -4,7 +4,7 @@
 
 #include "tests/errors.hpp"
 
-TEST(FeedbackReplies, AreReadOnlyAsFarAsTheyAreSound) {
+TEST(FeedbackReplies, InvalidRepliesAreRejectedOrPartlyRead) {
   ExpectErrors("GMGetType Parse fail!");
   for (const char* text : {"", "[]", "5", "{"}) EXPECT_EQ(GMGetType(text).status, "ffffff") << text;
   EXPECT_TRUE(GMGetType(R"({"status":"002001","data":[{"id":1}]})").typeList.empty());

@@ -19,7 +19,7 @@
 
 using namespace Qm;
 
-TEST_F(Shopping, NoPictureShowsWhatHasBeenTakenOff) {
+TEST_F(Shopping, TheTryOnFigureNeverShowsTwoHairstyles) {
   std::ptrdiff_t most = 0;
   const EachPicture look([&] {
     const auto hairs =
@@ -31,7 +31,7 @@ TEST_F(Shopping, NoPictureShowsWhatHasBeenTakenOff) {
   EXPECT_EQ(most, 1);
 }
 
-TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
+TEST_F(Shopping, TryingOnClothesDoesNotChangeThePlayersLook) {
   const auto before = Me().Avatar;
   Tap(kShop + "Shelves/Tabs/Words/item_03");
   TryOn(0);
@@ -103,7 +103,7 @@ TEST_F(Shopping, ClothesBoughtWhileTriedOnStayOn) {
   EXPECT_EQ(marks, 1) << "only what she has not worn yet is new";
 }
 
-TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
+TEST_F(Shopping, TheShopCanSearchRequestGiftsAndSellSeveralAtOnce) {
   Tap(kShop + "Shelves/Search");
   Type("ShopSearchWindow/Board/Name", "bob");
   Tap("ShopSearchWindow/Board/Order/2");
@@ -150,7 +150,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Until("three of them", [&] { return BagDataManager::Instance().GetItemNum(thing) == 3; });
 }
 
-TEST_F(Shopping, ALostRequestForAPresentGoesOnlyToWhomItWasFor) {
+TEST_F(Shopping, ALostGiftRequestStillReachesOnlyTheChosenFriend) {
   Guest ada(server, "Ada"), bo(server, "Bo");
   for (int other : {ada.usersn, bo.usersn}) FollowPlayer(other);
   Pick(0);
@@ -169,7 +169,7 @@ TEST_F(Shopping, ALostRequestForAPresentGoesOnlyToWhomItWasFor) {
   EXPECT_EQ(letters(bo), 0u);
 }
 
-TEST_F(Shopping, ACouponComesOffTheDiamonds) {
+TEST_F(Shopping, ACouponReducesTheDiamondPrice) {
   constexpr int kCoupon = 100009, kParade = 20084;
   server.Do([&] {
     for (int coupon : {kCoupon, kCoupon + 1}) Server::Bag::Give(server, usersn, coupon, 1);
@@ -236,7 +236,7 @@ TEST_F(Shopping, TheBoutiqueMarksWhatTheFigureWears) {
   EXPECT_FALSE(marks(0)) << "taken off again";
 }
 
-TEST_F(Shopping, NothingIsDrawnAnewBeforeItsPriceIsKnown) {
+TEST_F(Shopping, NewShopOffersAreNotDrawnBeforeTheirPriceIsKnown) {
   const int gold = Me().Gold;
   UIManager::OpenWindow("MysteryShopWindow");
   Lua("Qm.UIManager.GetWindow('MysteryShopWindow'):OnRefresh()");  // quick taps on a slow network
@@ -244,7 +244,7 @@ TEST_F(Shopping, NothingIsDrawnAnewBeforeItsPriceIsKnown) {
   EXPECT_EQ(Me().Gold, gold);
 }
 
-TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
+TEST_F(Shopping, EverySpecialShopSellsAnItem) {
   server.Do([&] {
     for (int shard : {100046, 100047, 100048}) Server::Bag::Give(server, usersn, shard, 30);
     Server::Players::Base(server, usersn).lottery = 12;
@@ -342,7 +342,7 @@ TEST_F(Shopping, AnOpenShopHasNewOffersAtMidnight) {
   Until("tomorrow's draws", [&] { return Text(page + "labRefreshCount") == "5"; }, 2 * kLooksEvery);
 }
 
-TEST_F(Shopping, WhoIsAskedForANewDrawAtMidnightGetsTheDaysOwnForNothing) {
+TEST_F(Shopping, ADrawConfirmedAfterMidnightCostsNothing) {
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
   for (const std::string button :
        {"MysteryShopWindow/Mask/BottomRight/Background/BtnRefresh", "ConstellationShopWindow/Right/Redraw"}) {
@@ -358,7 +358,7 @@ TEST_F(Shopping, WhoIsAskedForANewDrawAtMidnightGetsTheDaysOwnForNothing) {
   }
 }
 
-TEST_F(Shopping, WhoGivesAnOfferAfterMidnightHearsThatItIsOver) {
+TEST_F(Shopping, GivingAnExpiredSaleOfferClosesTheGiftForm) {
   Guest ada(server, "Ada");
   FollowPlayer(ada.usersn);
   GoTo("Sale");
@@ -392,7 +392,7 @@ TEST_F(Shopping, ATapOnAnOfferThatEndsMeanwhileBuysNoOther) {
   EXPECT_FALSE(Sees(kYes));
 }
 
-TEST_F(Shopping, ThingsTellOfThemselvesAndAFlashOfferIsGiven) {
+TEST_F(Shopping, ItemTipsOpenAndAFlashOfferCanBeGiven) {
   Tap(kShop + "Shelves/Tabs/Things");
   TryOn(0);
   WaitFor("ItemTip");
@@ -410,7 +410,7 @@ TEST_F(Shopping, ThingsTellOfThemselvesAndAFlashOfferIsGiven) {
   EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.size()), 1u);
 }
 
-TEST_F(Shopping, AnOfferKnowsAfterReconnectingWhetherItIsPaid) {
+TEST_F(Shopping, AfterReconnectingASaleOfferReportsItsPayment) {
   Guest ada(server, "Ada");
   FollowPlayer(ada.usersn);
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
@@ -443,7 +443,7 @@ TEST_F(Shopping, AnOfferKnowsAfterReconnectingWhetherItIsPaid) {
   EXPECT_EQ(buys(), "Bought! You will find it in your bag.");
 }
 
-TEST_F(Shopping, ACellOfSeveralPiecesKeepsToItsLimit) {
+TEST_F(Shopping, AMultiItemOfferRespectsItsPurchaseLimit) {
   Lua(R"(local shop = Qm.UIManager.GetWindow 'ShopWindow'
          local node = PrefabManager.Load('UI/LD/MultiShopItemInfo', shop:GetChild 'Right/Fly')
          node:SetLocalPosition(Vector3(0, 250, 0))
@@ -459,7 +459,7 @@ TEST_F(Shopping, ACellOfSeveralPiecesKeepsToItsLimit) {
   EXPECT_FALSE(Sees(kYes));
 }
 
-TEST_F(Shopping, AFullCartTakesNothingMoreAndFlightsLeaveNothingBehind) {
+TEST_F(Shopping, AFullCartAcceptsNoMoreItems) {
   auto& cart = *RoleManager::Instance().Cart;
   for (int code = 20400; cart.CartItems.size() < 48; ++code)
     if (code % 20 < 10 && !Owns(code)) cart.AddCartItem(code);
@@ -480,7 +480,7 @@ TEST_F(Shopping, AFullCartTakesNothingMoreAndFlightsLeaveNothingBehind) {
   Until("fifty things", [] { return BagDataManager::Instance().Size() >= 50; });
 }
 
-TEST_F(Shopping, ADisconnectInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
+TEST_F(Shopping, ADisconnectNeitherBlocksTheCartNorChargesTwice) {
   Guest ada(server, "Ada");
   FollowPlayer(ada.usersn);
   auto& cart = RoleManager::Instance().Cart->CartItems;
@@ -616,7 +616,7 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentConnection) {
   WaitForTip(*this, "That did not work. Please try again.");
 }
 
-TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentConnection) {
+TEST_F(Shopping, AZodiacDrawIsPaidOnceOverASilentConnection) {
   const std::string draw = "ConstellationShopWindow/Right/Redraw";
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
   auto asked = [&] { return server.Received<CS_PacketExchangeShopResetReq>().size(); };
@@ -641,7 +641,7 @@ TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentConnection) {
   });
 }
 
-TEST_F(Shopping, WhatTheZodiacHasDrawnMeanwhileIsNotTakenForWhatSheChose) {
+TEST_F(Shopping, BuyingAZodiacOfferKeepsTheChoiceAfterANewDraw) {
   const std::string shop = "ConstellationShopWindow/Right/", offer = shop + "Page/Grid/Offer1/Buy";
   server.Do([&] {
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
@@ -665,7 +665,7 @@ TEST_F(Shopping, WhatTheZodiacHasDrawnMeanwhileIsNotTakenForWhatSheChose) {
   EXPECT_EQ(server.Received<CS_PacketItemExchangeReq>()[0]->exchangeshopid, chosen);
 }
 
-TEST_F(Shopping, ALatencyOfManySecondsTakesThePriceOnce) {
+TEST_F(Shopping, GoldIsPaidOnceDespiteHighLatency) {
   const std::string exchange = "MoneyExchangeWindow/ButtonExchange";
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
   Until("her diamonds", [] { return Me().Diamond > 5'000; });
@@ -707,7 +707,7 @@ TEST_F(Shopping, AGiftIsPaidOnceDespiteHighLatency) {
   EXPECT_EQ(server.Received<CS_PacketItemShopSendReq>().size(), 1);
 }
 
-TEST_F(Shopping, ADialogKnowsAfterReconnectingWhetherItIsPaid) {
+TEST_F(Shopping, AfterReconnectingTheGoldDialogReportsItsPayment) {
   const std::string exchange = "MoneyExchangeWindow/ButtonExchange";
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
   Until("her diamonds", [] { return Me().Diamond > 5'000; });
@@ -774,7 +774,7 @@ TEST_F(Shopping, HornsAreSoldAfterReconnectingToo) {
   Until("another chance", [&] { return Reaches(buy); });
 }
 
-TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {
+TEST_F(Shopping, MissingGoldCanBeExchangedWhileBuyingRides) {
   constexpr int kScooter = 23001, kDrum = 23002;
   server.Do([&] {
     Server::Players::Base(server, usersn).gcash = 0;
@@ -793,7 +793,7 @@ TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {
   Until("the drum", [] { return Owns(kDrum); });
 }
 
-TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
+TEST_F(Shopping, AnUnansweredPurchaseEndsInTheServersState) {
   auto& cart = RoleManager::Instance().Cart->CartItems;
   const int gold = Me().Gold, hair = Pick(0);
   Tap(kShop + "Cart");
@@ -817,7 +817,7 @@ TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   Until("the purchase", [&] { return cart.empty() && Owns(hair); }, 20);
 }
 
-TEST_F(Shopping, TheCartTakesOnlyItsOwnAnswerHoweverLate) {
+TEST_F(Shopping, TheCartAcceptsOnlyItsOwnAnswerEvenIfLate) {
   auto& cart = RoleManager::Instance().Cart->CartItems;
   auto pay = [&] {
     Pick(0);
@@ -863,7 +863,7 @@ TEST_F(Shopping, AnItemOwnedForeverGoesIntoTheCartOnlyAsAGift) {
   WaitFor("GiftGiving");
 }
 
-TEST_F(Shopping, WhatSheNeedsOnlyOnceIsMarkedAndBuyingItAgainIsAskedAbout) {
+TEST_F(Shopping, BuyingAnOwnedPetOrSkinAgainAsksForConfirmation) {
   constexpr int kPanda = 24041, kCrystal = 100201, kTone = 22002;
   server.Do([&] {
     Server::Players::Base(server, usersn).defaultskin = kTone;
@@ -911,7 +911,7 @@ TEST_F(Shopping, WhatSheNeedsOnlyOnceIsMarkedAndBuyingItAgainIsAskedAbout) {
   EXPECT_EQ(Me().Gold, 52'000u) << "the skin that she has costs nothing";
 }
 
-TEST_F(Shopping, TheOtherShopsMarkWhatSheHas) {
+TEST_F(Shopping, SpecialShopsMarkOwnedItems) {
   auto marks = [](const std::string& shelf, const char* amount) {
     std::map<std::string, bool> shown;  // true if permanent items have the mark
     for (Node* cell : World::Find(shelf)->Children())

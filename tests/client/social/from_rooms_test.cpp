@@ -25,7 +25,7 @@ struct PageAndRoom : InRoom {
 };
 }  // namespace
 
-TEST_F(PageAndRoom, ARoundThatBeginsTakesThePageAway) {
+TEST_F(PageAndRoom, AStartingRoundClosesAnOpenProfile) {
   Create({.password = "1234"});
   Join(ada, "1234");
   Seconds(2);
@@ -51,7 +51,7 @@ TEST_F(PageAndRoom, ARoundThatBeginsTakesThePageAway) {
   EXPECT_TRUE(CameraControl::Instance->MainCamera()->IsActive());
 }
 
-TEST_F(PageAndRoom, AWhisperThatComesAfterTheRoundHasBegunLiesOverNoNotes) {
+TEST_F(PageAndRoom, AWhisperWindowDoesNotOpenDuringARound) {
   Create({.password = "1234"});
   Join(ada, "1234");
   ada.Send<Qm::CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
@@ -66,7 +66,7 @@ TEST_F(PageAndRoom, AWhisperThatComesAfterTheRoundHasBegunLiesOverNoNotes) {
   EXPECT_FALSE(Sees("ChatWindow"));
 }
 
-TEST_F(PageAndRoom, ATapOnAPageMeansNobodyWhosePageReplacesIt) {
+TEST_F(PageAndRoom, ATapFollowsNoPlayerWhoseProfileJustAppeared) {
   Guest ben(server, "Ben");
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
   const Vector2 place = PointOf(WaitFor(kActions + "addfriend"));
@@ -79,7 +79,7 @@ TEST_F(PageAndRoom, ATapOnAPageMeansNobodyWhosePageReplacesIt) {
   EXPECT_FALSE(SocialSystemMgr::Ins().IsFriend(ben.usersn));
 }
 
-TEST_F(PageAndRoom, APageLeadsToAWhisperAndIntoHerRoom) {
+TEST_F(PageAndRoom, AProfileLeadsToAWhisperAndIntoThePlayersRoom) {
   OpenHerRoom();
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
   Tap(kActions + "addfriend");
@@ -100,7 +100,7 @@ TEST_F(PageAndRoom, APageLeadsToAWhisperAndIntoHerRoom) {
 }
 
 // While she follows, the new channel puts her on the square and gets her position there.
-TEST_F(PageAndRoom, WhoFollowsIntoAnotherChannelStandsOnAPad) {
+TEST_F(PageAndRoom, FollowingAPlayerToAnotherChannelLeadsOntoAPad) {
   server.Do([&] {
     auto &guest = *server.FindPlayer(ada.usersn), &juno = *server.FindPlayer(usersn);
     guest.gameServer = juno.gameServer;

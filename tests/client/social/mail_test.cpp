@@ -29,7 +29,7 @@ struct Mailbox : Playing {
 
 }  // namespace
 
-TEST_F(Mailbox, ALetterIsSeenAtOnceByWhoLooksIntoTheBox) {
+TEST_F(Mailbox, ANewLetterAppearsAtOnceInTheOpenMailbox) {
   for (int letter = 0; letter < 2; ++letter) {
     server.Do([&] { Server::Mail::Send(server, usersn, {}, "Hello"); });
     if (letter == 0) Tap("CommunityWindow/BottomRight/Email");
@@ -42,7 +42,7 @@ TEST_F(Mailbox, ALetterIsSeenAtOnceByWhoLooksIntoTheBox) {
   EXPECT_TRUE(underTheFinger) << "an answer that says nothing new leaves the rows alone";
 }
 
-TEST_F(Mailbox, NeitherALetterThatComesNorOneThatIsReadLeadsBackToTheTop) {
+TEST_F(Mailbox, NewOrReadLettersKeepTheScrollPosition) {
   auto send = [&] { Server::Mail::Send(server, usersn, {}, "Hello"); };
   server.Do([&] {
     for (int letter = 0; letter < 20; ++letter) send();
@@ -68,7 +68,7 @@ TEST_F(Mailbox, NeitherALetterThatComesNorOneThatIsReadLeadsBackToTheTop) {
   Shot("goes_on_reading");
 }
 
-TEST_F(Mailbox, ALetterWhoseTimeIsUpClosesAndSaysSo) {
+TEST_F(Mailbox, AnExpiredLetterClosesWithAMessage) {
   ExpectErrors("read email failed");
   server.Do([&] { Server::Mail::Send(server, usersn, {}, "Hello"); });
   Tap("CommunityWindow/BottomRight/Email");
@@ -80,7 +80,7 @@ TEST_F(Mailbox, ALetterWhoseTimeIsUpClosesAndSaysSo) {
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "This letter is no longer there.");
 }
 
-TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
+TEST_F(Mailbox, MailAttachmentsCanBeTakenAndLettersDeleted) {
   const std::string welcome = Latest();
   Tap("CommunityWindow/BottomRight/Email");
   Tap(welcome);  // the tab with the dot is open
@@ -162,7 +162,7 @@ TEST_F(Mailbox, OnlyASecondPetOfAKindTurnsIntoCrystals) {
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(kCrystal), 5);
 }
 
-TEST_F(Mailbox, WhyAPresentAddsNothingIsReadBehindTheThanks) {
+TEST_F(Mailbox, AUselessPresentIsExplainedAfterTheThanks) {
   Guest ada(server, "Ada");
   server.Do([&] {
     auto present = Server::Mail::HeadFrom(server, ada.usersn, NOTE_TYPE_SEND);
@@ -177,7 +177,7 @@ TEST_F(Mailbox, WhyAPresentAddsNothingIsReadBehindTheThanks) {
     Until(tip, [&] { return Sees("TopUI/Tips/Tip(Clone)") && Text("TopUI/Tips/Tip(Clone)") == tip; });
 }
 
-TEST_F(Mailbox, ADisconnectWhileTakingGoodsTakesThemOnce) {
+TEST_F(Mailbox, AttachmentsAreTakenOnceDespiteADisconnect) {
   Tap("CommunityWindow/BottomRight/Email");
   Tap(kBox + "Title/Toggle2");
   Tap(Latest());
@@ -191,7 +191,7 @@ TEST_F(Mailbox, ADisconnectWhileTakingGoodsTakesThemOnce) {
   Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) == 3; });
 }
 
-TEST_F(Mailbox, AFriendsRequestIsRefusedAndAnotherPaid) {
+TEST_F(Mailbox, GiftRequestsCanBeRefusedOrPaid) {
   Guest ada(server, "Ada");
   for (std::string button : {"btnRefuse", "btnAccept"}) {
     ada.Send<CS_PacketItemShopTakeReq>([&](auto& request) {
@@ -219,7 +219,7 @@ TEST_F(Mailbox, AFriendsRequestIsRefusedAndAnotherPaid) {
   EXPECT_EQ(letters[1]->type, NOTE_TYPE_TAKE_REFUSE);
 }
 
-TEST_F(Mailbox, WhatIsSoldNoMoreCannotBePaidAndTheNextLetterCan) {
+TEST_F(Mailbox, AGiftRequestForAnUnsoldItemCannotBePaid) {
   constexpr int kSold = kHoodie * 10 + 1, kGone = kHoodie * 10 + 2;
   const std::string button = kGift + "RewardPrayContainer/btnAccept";
   Lua(Format("local of = Prices.Of function Prices.Of(id) if id ~= {0} then return of(id) end end", kGone));

@@ -82,7 +82,7 @@ struct Pages : Playing {
 
 }  // namespace
 
-TEST_F(Pages, TheOwnOneIsChanged) {
+TEST_F(Pages, ThePlayerCanEditTheirOwnProfile) {
   Tap("CommunityWindow/TopLeft/Face");
   Type(kDetails + "OwnMotto", "Two left feet 👣");  // saved with the page, without the emoji
   Tap(kDetails + "Birthday/Change");
@@ -110,7 +110,7 @@ TEST_F(Pages, TheOwnOneIsChanged) {
   EXPECT_FALSE(Sees("SocialSystemMenu"));
 }
 
-TEST_F(Pages, ABirthdayIsTheSameDayAllOverTheWorld) {
+TEST_F(Pages, ABirthdayDoesNotDependOnTheTimeZone) {
   std::unique_ptr<InZone> abroad;
   server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // no other thread reads the zone now
   Open("PersonalWindow");
@@ -169,7 +169,7 @@ TEST_F(Pages, TextTypedWithoutReturnSurvivesSigningOut) {
   Until("the hat on", [&] { return Kept().sign.ends_with("hat on"); }, 20);
 }
 
-TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
+TEST_F(Pages, AMottoResentAfterSigningInIsShown) {
   using Change = CS_PacketModifyUserReq;
   Open("PersonalWindow");
   Type(kDetails + "OwnMotto", "Two left feet");
@@ -186,7 +186,7 @@ TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
   Until("the same here", [] { return RoleManager::Instance().SelfData()->Sign == "Two left feet"; });
 }
 
-TEST_F(Pages, AMottoWhoseAnswerWasLostOutlivesThatOfWhoSignsInNext) {
+TEST_F(Pages, ALostMottoIsResentAfterAnotherAccountSignedIn) {
   using Change = CS_PacketModifyUserReq;
   Guest ada(server, "Ada");
   auto signInAs = [&](int who) {
@@ -211,7 +211,7 @@ TEST_F(Pages, AMottoWhoseAnswerWasLostOutlivesThatOfWhoSignsInNext) {
   Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
-TEST_F(Pages, EachAnswerBelongsToItsOwnMotto) {
+TEST_F(Pages, AnswersAreMatchedToTheirMottoInOrder) {
   using Change = CS_PacketModifyUserReq;
   Open("PersonalWindow");
   auto write = [&](const char* words) {
@@ -254,7 +254,7 @@ TEST_F(Pages, AnUndrawableMottoStaysForCorrection) {
   Until("the motto", [&] { return Kept().sign == "Two left feet!"; });
 }
 
-TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
+TEST_F(Pages, AProfileBoardCanBeBoughtWornAndTakenOff) {
   auto worn = [] { return RoleManager::Instance().SelfData()->PersonalBoardID; };
   Open("PersonalWindow");
   Tap("SocialSystemMenu/Boards");
@@ -289,7 +289,7 @@ TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   Until("the sign-in", [&] { return !Sees("PersonalBoardSelect") && !Sees("PersonalWindow"); });
 }
 
-TEST_F(Pages, SomebodyOnTheSquareAnswersATap) {
+TEST_F(Pages, TappingAPlayerOnTheSquareOpensTheirMenu) {
   auto& roles = RoleManager::Instance();
   Role* other = nullptr;
   Until("a neighbour", [&] {
@@ -320,7 +320,7 @@ TEST_F(Pages, SomebodyOnTheSquareAnswersATap) {
   EXPECT_EQ(Text(kDetails + "Name"), first);
 }
 
-TEST_F(Pages, ABlockPartsTwoFriendsWhereverTheyAreCounted) {
+TEST_F(Pages, BlockingAFriendUpdatesAllFollowerCounts) {
   Guest ada(server, "Ada");
   ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = usersn; });
   relations.GoLookPlayer(ada.usersn);
@@ -339,7 +339,7 @@ TEST_F(Pages, ABlockPartsTwoFriendsWhereverTheyAreCounted) {
   counts("0");
 }
 
-TEST_F(Pages, AfterReconnectingTheyOfferWhatIsLeftToDo) {
+TEST_F(Pages, ProfileButtonsAreCorrectAfterReconnecting) {
   Guest ada(server, "Ada");
   const std::string actions = "SocialSystemMenu/Actions/";
   relations.GoLookPlayer(ada.usersn);
@@ -353,7 +353,7 @@ TEST_F(Pages, AfterReconnectingTheyOfferWhatIsLeftToDo) {
   WaitFor(actions + "unblackit");
 }
 
-TEST_F(Pages, AnyRecordOpens) {
+TEST_F(Pages, AProfileWithInvalidDataOpens) {
   server.Replace<CS_PacketUserinfoDetailReq>([](Session& player, auto& request) {
     player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
       auto& base = *(answer.baseinfo = std::make_shared<PacketBaseInfo>());
@@ -382,7 +382,7 @@ TEST_F(Pages, AnyRecordOpens) {
   });
 }
 
-TEST_F(Pages, APresentCountsAtOnceOnItsReceiversPage) {
+TEST_F(Pages, APresentRaisesTheReceiversPopularityAtOnce) {
   Guest ada(server, "Ada");
   relations.GoLookPlayer(ada.usersn);
   EXPECT_EQ(Text(kDetails + "Popularity/Value"), "0");
@@ -392,7 +392,7 @@ TEST_F(Pages, APresentCountsAtOnceOnItsReceiversPage) {
   Until("the rose", [&] { return Text(kDetails + "Popularity/Value") == "1"; });
 }
 
-TEST_F(Pages, TheCardFollowsAPlayerButNobodyWhoDoesNotExist) {
+TEST_F(Pages, TheProfileCardFollowsPlayersAndClosesForUnknownOnes) {
   const int kofi = NumberOf("Kofimbo");
   Open("PersonalBriefWindow", {kofi});
   Until("the card", [&] { return Text("PersonalBriefWindow/mask/LabelName") == "Kofimbo"; });
@@ -444,7 +444,7 @@ TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   EXPECT_FALSE(Sees(kFriends + "Invite/Dot"));
 }
 
-TEST_F(Pages, AFriendWhoComesWithTheCodeIsSeenAtOnce) {
+TEST_F(Pages, AnInvitedFriendsRewardAppearsAtOnce) {
   const std::string take = "ListNaiveBoyWindow/mask/Board/Scroll View/Container/Item(Clone)/Reward/Take",
                     dot = kFriends + "Invite/Dot";
   Open("SocialSystemWindow");
@@ -460,7 +460,7 @@ TEST_F(Pages, AFriendWhoComesWithTheCodeIsSeenAtOnce) {
   EXPECT_TRUE(Sees(dot)) << "the reward still waits";
 }
 
-TEST_F(Pages, AnOpenPageFollowsItsPlayerWhereverSheIs) {
+TEST_F(Pages, AnOpenProfileUpdatesWithItsPlayer) {
   const std::string page = "PersonalWindow/Mask/Page/", tabs = "PersonalWindow/Mask/Tabs/Tab";
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
@@ -508,7 +508,7 @@ TEST_F(Pages, ATapAppliesToNoGuildThatJustMovedThere) {
   EXPECT_TRUE(server.Received<CS_PacketGuildAppReq>().empty());
 }
 
-TEST_F(Pages, EachTabUpdatesWithoutNotifications) {
+TEST_F(Pages, EachProfileTabUpdatesWithoutNotifications) {
   const std::string page = "PersonalWindow/Mask/Page/", tabs = "PersonalWindow/Mask/Tabs/Tab",
                     couple = page + "CoupleTab/";
   Guest ada(server, "Ada"), ben(server, "Ben");
@@ -555,7 +555,7 @@ TEST_F(Pages, EachTabUpdatesWithoutNotifications) {
   WaitFor(page + "Wishes/HasGift");
 }
 
-TEST_F(Pages, TheFriendsHearOfANewNameAndOfAFanWhoGoes) {
+TEST_F(Pages, TheFriendListUpdatesNamesLevelsAndFans) {
   constexpr int kNameCard = 100030;
   Guest ada(server, "Ada");
   server.Do([&] {
@@ -576,7 +576,7 @@ TEST_F(Pages, TheFriendsHearOfANewNameAndOfAFanWhoGoes) {
   Until("the count", [&] { return Text(kFriends + "TopLeft/Note") == "Following 1, fans 0"; });
 }
 
-TEST_F(Pages, ADisconnectLeavesThePlayerOnHerPage) {
+TEST_F(Pages, APlayerIsNearbyAgainAfterReconnecting) {
   Guest ada(server, "Ada");
   auto sees = [&] {
     auto near = ada.Ask<CS_PacketNearbyListRes, CS_PacketNearbyListReq>()->info;
@@ -632,7 +632,7 @@ TEST_F(Pages, NearbyPlayersLoadPageByPage) {
   Until("nobody, as that only looks like her", [&] { return Sees(kFriends + "Page/Empty"); });
 }
 
-TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
+TEST_F(Pages, NewsLeadToAProfileAndFansLoadPageByPage) {
   Guest ada(server, "Ada");
   ada.Send<CS_PacketItemSendPresentReq>(
       [&](auto& request) { request.targetsn = usersn, request.itemcode = kRose, request.itemcnt = 1; });
@@ -656,7 +656,7 @@ TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
   });
 }
 
-TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
+TEST_F(Pages, ReturningFromAProfileKeepsTheListsScrollPosition) {
   Befriend();
   Open("SocialSystemWindow");
   for (auto [tab, drags] : {std::pair("Friends", 3), {"Fans", 3}, {"Fans", 12}}) {
@@ -704,7 +704,7 @@ TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
   EXPECT_TRUE(Lists(chosen));
 }
 
-TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
+TEST_F(Pages, AnOpenListKeepsItsScrollPositionUntilItIsLeft) {
   Befriend();
   const std::string first = kFriends + "Page/List/View/board/element(Clone)/Row/Left/Name";
   Guest fan(server, "Newfan");
@@ -744,7 +744,7 @@ TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
   EXPECT_TRUE(Lists(firstFan)) << "she had left";
 }
 
-TEST_F(Pages, WhoSheHasFoundIsStillThereWhenSheComesBack) {
+TEST_F(Pages, SearchResultsRemainAfterReturningFromAProfile) {
   Open("SocialSystemWindow");
   Tap(kFriends + "Tabs/Nearby");
   Until("a neighbour", [&] { return Lists("Mikuli"); });
@@ -756,7 +756,7 @@ TEST_F(Pages, WhoSheHasFoundIsStillThereWhenSheComesBack) {
   EXPECT_EQ(WaitFor(kFriends + "Wanted")->Get<InputField>()->Value(), "mikul");
 }
 
-TEST_F(Pages, ARankingIsWhereSheLeftItForSomebodysPage) {
+TEST_F(Pages, ReturningFromAProfileKeepsTheRankingsScrollPosition) {
   Open("LadderWindow");  // starts a season
   Seconds(1);
   server.Do([&] { server.store.Get<Kept::Ladder>().ends = 1; });

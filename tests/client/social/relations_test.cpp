@@ -27,7 +27,7 @@ struct Relations : Stage {
 
 }  // namespace
 
-TEST_F(Relations, RecentContactsAreTwentyAndNoneTwiceOrBlocked) {
+TEST_F(Relations, RecentContactsAreLimitedToTwentyWithoutBlockedPlayers) {
   relations.nearByList = {Player(5)};
   relations.nearByList[0]->xpos = 7;
   for (int usersn = 1; usersn <= 21; ++usersn) Meet(usersn);

@@ -37,7 +37,7 @@ const std::string kOsuHead = "SliderMultiplier:1.4\n[TimingPoints]\n0,500\n4000,
 
 }  // namespace
 
-TEST(Charts, KeysAreRead) {
+TEST(Charts, KeyChartsAreParsed) {
   const std::pair<std::string, const char*> cases[] = {
       {"#00016:00000001", "3:24-25#1"},
       {"#00316:010101", "3:96-97#1 3:106-107#1 3:116-117#1"},
@@ -57,7 +57,7 @@ TEST(Charts, KeysAreRead) {
   EXPECT_EQ(BmsData::DanceParse("#00111:")->BeatsCount(), 2);
 }
 
-TEST(Charts, PitchesAreReadInSeconds) {
+TEST(Charts, SingingChartsAreParsedInSeconds) {
   auto chart = BmsData::Parse("#BPM 120\n#00113:01\n#00011:0001\n#00256:0101");
   ASSERT_EQ(chart->Notes().size(), 3u);
   const std::tuple<int, float, float> notes[] = {
@@ -70,7 +70,7 @@ TEST(Charts, PitchesAreReadInSeconds) {
   EXPECT_THROW(BmsData::Parse("#BPM 120\n#00015:01"), DamagedChart) << "no such lane";
 }
 
-TEST(Charts, BubblesAreRead) {
+TEST(Charts, BubbleChartsAreParsed) {
   const std::pair<std::string, const char*> cases[] = {
       {kOsuHead + "1,2,1031,1\n1,2,1032,5\n1,2,6000,1", "16-0 17-0 96-0"},
       {kOsuHead + "1,2,0,2,0,B|1:2|3:4|5:6|7:8,1,140", "0-8(1,2)(5,6)"},
@@ -86,7 +86,7 @@ TEST(Charts, BubblesAreRead) {
   for (auto& [text, notes] : cases) EXPECT_EQ(Bubbles(text), notes) << text;
 }
 
-TEST(Charts, DamagedOnesAreRefusedInOneLine) {
+TEST(Charts, DamagedChartsAreRefusedWithAOneLineError) {
   const std::pair<Qm::GAMEMODE, std::string> cases[] = {
       {SINGLE_GAMEMODE_VOS, "not a chart"},
       {SINGLE_GAMEMODE_VOS, "#00011:0x"},

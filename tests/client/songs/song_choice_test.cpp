@@ -62,7 +62,7 @@ struct Songs : Playing {
 
 }  // namespace
 
-TEST_F(Songs, TheCatalogueHasEveryChartAndDrawsWhatFits) {
+TEST_F(Songs, TheCatalogueHasEveryChartAndPicksSuitableSongs) {
   ASSERT_EQ(Catalogue().AllDanceSongs().size(), 9u);
   for (auto& song : Catalogue().AllDanceSongs())
     for (auto mode : {SINGLE_GAMEMODE_VOS, SINGLE_GAMEMODE_TAIKO, SINGLE_GAMEMODE_PAOPAO})
@@ -83,7 +83,7 @@ TEST_F(Songs, TheCatalogueHasEveryChartAndDrawsWhatFits) {
   EXPECT_EQ(Catalogue().GetHasSingSongs().size(), 2u);
 }
 
-TEST_F(Songs, TheChooserSendsWhatHasChangedInItsOrder) {
+TEST_F(Songs, TheSongChooserSendsOnlyChangesInOrder) {
   RoleManager::Instance().newerChannels.clear();
   for (auto [song, stars] : {std::pair(20021, 3), {20022, 2}, {20022, 1}, {20024, 1}})
     Catalogue().UpdateSongStar(SINGLE_GAMEMODE_VOS, song, 2, stars);
@@ -133,7 +133,7 @@ TEST_F(Songs, NewcomersAndCouplesHaveFewerChoices) {
   EXPECT_TRUE(Sees(kBox)) << "the overlay is back";
 }
 
-TEST_F(Songs, WhoIsNoBeginnerAnyMoreMayDanceHardOnesAtOnce) {
+TEST_F(Songs, LevellingUpUnlocksHardSongsAtOnce) {
   constexpr int kLastOfBeginners = 5;
   const std::string lock = kChooser + "Top/Diffs/XinShouMask_1";
   OpenChooser();
@@ -205,7 +205,7 @@ TEST_F(Songs, TheLastStarOfAModeBringsItsLastReward) {
   Shot("all_star_rewards");
 }
 
-TEST_F(Songs, TheLastStarForSingingHasItsReward) {
+TEST_F(Songs, TheLastSingingRewardNeedsExactlyAllStars) {
   constexpr int kStarsOfASong = 3;
   int last = 0, all = 0;
   server.Do([&] {
@@ -216,7 +216,7 @@ TEST_F(Songs, TheLastStarForSingingHasItsReward) {
   EXPECT_EQ(last, all);
 }
 
-TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
+TEST_F(Songs, WithAFullBagAStarRewardGoesToTheMail) {
   constexpr int kHerShoes = 20845, kRose = 25001;
   server.Do([&] { Server::Bag::Give(server, usersn, kHerShoes, Server::Bag::kForEver); });
   ComeForStarRewardsWithAFullBag();
@@ -251,7 +251,7 @@ TEST_F(Songs, OldLettersDoNotSayThatARewardIsInTheMail) {
   EXPECT_EQ(Text(tip), "The reward is yours.");
 }
 
-TEST_F(Songs, TheMusicBoxLeadsThePlaylist) {
+TEST_F(Songs, TheMusicBoxControlsThePlaylist) {
   SoundController& sound = *SoundController::Instance;
   auto plays = [&] { return sound.BgAudio()->IsPlaying(); };
   Until("music", plays);

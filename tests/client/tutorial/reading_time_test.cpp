@@ -4,7 +4,7 @@
 #include "tests/client/ui/stage.hpp"
 
 // Tips use this speed.
-TEST_F(Stage, TextsOfTheTeacherAndWeddingSpeakerStayUntilTheyAreRead) {
+TEST_F(Stage, TutorialAndWeddingTextsStayLongEnoughToRead) {
   constexpr float kLettersASecond = 16;
   const std::string longName = "Bartholomäus";
   auto expect = [&](const std::string& words, float seconds) {

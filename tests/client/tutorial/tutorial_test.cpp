@@ -60,7 +60,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 }  // namespace
 
-TEST_P(Tutorials, PlaysToItsEndWithThePlayerAndItsCues) {
+TEST_P(Tutorials, ShowAllCuesOnTimeAndEndWithTheResult) {
   Screen::SetSize(GetParam().width, GetParam().height);
   Choose(GetParam().name);
   Tap(kChoice + "ButtonOK");
@@ -116,7 +116,7 @@ TEST_F(Learning, AnIntroductionLeadsToATutorialThatCanBeLeft) {
   EXPECT_FALSE(Sees("DanceMovieWindow"));
 }
 
-TEST_F(Learning, EachLessonHasARoomOfItsOwnAndEndsOutsideIt) {
+TEST_F(Learning, EachLessonRunsInItsOwnRoomAndLeavesItAtTheEnd) {
   for (const std::string name : {"dance", "music", "taigu", "paopao"}) {
     SCOPED_TRACE(name);
     Choose(name);
@@ -157,7 +157,7 @@ TEST_F(Learning, EachLessonHasARoomOfItsOwnAndEndsOutsideIt) {
     }
 }
 
-TEST_F(Learning, ATaskLeadsToItsLessonWhichHasADoor) {
+TEST_F(Learning, ATaskOpensItsLessonWhichCanBeLeft) {
   constexpr int kLearnDrum = 38, kTask = 10000;
   Lua("Qm.UIManager.OpenWindow('TaskWindow', {})");
   Lua(Format("Helper.OpenTraceWindowById({0}, nil)", kLearnDrum));
@@ -173,7 +173,7 @@ TEST_F(Learning, ATaskLeadsToItsLessonWhichHasADoor) {
         [&] { return !std::ranges::count(TaskManager::Instance().canGetTasks, kTask); });
 }
 
-TEST_F(Learning, TheGuidesTutorialLeavesTheRoomFirstAndHasNoDoor) {
+TEST_F(Learning, TheGuidesTutorialLeavesTheRoomAndCannotBeSkipped) {
   OpenARoom(*this);
   ClientMsgDispatcher::Instance().Dispatch(MH_Guide, MA_GuideSpecialOperation, {3});
   WaitFor("DanceMovieWindow");
@@ -188,7 +188,7 @@ TEST_F(Learning, TheGuidesTutorialLeavesTheRoomFirstAndHasNoDoor) {
   WaitFor("HallWindow");
 }
 
-TEST_F(Learning, GivesWayToTheRoomThatWasAskedForBefore) {
+TEST_F(Learning, ATutorialEndsWhenARequestedRoomOpens) {
   EnterTheHall(*this);
   {
     const HeldNews lateLine(*this);
@@ -207,7 +207,7 @@ TEST_F(Learning, GivesWayToTheRoomThatWasAskedForBefore) {
   EXPECT_FALSE(DanceMovieMgr::Instance().IsPlaying);
 }
 
-TEST(Cues, PointsKeepToTheirAnchorsAndTimesMakeALine) {
+TEST(Cues, PositionsFollowTheScreenWidthAndTimesAreParsed) {
   CoordinateConver wide(nullptr, 1136, 640);
   auto read = [&](const char* trace, const char* kind = "ring") {
     Qm::DanceMovie row;

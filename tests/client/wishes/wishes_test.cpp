@@ -48,7 +48,7 @@ TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
   Tap("WishTip/Board/Close");
 }
 
-TEST_F(Shopping, AWishIsMadeAgainPinnedAndDeletedAndAnotherPaidOnItsOwnersPage) {
+TEST_F(Shopping, WishesCanBeRepeatedPinnedDeletedAndPaidOnAProfile) {
   const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/",
                     list = box + "WishPool/DragablePanel/Grid/", tab = "PersonalWindow/Mask/Page/Wishes/";
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 5); });
@@ -89,7 +89,7 @@ TEST_F(Shopping, AWishIsMadeAgainPinnedAndDeletedAndAnotherPaidOnItsOwnersPage) 
   EXPECT_FALSE(Sees(tab + "HasGift/btn_gift_log"));
 }
 
-TEST_F(Shopping, WhoLacksTheGoldForAWishIsOfferedSome) {
+TEST_F(Shopping, PayingAWishWithoutGoldOffersAnExchange) {
   server.Do([&] { Server::Players::Base(server, usersn).gcash = 0; });
   GameNetHandler::Instance().GetSelfUserInfoReq();
   Until("an empty purse", [&] { return Me().Gold == 0; });
@@ -102,7 +102,7 @@ TEST_F(Shopping, WhoLacksTheGoldForAWishIsOfferedSome) {
   Until("the payment", [&] { return !Sees("WishListWindow"); });
 }
 
-TEST_F(Shopping, OpenListsOfWishesFollowOthers) {
+TEST_F(Shopping, OpenWishListsUpdateWhenOthersChangeWishes) {
   const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/",
                     list = box + "WishPool/DragablePanel/Grid/", tab = "PersonalWindow/Mask/Page/Wishes/";
   Guest ada(server, "Ada");
@@ -142,7 +142,7 @@ TEST_F(Shopping, OpenListsOfWishesFollowOthers) {
   WaitFor(tab + "HasGift/Scroll View/Grid/1/BtnFinish");
 }
 
-TEST_F(Shopping, AWishThatSomebodyElseGrantsCloses) {
+TEST_F(Shopping, AWishGrantedByAnotherPlayerClosesItsWindow) {
   const std::string list = "WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/";
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] { Server::Wallet::Give(server, ben.usersn, Qm::MONEYTYPE::GCASH, 5000); });
@@ -164,7 +164,7 @@ TEST_F(Shopping, AWishThatSomebodyElseGrantsCloses) {
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Your friend has this already.");
 }
 
-TEST_F(Shopping, WhoLooksAtAWishReadsThatItHasBeenWithdrawn) {
+TEST_F(Shopping, AWithdrawnWishClosesItsWindow) {
   const std::string list = "WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/";
   Guest ada(server, "Ada");
   Open("WishPoolWindow");
@@ -182,7 +182,7 @@ TEST_F(Shopping, WhoLooksAtAWishReadsThatItHasBeenWithdrawn) {
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "This wish is gone.");
 }
 
-TEST_F(Shopping, AWishThatIsPaidOverASilentConnectionSaysSoOnce) {
+TEST_F(Shopping, AWishPaidOverASilentConnectionIsReportedOnce) {
   const std::string list = "WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/";
   Open("WishPoolWindow");
   WaitFor(list + "5/BtnLook");
@@ -209,7 +209,7 @@ static std::set<std::string> TipsOf(Playing& game) {  // waits for the last tip
 }
 
 // Money received meanwhile is not taken for a payment, and hides none.
-TEST_F(Shopping, AWishLostWithTheConnectionIsPaidOnce) {
+TEST_F(Shopping, AWishIsPaidOnceDespiteADisconnect) {
   const std::string pay = "WishListWindow/Mask/Pay";
   Open("WishPoolWindow");
   Tap("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/5/BtnLook");
@@ -236,7 +236,7 @@ TEST_F(Shopping, AWishLostWithTheConnectionIsPaidOnce) {
   EXPECT_LT(Me().Gold, gold + 10'000);
 }
 
-TEST_F(Shopping, AWishThatIsDeletedAfterItWasPaidHasComeTrue) {
+TEST_F(Shopping, AWishDeletedAfterItsPaymentCountsAsGranted) {
   Open("WishPoolWindow");
   Tap("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/5/BtnLook");
   Seconds(1);
@@ -252,7 +252,7 @@ TEST_F(Shopping, AWishThatIsDeletedAfterItWasPaidHasComeTrue) {
   EXPECT_EQ(TipsOf(*this), std::set<std::string>{"You made a wish come true!"});
 }
 
-TEST_F(Shopping, AWishThatIsDeletedBeforeItIsPaidDidNotComeTrue) {
+TEST_F(Shopping, AWishDeletedBeforeItsPaymentIsReportedAsGone) {
   for (const char* wish : {"4", "5"}) {
     Open("WishPoolWindow");
     Tap(Format("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/{0}/BtnLook", wish));

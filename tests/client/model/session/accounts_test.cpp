@@ -8,7 +8,7 @@
 #include "server/pay/pay_kept.hpp"
 #include "tests/client/signing_in.hpp"
 
-TEST_F(Playing, EachSignInBringsWhatThatAccountHasPaidAndSung) {
+TEST_F(Playing, SigningInLoadsTheAccountsOwnPaymentsAndSongs) {
   constexpr int kSong = 20021;
   Guest ada(server, "Ada");
   MusicManager::Instance().AddHasSingSongs(kSong);

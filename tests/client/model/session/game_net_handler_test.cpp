@@ -96,7 +96,7 @@ TEST_F(GameNetHandlerTest, LeadsANewPlayerToTheAvatarMaker) {
   EXPECT_EQ(server->Received<CS_PacketBinFileReq>().size(), 2u);
 }
 
-TEST_F(GameNetHandlerTest, AnAddressWithoutAPortLeadsNowhere) {
+TEST_F(GameNetHandlerTest, AnAddressWithoutAPortFailsToConnect) {
   ClientConfigs::Instance().server_ports.clear();
   Script::Run("Connection.Open(function() outcome = 'nobody' end)", "test");
   EXPECT_TRUE(Soon([] { return Script::Global("outcome").To<std::string>() == "nobody"; }));
@@ -130,7 +130,7 @@ TEST_F(GameNetHandlerTest, DoesNotWaitForEverForTheListOfTables) {
 }
 
 // A changed table row reaches running clients through the server.
-TEST_F(GameNetHandlerTest, ChangedTablesReachWhoeverPlays) {
+TEST_F(GameNetHandlerTest, ChangedTablesReachRunningClients) {
   const std::string folder = Device::persistentPath + "/tables";
   auto write = [&](const std::string& name) {
     auto table = TableText::Read("table Qm.GuildRight by duty\nduty  name\n1  " + name, "guildright.table");

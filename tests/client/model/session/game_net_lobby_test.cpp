@@ -70,7 +70,7 @@ TEST_F(GameNetLobby, NamesChannelsByTheirPlanets) {
   EXPECT_EQ(GameNetHandler::Instance().totalchanneluser, 30);
 }
 
-TEST_F(GameNetLobby, TellsOfANewLevelAndKeepsTheGoldOnce) {
+TEST_F(GameNetLobby, ReportsALevelUpOnceAndCanIgnoreOneGoldChange) {
   std::string events;
   ClientMsgDispatcher::Instance().Register(
       MH_RoleInfo, MA_RoleLevelUp, [&](Args pars) { events += Format("level {0} ", pars.Get<int>(0)); });

@@ -241,7 +241,7 @@ TEST_P(BadMoments, LoseNoQuestionAndNoAnswer) {
   EXPECT_TRUE(NoticeMsgMgr::Ins().NoticeMsgDic().empty());
 }
 
-TEST_F(Notices, OfLettersDuringADanceTheLatestComesAfterIt) {
+TEST_F(Notices, TheLatestLoveLetterIsShownAfterADance) {
   Guest ben(server, "Ben");
   Dance();
   for (Guest* writer : {&ada, &ben}) Write(*writer);
@@ -254,7 +254,7 @@ TEST_F(Notices, OfLettersDuringADanceTheLatestComesAfterIt) {
   EXPECT_EQ(Text("RecvConfessionWindow/Mask/LabelTitle"), "Ben");
 }
 
-TEST_F(Notices, AYesIsReadBeforeTheNextQuestionComes) {
+TEST_F(Notices, AnAcceptedLoveLetterIsShownBeforeTheNextQuestion) {
   LoversTreeMgr::Ins().SendConfessionReq(ada.usersn, 0, "Dance with me?");
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
   kQuestions.at("Guild").prepare(*this);
@@ -294,18 +294,18 @@ struct TwoGuilds : Notices {
   Guest ben{server, "Ben"};
 };
 
-TEST_F(TwoGuilds, AfterAYesToOneTheOtherDoesNotAsk) {
+TEST_F(TwoGuilds, AcceptingOneInvitationDropsTheOther) {
   line.value().delay = 0.7;
   Tap(kYes);
   ExpectNoOtherToAsk();
 }
 
-TEST_F(TwoGuilds, TheOtherDoesNotAskWhileALostAnswerIsUnknown) {
+TEST_F(TwoGuilds, ALostAcceptanceStillDropsTheOtherInvitation) {
   LoseAnswer<CS_PacketGuildAppReq>(*this, [&] { Tap(kYes); });
   ExpectNoOtherToAsk();
 }
 
-TEST_F(Notices, ThatWaitedAreShownOnlyIfStillTrue) {
+TEST_F(Notices, DelayedNewsAreShownOnlyIfStillTrue) {
   auto& couples = LoversTreeMgr::Ins();
   couples.SendConfessionReq(ada.usersn, 0, "Dance with me?");
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
@@ -389,7 +389,7 @@ TEST_F(Notices, EachAccountOnADeviceSeesItsOwnQuestions) {
   WaitFor(no);
 }
 
-TEST_F(Notices, APartnerWhoLeftHerMeanwhileAsksNothing) {
+TEST_F(Notices, AProposalDisappearsIfTheCoupleHasBrokenUp) {
   const auto& proposal = kQuestions.at("Proposal");
   proposal.prepare(*this);
   proposal.ask(*this);
@@ -404,7 +404,7 @@ TEST_F(Notices, APartnerWhoLeftHerMeanwhileAsksNothing) {
   EXPECT_FALSE(Sees(proposal.taps[0]));
 }
 
-TEST_F(Notices, APlayerBlockedMeanwhileAsksNothing) {
+TEST_F(Notices, BlockingAPlayerDropsTheirWaitingInvitations) {
   for (const char* kind : {"Guild", "Room"}) kQuestions.at(kind).prepare(*this);
   Dance();
   for (const char* kind : {"Guild", "Room"}) kQuestions.at(kind).ask(*this);
@@ -418,7 +418,7 @@ TEST_F(Notices, APlayerBlockedMeanwhileAsksNothing) {
   EXPECT_FALSE(IsOpen("MessageBoxWindow") || IsOpen("RoomAcceptInviteWindow"));
 }
 
-TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
+TEST_F(Notices, ARideOfferWaitsUntilAnotherBoxHasClosed) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
   Join(ada, "sesame");
   server.Do([&] {
@@ -448,7 +448,7 @@ TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
   EXPECT_FALSE(IsOpen("MessageBoxWindow"));
 }
 
-TEST_F(Notices, AHostWhoWasAwaySeesThatTheRoundIsAboutToStartBeforeAQuestion) {
+TEST_F(Notices, TheStartCountdownIsShownBeforeAProposal) {
   auto& proposal = kQuestions.at("Proposal");  // its window is usually on top
   proposal.prepare(*this);
   Create({});

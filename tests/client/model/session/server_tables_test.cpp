@@ -68,7 +68,7 @@ class ServerTablesTest : public testing::Test {
                       scenes = Packed(13, "scene.bytes", "rows of scenes");
 };
 
-TEST_F(ServerTablesTest, FetchesWhatIsNotCurrent) {
+TEST_F(ServerTablesTest, FetchesOnlyOutdatedTables) {
   Check({songs, scenes});
   EXPECT_EQ(asked, (std::vector{12, 13}));
   tables.Take(songs);
@@ -120,7 +120,7 @@ TEST_F(ServerTablesTest, KeepsTheOldTablesUntilAllNewOnesAreThere) {
   EXPECT_EQ(finished, 2);
 }
 
-TEST_F(ServerTablesTest, GivesUpOnASilentServerAndOnNamesThatAreNone) {
+TEST_F(ServerTablesTest, GivesUpOnASilentServerAndOnInvalidFileNames) {
   ExpectErrors("is no file name");
   keepsOld = false;
   Check({songs});

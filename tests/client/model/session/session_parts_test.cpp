@@ -7,7 +7,7 @@
 #include "tests/client/client_settings.hpp"
 #include "tests/errors.hpp"
 
-TEST(ServerList, FollowsTheServersText) {
+TEST(ServerList, ReadsTheServersAndTheirStatus) {
   ExpectErrors("SetServerList fail");
   GiveClientSettings();
   auto& servers = ClientConfigs::Instance().serverList;
@@ -33,7 +33,7 @@ TEST(ServerList, FollowsTheServersText) {
   Singletons::Clear();
 }
 
-TEST(PlayTimeWatch, WarnsAndEnds) {
+TEST(PlayTimeWatch, WarnsEveryHalfHourFromThreeHoursAndThenEnds) {
   Time::Turn(0);
   std::vector<int> told;
   bool ended = false;
