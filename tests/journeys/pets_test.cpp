@@ -243,7 +243,7 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   EXPECT_GT(server.Received<CS_PacketPetInfoReq>().size(), lists);
 }
 
-TEST_F(Playing, RenamingHitsTheChosenPetThoughANewOneArrives) {
+TEST_F(Playing, RenamingChangesTheChosenPetDespiteANewArrival) {
   server.Do([&] {
     for (int code : {kPup, 24001}) Server::Bag::Give(server, usersn, code, 1);
   });

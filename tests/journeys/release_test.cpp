@@ -446,7 +446,7 @@ TEST_F(ReleaseAtHome, AHiddenWindowDoesNotCountAsShowingAPrice) {
   EXPECT_TRUE(Sees("PresentWindow"));
 }
 
-TEST_F(ReleaseAtHome, ADearerOfferOfARingLeavesTheShownPrice) {
+TEST_F(ReleaseAtHome, ADearerOfferOfARingDoesNotChangeTheShownPrice) {
   constexpr int kRing = 28001, kFifthChoice = 5;
   const std::string ring =
       "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";

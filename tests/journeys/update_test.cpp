@@ -299,7 +299,7 @@ TEST_F(UpdateJourney, UnreadableUpdateFilesCanBeRetried) {
   SignsIn();
 }
 
-TEST_F(UpdateJourney, ARepairStartsOnlyAfterTheRunningUpdate) {
+TEST_F(UpdateJourney, AnOpenRepairQuestionOutlastsTheUpdate) {
   assets[kNews] = "new";
   Release("18.1");
   Start();

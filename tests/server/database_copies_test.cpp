@@ -70,7 +70,7 @@ TEST_F(DatabaseCopiesTest, ADamagedDatabaseNamesItsNewestCopyForRestoring) {
 }
 
 // SQLite copies both without an error.
-TEST_F(DatabaseCopiesTest, ADamagedDatabaseReplacesNoSoundCopy) {
+TEST_F(DatabaseCopiesTest, ADamagedDatabaseDoesNotReplaceAnIntactCopy) {
   {
     GameServer server({.database = file});
     for (int i = 10; i < 40; ++i) const Guest guest(server, Format("Guest{0}", i));

@@ -183,7 +183,7 @@ TEST_F(Undone, ActionsLeaveNoTraceInAnyList) {
   }
 }
 
-TEST_F(Undone, ADeletedPhotoLeavesTheNewsOfFriends) {
+TEST_F(Undone, ADeletedPhotoDisappearsFromFriendsNews) {
   int last = 0;
   server.Do([&] {
     for (Guest* each : {&ben, &cleo}) {

@@ -388,7 +388,7 @@ TEST_F(Giving, MysteryOffersSellOnceAndRefreshesAreLimited) {
               left ? kYes : ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
 }
 
-TEST_F(Giving, RefreshingThePartyOrMysteryShopLeavesTheOther) {
+TEST_F(Giving, ThePartyAndMysteryShopsRefreshIndependently) {
   Enrich(ada);
   auto offers = [&](bool isPartys) {
     auto all = ada.Ask<CS_PacketMysteryShopInfoRes, CS_PacketMysteryShopInfoReq>()->pid;
