@@ -372,7 +372,7 @@ TEST_F(ScriptRules, AReplacementThatReturnsNothingThrowsInTheClient) {
 }
 
 // Else replacements could not return nil.
-TEST_F(ScriptRules, LookUpsThatMayFindNothingAreDeclaredSo) {
+TEST_F(ScriptRules, LookUpsThatMustReturnARecordNeverReturnNil) {
   ExpectErrors("");  // most log missing parts
   constexpr auto kResult = static_cast<std::size_t>(-1);
   for (auto* info : ClassInfo::All())

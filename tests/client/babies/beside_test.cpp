@@ -109,7 +109,7 @@ TEST_F(WithABaby, APartyAddsClosenessAndExperience) {
   EXPECT_FALSE(Beside(room().GetMyRole())->mNameBoard->animlist.empty()) << "its energy rises over it";
 }
 
-TEST_F(WithABaby, WindowsAndReconnectsDoNotDoubleABaby) {
+TEST_F(WithABaby, WindowsAndReconnectsDoNotDuplicateABaby) {
   TakeOut(true);
   Until("the baby beside Juno", [] { return Beside(Me()) != nullptr; });
   for (const char* window : {"BagWindow", "ShopWindow", "PersonalWindow"}) {

@@ -519,7 +519,7 @@ TEST_F(InChatWindow, AnEmoticonCountsAsOneCharacterInAnInput) {
   EXPECT_EQ(input.Value(), words + "[:(3)]");
 }
 
-TEST_F(InChatWindow, TheChannelTabHidesThePlayerCountOfHorns) {
+TEST_F(InChatWindow, TheChannelTabDoesNotShowTheTownsPlayerCount) {
   Open("ChatWindow");
   Tap(kTabs + "MoveUp/ToggleChannel/Button");
   EXPECT_FALSE(Sees("ChatWindow/Container/Bottom/ChatArea/ExInfo/SuperHorn/LabelUserNum"));

@@ -173,7 +173,7 @@ TEST_F(GuildSettings, RenamingWithoutEnoughDiamondsIsRefusedWithAReason) {
   EXPECT_TRUE(server.Received<Qm::CS_PacketGuildModifyNameReq>().empty());
 }
 
-TEST_F(GuildSettings, KeepWhatAnotherOfficerHasChanged) {
+TEST_F(GuildSettings, KeepChangesByAnotherOfficer) {
   server.Do([&] {
     KeptGuild().notice = "Purr";
     KeptGuild().needacp = false;

@@ -98,7 +98,7 @@ TEST_F(Joining, AnAcceptedInvitationCountsDespiteADisconnect) {
   Until("the guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });
 }
 
-TEST_F(Joining, AWelcomeLostWithTheConnectionShowsAfterReconnecting) {
+TEST_F(Joining, AGuildsLostWelcomeShowsAfterReconnecting) {
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
   Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = cats; });

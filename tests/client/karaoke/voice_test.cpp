@@ -95,7 +95,7 @@ TEST(MicRecord, SamplesAreClampedAndTheirLoudnessIsMeasured) {
   EXPECT_EQ(MicRecord::GetClipData({1, 1}, 0, 2, pcm, 3, loudness), -1);
 }
 
-TEST_F(Voices, ASilentMicrophoneCountsAsRefusedAndStoppingCancelsAStart) {
+TEST_F(Voices, RecordingNeedsPermissionAndAStopCancelsAStart) {
   int allowed = 0;
   auto ask = [&] {
     RecordPermission::Instance().Auth([&] { ++allowed; });

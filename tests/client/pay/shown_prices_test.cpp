@@ -122,7 +122,7 @@ TEST_F(ShownPrices, AFreeBabyNameIsNotPaidIfAPriceAppearsDuringTheTap) {
   ExpectNoPurchase<CS_PacketBabyRenameReq>(adaChooses, form + "Buttons/OK", form + "lab_tips");
 }
 
-TEST_F(ShownPrices, AFreeBabyNameIsRefusedIfItCostsMeanwhile) {
+TEST_F(ShownPrices, ABabyNameThatStopsBeingFreeIsNotPaidUnasked) {
   AdoptABaby();
   const int before = Diamonds(), baby = BabyManager::Instance().MyBabyInfo()[0]->id;
   const std::string form = "ModifyNameWindow/Mask/Board/";

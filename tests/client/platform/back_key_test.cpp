@@ -77,7 +77,7 @@ TEST_F(Playing, EscapePressedTwiceInLongFramesLeadsOneStepBack) {
 }
 
 // Escape closes each window exactly if it shows a way back, and every dialog has one.
-TEST_F(Playing, EscapeKnowsTheWayBackFromEveryWindow) {
+TEST_F(Playing, EveryDialogHasAWayBackForEscape) {
   constexpr std::uint32_t kLeaves = 2001;
   const std::set<std::string> losesSomething{"UpFileProgress", "ChatRecordWindow", "CreateRoleWindow"};
   const std::set<std::string> wantsAnAnswer{"GuideStartWindow", "Guide2Window", "LaunchWindow",

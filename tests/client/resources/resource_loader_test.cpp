@@ -138,7 +138,7 @@ TEST_F(Loader, CopiesFilesOutOfThePackage) {
   CopyStreamingAssets::mMaxCopyThread = 0;
 }
 
-TEST(PatchConfigs, KeepWhatCouldBeRead) {
+TEST(PatchConfigs, KeepTheValidPartsOfADamagedList) {
   ExpectErrors("is no object", "no channle", "is no number", "JSON", "two channels");
   auto configs = PatchConfigs::Parse(R"({"newVersion": "19.0", "channels": [
       {"name": "a", "md5_all": "x", "md5_mini": "y", "size_all": 2048.9, "size_mini": 1, "patchs": [{"oldVersion": "18.1", "patch_all": "p"}]},

@@ -215,7 +215,7 @@ TEST(ResourceManager, WritesRecordsWithAChecksum) {
   EXPECT_EQ(Files::List(Device::persistentPath + "/serverfiles").size(), 1u);
 }
 
-TEST(SevenZipHelper, RestoresWhatItHasCompressed) {
+TEST(SevenZipHelper, RestoresTheFilesThatItCompressed) {
   ExpectErrors("LZMA data ends", "plainnone");
   Installation game;
   std::string plain = Device::persistentPath + "/plain", packed = plain + ".7z", back = plain + ".back";

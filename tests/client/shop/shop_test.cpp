@@ -205,7 +205,7 @@ TEST_F(Shopping, ACouponReducesTheDiamondPrice) {
   EXPECT_EQ(Me().Diamond, diamonds - 50);
 }
 
-TEST_F(Shopping, TheBoutiqueMarksWhatTheFigureWears) {
+TEST_F(Shopping, TheBoutiqueMarksClothesThatAreTriedOn) {
   GoTo("Boutique");
   const auto& cells = Shelves().fineShopItemsRoot->NeedInChildren<UIScrollViewLoop>()->itemsList;
   EXPECT_LT(cells.size(), 20u) << "the others come into being when they are looked for";
@@ -371,7 +371,7 @@ TEST_F(Shopping, GivingAnExpiredSaleOfferClosesTheGiftForm) {
   Until("an end", [&] { return !Sees("GiftGiving"); });
 }
 
-TEST_F(Shopping, ATapOnAnOfferThatEndsMeanwhileBuysNoOther) {
+TEST_F(Shopping, ATapOnAnEndingOfferDoesNotBuyTheNextOne) {
   Guest ada(server, "Ada");
   const auto offers = ada.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo;
   GoTo("Sale");
@@ -747,7 +747,7 @@ TEST_F(Shopping, AfterReconnectingTheGoldDialogReportsItsPayment) {
   EXPECT_GT(Me().Gold, gold);
 }
 
-TEST_F(Shopping, HornsAreSoldAfterReconnectingToo) {
+TEST_F(Shopping, HornsCanBeBoughtAfterReconnecting) {
   constexpr int kSmallHorn = 100051;
   const std::string buy = "HornWindow/Container/SpriteItem1/ButtonBuy";
   UIManager::OpenWindow("HornWindow", {kSmallHorn});

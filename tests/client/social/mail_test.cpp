@@ -123,7 +123,7 @@ TEST_F(Mailbox, MailAttachmentsCanBeTakenAndLettersDeleted) {
   Until("one letter less", [] { return EmailManager::Ins().SysNoteList().size() == 1; });
 }
 
-TEST_F(Mailbox, ABreakupLetterNamesItsSenderWhateverItSays) {
+TEST_F(Mailbox, ABreakupLetterAlwaysNamesItsRealSender) {
   constexpr int kPartingCard = 100007;
   Guest ben(server, "Ben");
   server.Do([&] {

@@ -790,7 +790,7 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheRankingsScrollPosition) {
   }
 }
 
-TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
+TEST_F(Pages, TheLeaderOfARankingSitsOnAThrone) {
   Open("RankingWindow");
   WaitFor("RoleBoardWindow");
   Look("ranking");

@@ -232,7 +232,7 @@ TEST_F(Songs, WithAFullBagAStarRewardGoesToTheMail) {
 }
 
 // If late, the letters' news arrive after the reconnect window closes.
-TEST_F(Songs, OldLettersDoNotSayThatARewardIsInTheMail) {
+TEST_F(Songs, OldLettersDoNotChangeTheTipAboutAReward) {
   ComeForStarRewardsWithAFullBag();
   server.Do([&] {
     server.between = [](Server::Session& session, const std::string& body) {

@@ -336,7 +336,7 @@ TEST_F(Notices, DelayedNewsAreShownOnlyIfStillTrue) {
   EXPECT_FALSE(IsOpen("MessageBoxWindow2"));
 }
 
-TEST_F(Notices, ThanksForHelpAtAWeddingWaitForTheEndOfARound) {
+TEST_F(Notices, WeddingHelperRewardsWaitForTheEndOfARound) {
   Dance();
   Thank();
   EndDance();
