@@ -69,7 +69,7 @@ BENCH(voice_path, "x") {
   });
   const double voiced = cost();
   microphone->StopAndSettle();
-  if (listener.Player()->Played() < 50 * 44100) throw std::runtime_error("the voice was not heard");
+  if (listener.Player()->PlayedSamples() < 50 * 44100) throw std::runtime_error("the voice was not heard");
   return kSung / (voiced - silent);
 }
 

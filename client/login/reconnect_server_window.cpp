@@ -103,7 +103,7 @@ void ReconnectServerWindow::OnSignIn() {
 
 void ReconnectServerWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(ReconnectServerWindow, LoginLoginRes, stream);
-  if (onlySignsIn && GameNetHandler::IsSignedIn(Message::Read<CS_PacketLoginLoginRes>(stream)->res))
+  if (onlySignsIn && GameNetHandler::MeansSignedIn(Message::Read<CS_PacketLoginLoginRes>(stream)->res))
     UIManager::CloseWindow("ReconnectServerWindow");
 }
 

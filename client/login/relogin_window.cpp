@@ -51,7 +51,7 @@ void ReloginWindow::LoginRegisterRes(const Bytes& stream) {
 void ReloginWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(ReloginWindow, LoginLoginRes, stream);
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
-  if (!GameNetHandler::IsSignedIn(reply->res)) return Leave({false, reply});
+  if (!GameNetHandler::MeansSignedIn(reply->res)) return Leave({false, reply});
   const auto start = UIManager::GetWindow("SdkFirstWindow");
   if (start && start->IsOpen() && sdkhelper::Instance().Issdklogin()) return Leave({true, reply->lastgsid});
   if (static_cast<Mode>(mode) != Mode::Enter) return Leave(nullptr);

@@ -128,7 +128,7 @@ void LoginWindow::OnGuest() {
 void LoginWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(LoginWindow, LoginLoginRes, stream);
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
-  if (GameNetHandler::IsSignedIn(reply->res)) {
+  if (GameNetHandler::MeansSignedIn(reply->res)) {
     SaveAccount(asGuest ? "" : GameNetHandler::Instance().username);
     if (!asGuest) return void(UIManager::OpenWindow("FirstWindow", {reply->lastgsid}));
     GameNetHandler::Instance().EnterGameReq(reply->lastgsid);
@@ -188,7 +188,7 @@ void RegisterAccountWindow::OnBack() {
 void RegisterAccountWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(RegisterAccountWindow, LoginLoginRes, stream);
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
-  if (GameNetHandler::IsSignedIn(reply->res)) {
+  if (GameNetHandler::MeansSignedIn(reply->res)) {
     SaveAccount(GameNetHandler::Instance().username);
     UIManager::OpenWindow("FirstWindow", {reply->lastgsid});
   } else if (reply->res != ret_error_code::ERROR_LOGIN_BANID) {

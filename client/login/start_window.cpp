@@ -69,7 +69,7 @@ bool StartWindow::EnsureConnection() {
 
 void StartWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(StartWindow, LoginLoginRes, stream);
-  if (GameNetHandler::IsSignedIn(Message::Read<CS_PacketLoginLoginRes>(stream)->res)) AskForServers();
+  if (GameNetHandler::MeansSignedIn(Message::Read<CS_PacketLoginLoginRes>(stream)->res)) AskForServers();
 }
 
 void StartWindow::ShowServer(int serverId) {

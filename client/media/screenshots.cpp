@@ -64,9 +64,8 @@ namespace {
 
 bool HasLogo() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
-std::string WorkingCopy() {
-  return DirContainer::Instance().cache() + "/test.jpg";
-}  // overwritten by the next picture
+// Overwritten by the next picture.
+std::string WorkingCopy() { return DirContainer::Instance().cache() + "/test.jpg"; }
 
 // Writes "2026-12-26 22.20.05.jpg", or " 2.jpg" for another one in that second.
 std::string Write(const Picture& picture) {

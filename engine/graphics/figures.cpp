@@ -17,7 +17,7 @@ struct Member {
 };
 using Group = std::span<const Member>;
 
-struct Figure {
+struct MergedFigure {
   SkinnedMesh whole;
   std::shared_ptr<Mesh> fine;
   std::shared_ptr<Mesh> coarse[2][std::size(kErrors)];  // [0] visible, [1] for shadows; built on demand
@@ -26,7 +26,7 @@ struct Figure {
   std::vector<std::size_t> apart;           // members drawn separately: another rest pose
   std::int64_t used = 0;
 };
-std::map<std::pair<std::uint32_t, std::size_t>, Figure> figures;  // by first bone and parts
+std::map<std::pair<std::uint32_t, std::size_t>, MergedFigure> figures;  // by first bone and parts
 
 // Returns null if `renderer` cannot be merged.
 SkinnedMesh* AsMergeable(Renderer* renderer) {
@@ -42,7 +42,7 @@ bool HaveSameRestPose(const Mesh& one, const Mesh& other) {
   return std::ranges::equal(one.joints, other.joints, {}, &Mesh::Joint::toJoint, &Mesh::Joint::toJoint);
 }
 
-void MergeParts(Figure& figure, Group group) {
+void MergeParts(MergedFigure& figure, Group group) {
   const Mesh& first = *group[0].part->mesh;
   Mesh& whole = *(figure.fine = std::make_shared<Mesh>());
   whole.joints = first.joints;
@@ -64,7 +64,7 @@ void MergeParts(Figure& figure, Group group) {
   whole.Measure();
 }
 
-void ChooseMesh(Figure& figure, const MeshErrorLimits& limits) {
+void ChooseMesh(MergedFigure& figure, const MeshErrorLimits& limits) {
   SkinnedMesh& whole = figure.whole;
   whole.mesh = figure.fine;
   const float scale = glm::length(Vector3(whole.Pose()[0]));
@@ -83,7 +83,7 @@ void ChooseMesh(Figure& figure, const MeshErrorLimits& limits) {
 void AddMerged(Group group, const MeshErrorLimits& limits, std::vector<Renderer*>& renderers) {
   std::size_t parts = 0;
   for (auto& member : group) parts = HashWith(parts, member.part->mesh.get(), member.part->textureOffset.y);
-  Figure& figure = figures[{group[0].skeleton, parts}];
+  MergedFigure& figure = figures[{group[0].skeleton, parts}];
   figure.used = Time::Frames();
   if (!figure.fine) MergeParts(figure, group);
   figure.whole.node = group[0].part->node;

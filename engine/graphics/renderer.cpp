@@ -69,7 +69,7 @@ const Material* Renderer::MaterialOf(std::size_t part) const {
   return shape && *shape ? (*shape)->parts.at(part).material.get() : nullptr;
 }
 
-const DrawPlace* Renderer::PlaceAbove() const { return node->GetInParents<DrawPlace>(); }
+const DrawPlace* Renderer::ParentDrawPlace() const { return node->GetInParents<DrawPlace>(); }
 
 Renderer::Ball MeshRenderer::Bounds() const {
   if (!mesh) return {node->Position(), 0};

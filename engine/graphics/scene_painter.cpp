@@ -214,7 +214,7 @@ void DrawRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock
   const float clearance = IsFullView(camera) ? kArm : 0;
   for (auto& item : ItemsOf(camera, run)) {
     if (item.blended && std::exchange(withSky, false)) DrawSky(frame);
-    const DrawPlace* place = camera.layered ? item.renderer->PlaceAbove() : nullptr;
+    const DrawPlace* place = camera.layered ? item.renderer->ParentDrawPlace() : nullptr;
     auto* clips = place ? place->ClipsOfContent() : nullptr;
     DrawItem(item, clips ? *clips : none, frame, clearance);
   }
@@ -238,7 +238,7 @@ void BeginView(const Camera& camera, bool seesThings, FrameBlock& frame) {
     Shadows::Update(camera, Light::Current(), frame);
     frame.hazeRange.w = Light::Current().shadowStrength;
   }
-  SendFrame(frame);
+  UploadFrameBlock(frame);
   Shadows::Bind();
   BindFrame();
   Clear(camera);
@@ -282,7 +282,7 @@ void DrawInOrder(const Camera& camera, const std::vector<Entry>& entries, const 
 
 }  // namespace
 
-void SendFrame(const FrameBlock& frame) {
+void UploadFrameBlock(const FrameBlock& frame) {
   static GLuint buffer = 0;
   static unsigned generation = 0;
   if (generation != Screen::Generation()) {
@@ -321,7 +321,7 @@ void DrawMesh(const Renderer& renderer, const Program& program, std::uint32_t fi
 DrawOrder ScenePainter::OrderOf(const Camera& camera, const Renderer& renderer) {
   if (!camera.layered) return std::numeric_limits<DrawOrder>::min();
   if (renderer.order) return renderer.order;
-  const DrawPlace* place = renderer.PlaceAbove();
+  const DrawPlace* place = renderer.ParentDrawPlace();
   return place ? place->OrderOfContent() : 0;
 }
 

@@ -69,7 +69,7 @@ void MakeMaps() {
 void DrawMap(Map& map, const std::vector<Renderer*>& casters) {
   FrameBlock frame{};
   frame.viewProjection = map.space;
-  SendFrame(frame);
+  UploadFrameBlock(frame);
   glBindFramebuffer(GL_FRAMEBUFFER, map.frame);
   glViewport(0, 0, map.side, map.side);
   glDisable(GL_SCISSOR_TEST);

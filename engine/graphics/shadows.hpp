@@ -12,4 +12,4 @@ class Shadows {
 
 // Draws `count` indices of a renderer's mesh; the program is in use and the frame's block is set.
 void DrawMesh(const Renderer& renderer, const Program& program, std::uint32_t first, std::uint32_t count);
-void SendFrame(const FrameBlock& frame);
+void UploadFrameBlock(const FrameBlock& frame);

@@ -87,7 +87,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   for (int kind = 1; kind <= server.catalogue.Value("BABY_CHARMS"); ++kind)
     charms.emplace_back(server.catalogue.Value(Format("BABY_CHARM_{0}", kind)),
                         StageValue(server, baby.evol, Format("CHARM_{0}", kind).c_str()));
-  Require(server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   for (auto [charm, count] : charms)
     if (count) TakeThing(Babies::Nursery(player), charm, count);
   answer.newevol = ++baby.evol;

@@ -131,7 +131,7 @@ void AnswerLine(GameServer& server, const Line& line, std::vector<Session*> ther
   auto request = Message::New<Request>();
   request->content = AnswerTo(*speaker, *me, line.content, line.type);
   me->After(kTyping, [request, to = speaker->usersn](Session& me) {
-    if constexpr (std::is_same_v<Request, CS_PacketChatLobbyReq>) me.notes.Of<AnswersOnSquare>().usersn = to;
+    if (std::is_same_v<Request, CS_PacketChatLobbyReq>) me.notes.Of<AnswersOnSquare>().usersn = to;
     me.Ask(0, *request);
   });
 }

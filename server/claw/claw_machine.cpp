@@ -40,7 +40,7 @@ struct InhabitantCatches {
 };
 
 struct SessionGrab {
-  bool isOpen = false;
+  bool hasGrabbed = false;
 };
 
 const std::vector<ClawInfo>& ToyKinds(GameServer& server) { return server.Rows<ClawInfo>("claw"); }
@@ -127,7 +127,7 @@ void HandleDisconnect(Session& player) {
 // players could disconnect to undo a miss.
 void SettleGrab(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
-  const bool wasCut = !player.notes.Of<SessionGrab>().isOpen;
+  const bool wasCut = !player.notes.Of<SessionGrab>().hasGrabbed;
   if (std::exchange(machine.grabbedAt, 0) && machine.aim && wasCut) {
     ++machine.tokens;
     machine.spent -= kSpentForAToken;
@@ -188,7 +188,7 @@ void Grab(Session& player, const CS_PacketClawToyGrabReq& request, CS_PacketClaw
   machine.spent += kSpentForAToken;
   machine.grabbedAt = Now();
   machine.aim = std::ranges::count(machine.toys, request.aim) ? request.aim : 0;
-  player.notes.Of<SessionGrab>().isOpen = true;
+  player.notes.Of<SessionGrab>().hasGrabbed = true;
   Deeds::Count(player.server, player.usersn, Deed::Grab, 1);
 }
 

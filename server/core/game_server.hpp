@@ -63,7 +63,7 @@ class GameServer {
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // ready to send
   // Call before taking money or items, and after reading any price or amount. False if a release has changed
   // anything that the running job has read, and the client may still show the old value.
-  bool HasSeenPrices(Session& player);
+  bool MayCharge(Session& player);
   VoiceRelay& Voices() { return *voices; }
 
   // For other threads: runs `job` on the server's own, and waits for it. False if it failed.

@@ -48,7 +48,7 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
     if constexpr (requires { answer->res; }) {
       try {
         run(player, request, *answer);
-        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.GrantRequest();
+        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.NoteGranted();
       } catch (const Refusal& refusal) {
         player.RollBack();
         answer->res = refusal.code;

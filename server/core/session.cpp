@@ -101,8 +101,8 @@ Store& Session::Records() { return server.store; }
 void Session::RollBack() { server.RollBack(); }
 
 // Also checks values read after a payment. Stores the request's number, for clients that miss the answer.
-void Session::GrantRequest() {
-  Require(!server.catalogue.readings.isPaid || server.HasSeenPrices(*this),
+void Session::NoteGranted() {
+  Require(!server.catalogue.readings.isPaid || server.MayCharge(*this),
           Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   constexpr std::size_t kMost = 20;  // more than any client waits for
   if (!number || !gameServer) return;

@@ -58,7 +58,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void Ask(double seconds, const Message& request);
   std::function<void(const std::string& body)> inbox;  // without a connection
   void RollBack();                                     // also drops the job's messages
-  void GrantRequest();  // the current request: throws a Refusal if a release has changed its prices
+  void NoteGranted();  // the current request: throws a Refusal if a release has changed its prices
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {

@@ -169,7 +169,7 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
   tables[number] = Pack(number, name, rows);
 }
 
-bool GameServer::HasSeenPrices(Session& player) {
+bool GameServer::MayCharge(Session& player) {
   catalogue.readings.isPaid = true;
   if (player.isInhabitant) return true;
   const auto& list = notes.Of<PriceList>();

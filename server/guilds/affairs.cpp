@@ -60,7 +60,7 @@ void ChangeDuty(Session& player, const CS_PacketGuildAppointMentReq& request,
                    isUp ? GUILD_OPER_APPOINTMENT_UP : GUILD_OPER_APPOINTMENT_DOWN, more);
   Guilds::Tell(server, request.targetsn, GUILD_UPDATE_APPOINTMENT);
   Guilds::TellOfficers(server, place.guild);  // rights may have changed
-  Guilds::TellMembers(server, place.guild, player.usersn);
+  Guilds::RefreshMembers(server, place.guild, player.usersn);
 }
 
 void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_PacketGuildSettingRes&) {
@@ -68,7 +68,7 @@ void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_Pack
   Require(place.rights.notice, ERROR_GUILD_MODIFY_NO_DUTY);
   RequireReadable(request.notice, Guilds::kLongestNotice);
   place.guild.notice = request.notice;
-  Guilds::TellMembers(player.server, place.guild);  // also the sender, who may have left the form
+  Guilds::RefreshMembers(player.server, place.guild);  // also the sender, who may have left the form
 }
 
 void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
@@ -78,7 +78,7 @@ void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
   place.guild.needacp = request.needacp;
   Guilds::AcceptWaiting(player.server, Guilds::Of(player.server, player.usersn));
-  Guilds::TellMembers(player.server, place.guild);
+  Guilds::RefreshMembers(player.server, place.guild);
 }
 
 void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
@@ -142,7 +142,7 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   const int next = former == guild.badges.end() ? badge / 1000 * 1000 + 1 : *former + 1;
   Require(badge == next, ERROR_GUILD_MODIFY_INVALID_PARA);
   Require(ProgressOf(guild, badge) >= row.condition, ERROR_GUILD_BUYICON_NOCONDITION);
-  Require(player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(guild.points >= row.cost, ERROR_GUILD_BUYICON_NOPOINT);
   guild.points -= row.cost;
   if (former != guild.badges.end()) guild.badges.erase(former);
@@ -153,7 +153,7 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   more.icon = badge;
   Guilds::AddToLog(guild, player.server, player.usersn, GUILD_OPER_UPDATE_ICON, more);
   if (isWorn) AnnounceBadge(player, guild);
-  Guilds::TellMembers(player.server, guild, player.usersn);
+  Guilds::RefreshMembers(player.server, guild, player.usersn);
 }
 
 void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_PacketGuildEnlargeRes&) {
@@ -168,12 +168,12 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   const int bought = (guild.room - levels.at(0).maxuser) / step;
   const int cost = catalogue.Value("GUILD_EXPAND_COST") + bought * catalogue.Value("GUILD_EXPAND_GROW");
   Prices::RequireShown(request.price, cost);
-  Require(player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(guild.points >= cost, ERROR_GUILD_ENLARGE_NO_MONEY);
   guild.points -= cost;
   guild.room += step;
   Guilds::AcceptWaiting(player.server, Guilds::Of(player.server, player.usersn));
-  Guilds::TellMembers(player.server, guild, player.usersn);
+  Guilds::RefreshMembers(player.server, guild, player.usersn);
 }
 
 // Contributions and gifts
@@ -236,7 +236,7 @@ void BuyForPoints(Session& player, const CS_PacketGuildExchangeReq& request,
   Require(row.type == kGuildGoods && row.sale, ERROR_GUILD_EXCHANGE_NOLEVEL);
   Require(!Till::OwnsOrExpects(player.server, player.usersn, row.cid), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   auto& mine = player.My<Kept::Membership>();
-  Require(player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(mine.points >= row.fragcnt, ERROR_GUILD_EXCHANGE_NOPOINT);
   mine.points -= row.fragcnt;
   Bag::Give(player.server, player.usersn, row.cid, row.cnt, ERROR_GUILD_EXCHANGE_NOBAG);

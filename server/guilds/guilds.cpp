@@ -70,7 +70,7 @@ void NoteArrival(Session& player, const Square::Arrived&) {
   me.seen = Now();
   UpdateRedDot(server, *guild, me);
   if (!std::exchange(player.notes.Of<Visit>().isTold, true))
-    Guilds::TellMembers(server, *guild, player.usersn);
+    Guilds::RefreshMembers(server, *guild, player.usersn);
 }
 
 void Dissolve(GameServer& server, int number) {
@@ -92,7 +92,7 @@ void NoteDeparture(Session& player) {
   auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn));
   if (!guild) return;
   Guilds::Member(*guild, player.usersn)->seen = Now();
-  Guilds::TellMembers(player.server, *guild, player.usersn);
+  Guilds::RefreshMembers(player.server, *guild, player.usersn);
 }
 
 void CountDeed(GameServer& server, int usersn, Deed deed, int times) {
@@ -200,7 +200,7 @@ void Guilds::AddMember(GameServer& server, int number, int usersn) {
   member.usersn = usersn;
   member.duty = kPlain;
   member.joined = member.seen = Now();
-  TellMembers(server, guild, usersn);
+  RefreshMembers(server, guild, usersn);
   Deeds::Count(server, usersn, Deed::JoinGuild);
 }
 
@@ -233,7 +233,7 @@ void Guilds::Remove(GameServer& server, int usersn) {
   std::erase_if(guild.members, [&](auto& member) { return member->usersn == usersn; });
   Dots::Clear(server, usersn, REDPOINT::REDPOINT_GUILD);
   if (guild.members.empty()) return Dissolve(server, number);
-  TellMembers(server, guild, usersn);
+  RefreshMembers(server, guild, usersn);
   AcceptWaiting(server, number);
   if (!guild.applicants.empty()) TellOfficers(server, guild);  // applicants may get the place
 }
@@ -267,7 +267,7 @@ void Guilds::AddContribution(GameServer& server, int usersn, int forGuild, int c
   if (TurnToToday(member.day)) member.givenToday = 0;
   member.given += contribution;
   member.givenToday += contribution;
-  TellMembers(server, guild, usersn);
+  RefreshMembers(server, guild, usersn);
 }
 
 Guilds::Place Guilds::RequireMember(Session& player, ret_error_code outside) {
@@ -317,7 +317,7 @@ void Guilds::TellAll(GameServer& server, const Kept::Guild& guild, GUILD_UPDATE_
     if (member->usersn != but) Tell(server, member->usersn, news);
 }
 
-void Guilds::TellMembers(GameServer& server, const Kept::Guild& guild, int but) {
+void Guilds::RefreshMembers(GameServer& server, const Kept::Guild& guild, int but) {
   constexpr double kBetweenNews = 2;
   UpdateOpenLists(server);
   for (auto& member : guild.members) {

@@ -57,7 +57,7 @@ void AddToLog(Kept::Guild& guild, GameServer& server, int usersn, Qm::GUILD_OPER
 void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // may also raise LooksChanged
 void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE news, int but = 0);
 // Makes clients reload the guild's page, which may be open.
-void TellMembers(GameServer& server, const Kept::Guild& guild, int but = 0);
+void RefreshMembers(GameServer& server, const Kept::Guild& guild, int but = 0);
 void UpdateOpenLists(GameServer& server);  // updates open lists of all guilds
 // Notifies officers who may accept applicants, and lights their red dot while there are any.
 void TellOfficers(GameServer& server, const Kept::Guild& guild);

@@ -26,7 +26,7 @@ void PlaceOrder(Session& player, const CS_PacketCPOrderIDReq& request, CS_Packet
   answer.pid = request.pid;
   auto* product = FindProduct(server, request.pid);
   const char* refusal = !product || product->rmb != request.amount ? "server_no_product"
-                        : !server.HasSeenPrices(player) || !Players::Exists(server, player.usersn) ||
+                        : !server.MayCharge(player) || !Players::Exists(server, player.usersn) ||
                                 !player.Allows("orders", kMostInAMinute, 60)
                             ? "server_no_order_now"
                             : nullptr;

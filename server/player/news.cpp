@@ -77,7 +77,7 @@ void SendBox(GameServer& server, int usersn) {
   if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*push);
 }
 
-void TellDot(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {
+void AnswerDot(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {
   answer.point = request.point;
   answer.bNew = std::ranges::count(player.My<Kept::News>().dots, static_cast<int>(request.point));
 }
@@ -99,7 +99,7 @@ void MarkRead(Session& player, const CS_PacketMessageBoxReadReq& request,
     if (entry->type == request.messagetype && entry->id <= request.id) entry->readflag = true;
 }
 
-const Handlers kNews{Answer(TellDot), Answer(List), Answer(MarkRead)};
+const Handlers kNews{Answer(AnswerDot), Answer(List), Answer(MarkRead)};
 
 }  // namespace
 

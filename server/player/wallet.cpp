@@ -67,7 +67,7 @@ void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_erro
 
 void Spending::Hold(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
   if (amount && money == MONEYTYPE::MCASH) player.server.catalogue.readings.NoteRead(kWealthForADiamond);
-  Require(!amount || player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(!amount || player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
   Players::TellValues(player.server, player.usersn);
 }

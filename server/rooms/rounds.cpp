@@ -150,7 +150,7 @@ void TellHeart(Room& room, int one, int other, bool isThere) {
 }
 
 // Shows a heart over a couple while both hit their notes.
-void UpdateHeart(Room& room, int usersn) {
+void UpdateCoupleHeart(Room& room, int usersn) {
   Round& round = RoundOf(room);
   const TEAMIDX team = room.slots[room.SlotOf(usersn)]->teamidx;
   for (auto& [partner, dancer] : round.dancers) {
@@ -184,7 +184,7 @@ void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) 
   TellScore(room, player, dancer.tally, *request.echo);
   if (judgements.empty() || room.info.teammode != kCouples) return;
   dancer.inStep = !std::ranges::count(judgements, PANJUNG::MISS);
-  UpdateHeart(room, player.usersn);
+  UpdateCoupleHeart(room, player.usersn);
 }
 
 void ShowCombo(Room& room, Session& player, const CS_PacketSendComboReq& request) {

@@ -21,7 +21,9 @@ struct Admired {  // per room
 };
 
 void GivePresent(Room& room) {
-  if (room.notes.Of<Admired>().isDue = !room.IsWaiting()) return;
+  auto& isDue = room.notes.Of<Admired>().isDue;
+  isDue = !room.IsWaiting();
+  if (isDue) return;
   std::vector<Session*> givers, players;
   for (Session* each : room.sessions)
     if (each) (each->isInhabitant ? givers : players).push_back(each);

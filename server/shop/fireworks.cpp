@@ -30,7 +30,7 @@ void Light(Session& player, const CS_PacketFireReq& request) {
 void LightOrSayWhyNot(Session& player, const CS_PacketFireReq& request) {
   try {
     Light(player, request);
-    player.GrantRequest();
+    player.NoteGranted();
   } catch (const Refusal& refusal) {
     player.RollBack();
     player.Send<CS_PacketFireReq>([&](auto& answer) { answer.pos = static_cast<int>(refusal.code); });

@@ -33,7 +33,7 @@ void Sell(Session& player, const CS_PacketItemSellReq& request, CS_PacketItemSel
     price += proceeds;
     if (proceeds) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, proceeds);
   }
-  Require(server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   Prices::RequireShown(request.price, price);
   answer.itemcode = request.itemcode;
 }

@@ -131,7 +131,7 @@ const ExchangeShopInfo& RowOnSale(Session& player, int kind, int id) {
   auto& rows = player.server.Rows<ExchangeShopInfo>("exchangeshop");
   const auto row = std::ranges::find(rows, id, &ExchangeShopInfo::shopid);
   Require(row != rows.end() && row->type == kind && row->sale, ERROR_ITEM_EXCHANGE_NOSALE);
-  Require(player.server.HasSeenPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   return *row;
 }
 

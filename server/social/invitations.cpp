@@ -14,7 +14,7 @@ using enum ret_error_code;
 
 namespace {
 
-void CountLevels(Kept::Invitations& invitations, int from, int to) {
+void CountReachedLevels(Kept::Invitations& invitations, int from, int to) {
   invitations.reached.resize(std::max(invitations.reached.size(), static_cast<std::size_t>(to)));
   for (int level = from; level <= to; ++level) ++invitations.reached[static_cast<std::size_t>(level - 1)];
 }
@@ -23,7 +23,8 @@ void CountLevels(Kept::Invitations& invitations, int from, int to) {
 Kept::Invitations& Of(GameServer& server, int inviter) {
   auto& invitations = server.store.Get<Kept::Invitations>(inviter);
   if (invitations.reached.empty())
-    for (int usersn : invitations.newcomers) CountLevels(invitations, 1, Players::Base(server, usersn).level);
+    for (int usersn : invitations.newcomers)
+      CountReachedLevels(invitations, 1, Players::Base(server, usersn).level);
   return invitations;
 }
 
@@ -92,7 +93,7 @@ void CountRise(GameServer& server, int newcomer, int levels) {
   if (!inviter || !levels) return;
   auto& invitations = server.store.Get<Kept::Invitations>(inviter);
   const int level = Players::Base(server, newcomer).level;
-  if (!invitations.reached.empty()) CountLevels(invitations, level - levels + 1, level);
+  if (!invitations.reached.empty()) CountReachedLevels(invitations, level - levels + 1, level);
   UpdateRewardDot(server, inviter);
 }
 
@@ -104,7 +105,7 @@ const PlayerListener kNewcomers{{.rises = CountRise, .brings = Invitations::AddN
 void Invitations::AddNewcomer(GameServer& server, int inviter, int newcomer) {
   auto& invitations = Of(server, inviter);
   invitations.newcomers.push_back(newcomer);
-  CountLevels(invitations, 1, Players::Base(server, newcomer).level);
+  CountReachedLevels(invitations, 1, Players::Base(server, newcomer).level);
   UpdateRewardDot(server, inviter);
 }
 

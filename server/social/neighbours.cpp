@@ -28,7 +28,7 @@ std::string PickText(GameServer& server, const char* text, int number) {
 }
 
 // Derives everything from the number, so that it is the same on every server.
-void WritePage(Session& me, const Life& life, int number) {
+void FillProfile(Session& me, const Life& life, int number) {
   auto& server = me.server;
   const int usersn = me.usersn;
   auto& base = Players::Base(server, usersn);
@@ -73,7 +73,7 @@ void SettleInhabitants(GameServer& server) {
     base.sign = PickText(server, "server_mottoes", number);  // older databases have others
     if (base.birthday) continue;
     const Life life = Life::Of(me);
-    WritePage(me, life, number);
+    FillProfile(me, life, number);
     for (int fan = 1; fan <= life.fans; ++fan)
       Relations::AddFollower(server, at(number + fan)->usersn, me.usersn);
   }

@@ -331,7 +331,7 @@ TEST_F(DoubleTaps, DoNotAcceptAPriceThatJustChanged) {
     cats.points = 1000;
     cats.level = 4;
     Server::Guilds::Member(cats, ada.usersn)->duty = Server::Guilds::kDeputy;
-    Server::Guilds::TellMembers(server, cats, 0);
+    Server::Guilds::RefreshMembers(server, cats, 0);
   });
   Open("GuildWindow");
   Tap(kGuild + "MyGuildActive/Right/buttons/btn_setting");

@@ -71,7 +71,7 @@ struct ReleaseJourney : Releasing<Shopping> {
     bool may = false;
     server.Do([&] {
       server.catalogue.readings.latest = INT32_MAX;  // assumes the latest prices
-      may = server.HasSeenPrices(*server.FindPlayer(usersn));
+      may = server.MayCharge(*server.FindPlayer(usersn));
     });
     return may;
   }

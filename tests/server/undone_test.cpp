@@ -22,7 +22,7 @@ struct Undone : Hall {
   Undone() { server.notes.Of<MediaPlace>().folder = testing::TempDir(); }
 
   template <class Request>
-  static void SendAbout(Guest& who, int usersn) {
+  static void SendAboutPlayer(Guest& who, int usersn) {
     who.Send<Request>([&](auto& request) { request.usersn = usersn; });
   }
   int Share(Guest& owner, const char* name, MEDIA_TYPE type = MEDIA_TYPE::MEDIA_PHOTO) {
@@ -86,10 +86,10 @@ struct Case {
 };
 
 const Case kCases[] = {
-    {"following", [](Undone& t) { t.SendAbout<CS_PacketFriendAddReq>(t.ben, t.ada.usersn); },
-     [](Undone& t) { t.SendAbout<CS_PacketFriendDelReq>(t.ben, t.ada.usersn); }},
-    {"blocking", [](Undone& t) { t.SendAbout<CS_PacketBlackListAddReq>(t.ben, t.ada.usersn); },
-     [](Undone& t) { t.SendAbout<CS_PacketBlackListDelReq>(t.ben, t.ada.usersn); }},
+    {"following", [](Undone& t) { t.SendAboutPlayer<CS_PacketFriendAddReq>(t.ben, t.ada.usersn); },
+     [](Undone& t) { t.SendAboutPlayer<CS_PacketFriendDelReq>(t.ben, t.ada.usersn); }},
+    {"blocking", [](Undone& t) { t.SendAboutPlayer<CS_PacketBlackListAddReq>(t.ben, t.ada.usersn); },
+     [](Undone& t) { t.SendAboutPlayer<CS_PacketBlackListDelReq>(t.ben, t.ada.usersn); }},
     {"a comment", [](Undone& t) { t.Comment(t.ben, t.photo, "Hello"); },
      [](Undone& t) { t.DropComment(t.ben, t.photo); }},
     {"a comment that its reader deletes", [](Undone& t) { t.Comment(t.ben, t.photo, "Boo"); },
@@ -121,12 +121,12 @@ const Case kCases[] = {
     {"a photo of one who is a friend no longer",
      [](Undone& t) {
        for (auto [fan, star] : {std::pair(&t.ada, &t.ben), {&t.ben, &t.ada}})
-         t.SendAbout<CS_PacketFriendAddReq>(*fan, star->usersn);
+         t.SendAboutPlayer<CS_PacketFriendAddReq>(*fan, star->usersn);
        t.photo = t.Share(t.ada, "a third");
      },
      [](Undone& t) {
-       t.SendAbout<CS_PacketBlackListAddReq>(t.ben, t.ada.usersn);
-       t.SendAbout<CS_PacketBlackListDelReq>(t.ben, t.ada.usersn);
+       t.SendAboutPlayer<CS_PacketBlackListAddReq>(t.ben, t.ada.usersn);
+       t.SendAboutPlayer<CS_PacketBlackListDelReq>(t.ben, t.ada.usersn);
      }},
     {"an application to a guild",
      [](Undone& t) { t.ben.Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = t.guild; }); },

@@ -171,13 +171,13 @@ void Places::WriteScenes(const Model& model) const {
       build.WriteAsset(name + ".scene",
                        Format("<scene>\n  <use piece=\"{0}\" name=\"{1}\"{2}>\n    {3}\n  </use>\n</scene>\n",
                               ModelPath("models/places/" + file), name, scale, ControllerXml(model, scene)));
-    if (scene.contains("shots")) WriteShots(name, scene["shots"], "");
-    if (scene.contains("shotsTeam")) WriteShots(name, scene["shotsTeam"], "_team");
-    if (scene.contains("shotsWedding")) WriteShots(name, scene["shotsWedding"], "_wedding");
+    if (scene.contains("shots")) WriteCameraMoves(name, scene["shots"], "");
+    if (scene.contains("shotsTeam")) WriteCameraMoves(name, scene["shotsTeam"], "_team");
+    if (scene.contains("shotsWedding")) WriteCameraMoves(name, scene["shotsWedding"], "_wedding");
   }
 }
 
-void Places::WriteShots(const std::string& scene, const Json& shots, const std::string& suffix) const {
+void Places::WriteCameraMoves(const std::string& scene, const Json& shots, const std::string& suffix) const {
   std::string states, first;
   std::vector<std::string> running;  // numbered shots, which loop during a match
   for (auto& [name, keys] : shots.items())

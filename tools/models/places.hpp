@@ -21,7 +21,8 @@ class Places {
 
  private:
   std::string LightXml(const std::string& kind, std::string_view name) const;
-  void WriteShots(const std::string& scene, const nlohmann::json& shots, const std::string& suffix) const;
+  void WriteCameraMoves(const std::string& scene, const nlohmann::json& shots,
+                        const std::string& suffix) const;
   std::string ControllerXml(const Model& model, const nlohmann::json& scene) const;
 
   Build& build;

@@ -45,7 +45,7 @@ class Reader {
     if (!table.type) return ReadNumbers(line);
     if (line.starts_with('[')) return BeginBlock(line);
     if (block) return ReadMembers(line);
-    if (columns.empty()) return ReadHead(line);
+    if (columns.empty()) return ReadColumns(line);
     ReadRow(line);
   }
   void End() {
@@ -83,7 +83,7 @@ class Reader {
     Fail(Format("{0} has no member '{1}'", table.type->name, member));
   }
 
-  void ReadHead(std::string_view line) {
+  void ReadColumns(std::string_view line) {
     for (auto& cell : SplitCells(line)) columns.push_back(&Member(cell));
   }
 

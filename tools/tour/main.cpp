@@ -50,7 +50,7 @@ struct Tour : LiveGame {
     });
   }
   // Closes the reward windows, which open as soon as the player is free.
-  void ReadWinnings() {
+  void CloseRewards() {
     for (const std::string window : {"RoleLevelUpWindow", "CommonRewardWindow"}) {
       Until("the gifts", [&] { return !Sees("HeartGiftWindow"); });
       while (Sees(window)) {
@@ -60,7 +60,7 @@ struct Tour : LiveGame {
     }
   }
   void Tap(const std::string& path) override {
-    ReadWinnings();
+    CloseRewards();
     LiveGame::Tap(path);
   }
   using LiveGame::Tap;
@@ -69,7 +69,7 @@ struct Tour : LiveGame {
     Seconds(kAnswer);
     Until("what is fetched", [] { return Downloader::downloadingCnt == 0; });
     Seconds(kMoveIn);
-    ReadWinnings();
+    CloseRewards();
     Shot(picture);
   }
   void Visit(const std::string& window, const std::string& picture, const std::string& button = "") {

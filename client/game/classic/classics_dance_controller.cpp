@@ -170,8 +170,8 @@ void ClassicsDanceController::OnStartMusic() {
 }
 
 void ClassicsDanceController::CheckInput() {
-  SCRIPTED(ClassicsDanceController, CheckInput);
-}  // see OnNoteKey
+  SCRIPTED(ClassicsDanceController, CheckInput);  // see OnNoteKey
+}
 
 void ClassicsDanceController::OnLateUpdate() {
   SCRIPTED(ClassicsDanceController, OnLateUpdate);

@@ -99,7 +99,7 @@ GameNetHandler::GameNetHandler() {
 
 GameNetHandler::~GameNetHandler() = default;
 
-bool GameNetHandler::IsSignedIn(ret_error_code result) {
+bool GameNetHandler::MeansSignedIn(ret_error_code result) {
   return result == ret_error_code::ERROR_NONE || result == ret_error_code::ERROR_LOGIN_ALREADY_LOGIN;
 }
 
@@ -166,7 +166,7 @@ void GameNetHandler::AddMachineInfo(std::shared_ptr<Message> request) {
 void GameNetHandler::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, LoginLoginRes, stream);
   auto answer = Message::Read<CS_PacketLoginLoginRes>(stream);
-  if (!IsSignedIn(answer->res)) return;
+  if (!MeansSignedIn(answer->res)) return;
   Client::Instance().SetServerTime(answer->time);
   Client::Instance().serverClocks =
       answer->clocks ? std::optional<WallClocks>(

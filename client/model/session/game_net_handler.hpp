@@ -99,7 +99,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void OnHenFuRes(const Bytes& stream);
   void AudioToolLog(std::string text);
 
-  static bool IsSignedIn(Qm::ret_error_code result);
+  static bool MeansSignedIn(Qm::ret_error_code result);
   static bool IsEntered(Qm::ret_error_code result);  // with or without a character
 
   static constexpr float kLinkCheckSeconds = 5;

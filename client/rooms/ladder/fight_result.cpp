@@ -243,11 +243,11 @@ void DanceGame1v1ResultWindow::onSaveClick() {
 // The poster copies this window.
 void DanceGame1v1ResultWindow::OnClickShare() {
   SCRIPTED(DanceGame1v1ResultWindow, OnClickShare);
-  if (_minePacketRecord) ShowEnd();
+  if (_minePacketRecord) ShowFinalScores();
   UIManager::OpenWindow("InviteNaiveBoyWindow");
 }
 
-void DanceGame1v1ResultWindow::ShowEnd() {
+void DanceGame1v1ResultWindow::ShowFinalScores() {
   hasCounted = true;
   leftScore->SetText(std::to_string(_leftPacketRecord->score));
   rightScore->SetText(std::to_string(_rightPacketRecord->score));

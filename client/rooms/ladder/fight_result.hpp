@@ -44,7 +44,7 @@ class DanceGame1v1ResultWindow : public UIWindow {
                 const Record& rivals, bool hasEscaped);
   void ShowChange();
   void ShowWinner();
-  void ShowEnd();
+  void ShowFinalScores();
   void Shake(Args);
   Ref<Label> points, change, leftScore, rightScore;
   bool hasCounted = false;  // counting has ended

@@ -252,7 +252,7 @@ void UserNameBoard::PlaceSign() {
 }
 
 // The name's area with its combo, if shown, at the pulse's largest size.
-Rect UserNameBoard::WithCombo(const Rect& name) const {
+Rect UserNameBoard::AreaWithCombo(const Rect& name) const {
   constexpr float kWidth = 104, kHeight = 56;
   if (!m_Perfect->IsActive()) return name;
   const Rect label = FreePlaces::Moved(PlaceOf(*nameLabel), aside - placed);
@@ -263,7 +263,7 @@ Rect UserNameBoard::WithCombo(const Rect& name) const {
 void UserNameBoard::FindPlace(FreePlaces& places) {
   constexpr float kFarthest = 56, kStrangersFarthest = 28, kBesideAnotherCombo = 112;
   PlaceSign();
-  const Rect name = FreePlaces::Moved(Home(), aside), whole = WithCombo(name);
+  const Rect name = FreePlaces::Moved(Home(), aside), whole = AreaWithCombo(name);
   const std::size_t others = places.Taken();
   Vector2 step(0, kGuildLift);
   showsGuild = ClaimForGuild(whole, places);

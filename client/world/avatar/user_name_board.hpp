@@ -69,7 +69,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   std::vector<Ref<Node>> badges;
   bool IsIntroduced() const;
   bool ShowsEvent() const;
-  Rect WithCombo(const Rect& name) const;
+  Rect AreaWithCombo(const Rect& name) const;
   void PlaceSign();
   bool ClaimForGuild(const Rect& name, FreePlaces& places);
   void PlacePanel();

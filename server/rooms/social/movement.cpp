@@ -28,7 +28,7 @@ bool MayWalk(const PacketSlotUserInfo& slot) {
 }
 
 // Limits the rate of updates; the others get the latest state.
-void TellLatest(Session& player, const char* topic, std::function<void(Room&, Session&)> tell) {
+void SendPaced(Session& player, const char* topic, std::function<void(Room&, Session&)> tell) {
   player.Pace(topic, kShortestPause, [number = player.room, tell](Session& player) {
     if (player.room == number) tell(*Rooms::Of(player), player);
   });
@@ -151,14 +151,14 @@ void PutAt(Room& room, PacketSlotUserInfo& slot, SOCIAL_ROOM_POS pos, int point)
 void Fly(Room& room, Session& player, const CS_PacketRoomFlyStateReq& request) {
   const auto state = request.state == FLY_STATE::STATE_FLY ? FLY_STATE::STATE_FLY : FLY_STATE::STATE_WALK;
   SlotOf(room, player.usersn).flystate = state;
-  TellLatest(player, "fly", [state](Room& room, Session& player) {
+  SendPaced(player, "fly", [state](Room& room, Session& player) {
     room.Tell<CS_PacketRoomFlyStateRes>([&](auto& push) { push.usersn = player.usersn, push.state = state; });
   });
 }
 
 void PlayAtSpot(Room& room, Session& player, const CS_PacketRoomPushWaterReq& request) {
   if (SlotOf(room, player.usersn).pos == POS_NONE) return;
-  TellLatest(player, "play", [op = request.op](Room& room, Session& player) {
+  SendPaced(player, "play", [op = request.op](Room& room, Session& player) {
     room.Tell<CS_PacketRoomPushWaterRes>([&](auto& push) { push.usersn = player.usersn, push.op = op; });
   });
 }
@@ -171,7 +171,7 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   Rooms::Describe(player.server, player.usersn, SlotOf(*room, player.usersn));
-  TellLatest(player, "looks", [](Room& room, Session& player) {
+  SendPaced(player, "looks", [](Room& room, Session& player) {
     room.Tell<CS_PacketRoomUserUpdateRes>([&](auto& push) { push.usersn = player.usersn; });
   });
 }
@@ -241,18 +241,18 @@ void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& requ
   slot.posx = request.posx, slot.posy = request.posy, slot.posz = request.posz;
   slot.dirx = request.dirx, slot.dirz = request.dirz;
   slot.action = 0;
-  TellLatest(player, "walk",
-             [isLast = request.finalstep, tick = request.tick, spot = slot.pos](Room& room, Session& player) {
-               auto& slot = SlotOf(room, player.usersn);
-               if (!MayWalk(slot) || slot.pos != spot) return;  // outdated
-               room.Tell<CS_PacketRoomWalkRes>([&](auto& push) {
-                 push.usersn = player.usersn;
-                 push.posx = slot.posx, push.posy = slot.posy, push.posz = slot.posz;
-                 push.dirx = slot.dirx, push.dirz = slot.dirz;
-                 push.finalstep = isLast;
-                 push.tick = tick;
-               });
-             });
+  SendPaced(player, "walk",
+            [isLast = request.finalstep, tick = request.tick, spot = slot.pos](Room& room, Session& player) {
+              auto& slot = SlotOf(room, player.usersn);
+              if (!MayWalk(slot) || slot.pos != spot) return;  // outdated
+              room.Tell<CS_PacketRoomWalkRes>([&](auto& push) {
+                push.usersn = player.usersn;
+                push.posx = slot.posx, push.posy = slot.posy, push.posz = slot.posz;
+                push.dirx = slot.dirx, push.dirz = slot.dirz;
+                push.finalstep = isLast;
+                push.tick = tick;
+              });
+            });
 }
 
 void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosReq& request) {
@@ -286,7 +286,7 @@ void InRooms::Act(Room& room, Session& player, const CS_PacketRoomSnsActionReq& 
       IsInteracting(room, player.usersn))
     return;
   slot.action = request.action;
-  TellLatest(player, "act", [](Room& room, Session& player) {
+  SendPaced(player, "act", [](Room& room, Session& player) {
     auto& slot = SlotOf(room, player.usersn);
     if (slot.pos != POS_NONE) return;
     room.Tell<CS_PacketRoomSnsActionRes>(

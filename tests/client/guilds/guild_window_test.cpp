@@ -267,7 +267,7 @@ TEST_F(Playing, APromotionNeverLowersADutyGivenByAnotherOfficer) {
     server.Do([&] {
       auto& guild = *Server::Guilds::Find(server, number);
       Server::Guilds::Member(guild, ada.usersn)->duty = duty;
-      Server::Guilds::TellMembers(server, guild, 0);
+      Server::Guilds::RefreshMembers(server, guild, 0);
     });
     Until("the news", [&] {
       auto& all = GuildManager::Instance().members;

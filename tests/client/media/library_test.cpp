@@ -74,7 +74,7 @@ struct Library : Playing {
     Files::Write(path, file.bytes);
     EXPECT_THROW(records.ReplayGame(path), DamagedRecording);
   }
-  std::vector<std::string> Museum() { return Files::List(records.savePath); }
+  std::vector<std::string> RecordingFiles() { return Files::List(records.savePath); }
   void CloseBox() { Tap("MessageBoxWindow/Mask/Background/OKOne"); }
 };
 
@@ -230,7 +230,7 @@ TEST_F(Library, AFriendsNewRecordingShowsAtOnce) {
 TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
   MeetAda();
   const std::string own = SaveOwn(), whole = *Files::Read(own);
-  const auto before = Museum();
+  const auto before = RecordingFiles();
   Share("Paper Boats", "no recording");
   Share("../../x", whole.substr(0, whole.size() / 2), 999998);
   Share("Nobody's song", whole, 999999, MEDIA_TYPE::MEDIA_KTV);
@@ -241,7 +241,7 @@ TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
     Until("its end", [&] { return !Sees("SongDownTip"); }, 60);
     Shot("damaged");
     EXPECT_FALSE(records.IsReplay());
-    EXPECT_EQ(Museum(), before);
+    EXPECT_EQ(RecordingFiles(), before);
     Seconds(2);
   }
 
@@ -261,7 +261,7 @@ TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
   updates.faults.failEvery = 1;
   fails(2, "The download failed.");
   updates.faults.failEvery = 0;
-  EXPECT_EQ(Museum(), before) << "a file with a wrong checksum is none";
+  EXPECT_EQ(RecordingFiles(), before) << "a file with a wrong checksum is none";
 
   library.Choose("ToggleKtv");
   library.Tap(0);
@@ -360,9 +360,9 @@ TEST_F(Library, OnlyCopiesAreDeletedToMakeRoom) {
   const std::string fetched = Format("{0}20260612200000{1}.replay", records.savePath, usersn);
   Files::Copy(own, fetched);  // made on another device; may be gone online
   LocalRecord::LimitCopies(copy, 1);
-  EXPECT_EQ(Museum().size(), 4u);
+  EXPECT_EQ(RecordingFiles().size(), 4u);
   LocalRecord::LimitCopies("", 1);
-  EXPECT_EQ(Museum().size(), 3u);
+  EXPECT_EQ(RecordingFiles().size(), 3u);
   EXPECT_TRUE(Files::Exists(own) && Files::Exists(fetched) && !Files::Exists(copy));
 }
 

@@ -809,7 +809,7 @@ TEST_F(Shopping, AnUnansweredPurchaseEndsInTheServersState) {
   server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // the answer gets lost
     Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
-    player.GrantRequest();
+    player.NoteGranted();
   });
   Tap(kCart + "Pay");
   Seconds(2);

@@ -32,13 +32,13 @@ struct ServerRelations : testing::Test {
   ServerRelations() { Time::Turn(0); }
 
   template <class Reply, class Request>
-  static ret_error_code SendAbout(Guest& asker, int usersn) {
+  static ret_error_code AskAboutPlayer(Guest& asker, int usersn) {
     return asker.Ask<Reply, Request>([&](auto& request) { request.usersn = usersn; })->res;
   }
-  static constexpr auto Follow = SendAbout<CS_PacketFriendAddRes, CS_PacketFriendAddReq>;
-  static constexpr auto Unfollow = SendAbout<CS_PacketFriendDelRes, CS_PacketFriendDelReq>;
-  static constexpr auto Block = SendAbout<CS_PacketBlackListAddRes, CS_PacketBlackListAddReq>;
-  static constexpr auto Unblock = SendAbout<CS_PacketBlackListDelRes, CS_PacketBlackListDelReq>;
+  static constexpr auto Follow = AskAboutPlayer<CS_PacketFriendAddRes, CS_PacketFriendAddReq>;
+  static constexpr auto Unfollow = AskAboutPlayer<CS_PacketFriendDelRes, CS_PacketFriendDelReq>;
+  static constexpr auto Block = AskAboutPlayer<CS_PacketBlackListAddRes, CS_PacketBlackListAddReq>;
+  static constexpr auto Unblock = AskAboutPlayer<CS_PacketBlackListDelRes, CS_PacketBlackListDelReq>;
 
   static std::pair<int, int> FollowsAndFans(Guest& player) {
     auto list = player.Ask<CS_PacketFriendListRes, CS_PacketFriendListReq>();
