@@ -55,13 +55,21 @@ function Room:AnchorDeleteSongRes(stream)
   takeRequest(self, stream)
 end
 
+local function waitsToSing(room)
+  for _, singer in ipairs(room.Singers) do
+    if singer == RoleManager.Instance:UID() then return room.phase == 'waiting' end
+  end
+  return false
+end
+
 -- After a reconnect, the song may be over even if the same one is being sung: compares the singers.
 for _, name in ipairs { 'GetRoomSongListRes', 'GetAnchorSongListRes' } do
   local take = body(Room, name)
   Room[name] = function(self, stream)
-    local isNewLine = not self.knowsSongs
+    local isNewLine, waited = not self.knowsSongs, waitsToSing(self)
     self.knowsSongs = true
     take(self, stream)
+    if isNewLine then MadeWay.TellIfMissed(waited and not waitsToSing(self), 'karaoke_made_way') end
     if isNewLine and self.sungBy and self.sungBy ~= singerOf(self) then self:BackToWaiting() end
   end
 end

@@ -151,17 +151,26 @@ TEST_F(AtKaraoke, TheChatNamesTheNextSingerAndASkippedSingerReadsWhy) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
-  QueueFirstSong();
-  Until("her turn", [&] { return ShowsTip("Your turn! Tap Sing when you are ready."); });
-  ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
-  for (int second = 0; second < 125; ++second) {
-    Time::Turn(1);
-    server.Do([] {});
+  for (bool isLineDead : {false, true}) {
+    SCOPED_TRACE(isLineDead);
+    QueueFirstSong();
+    Until("her turn", [&] { return ShowsTip("Your turn! Tap Sing when you are ready."); });
+    ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
+    if (isLineDead) server.Do([&] { server.between = [](auto&, auto&) {}; });
+    for (int second = 0; second < 125; ++second) {
+      Time::Turn(1);
+      server.Do([] {});
+    }
+    server.Do([&] { server.between = nullptr; });
+    if (isLineDead) server.CutLines();
+    Until("Ada's turn", [&] { return ChatShows("Next on stage: Ada with Last Tram Home."); });
+    EXPECT_FALSE(ShowsTip(why));
+    Tap(kRoom + "BottomRight/SelectSong");
+    Until("the reason", [&] { return ShowsTip(why); }, 1);
+    Tap("SingSelectSongWindow/ButtonClose");
+    ada.Send<CS_PacketRoomDeleteSongReq>();
+    Until("an empty queue", [] { return room().Songs.empty(); });
   }
-  Until("Ada's turn", [&] { return ChatShows("Next on stage: Ada with Last Tram Home."); });
-  EXPECT_FALSE(ShowsTip(why));
-  Tap(kRoom + "BottomRight/SelectSong");
-  Until("the reason", [&] { return ShowsTip(why); }, 1);
 }
 
 TEST_F(AtKaraoke, TappingADownloadedSongPlaysItsPreview) {
