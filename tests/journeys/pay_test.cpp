@@ -98,7 +98,7 @@ struct PayJourney : testing::Test, Player {
   GameServer server{{.tables = "build/content/server/tables"}};
   HttpServer updates;
   Platform* phone = nullptr;
-  std::set<bool> hasAvatar;  // the platform's account, and this device's own
+  std::set<bool> hasAvatar;  // values of HasStore(): one account each
 };
 
 TEST_F(PayJourney, APurchaseAndItsGiftsSurviveARestart) {

@@ -70,7 +70,7 @@ struct ReleaseJourney : Releasing<Shopping> {
   bool KnowsLatestPrices() {
     bool may = false;
     server.Do([&] {
-      server.catalogue.readings.latest = INT32_MAX;  // assumes the latest prices
+      server.catalogue.readings.latest = INT32_MAX;  // as if it read new prices
       may = server.MayCharge(*server.FindPlayer(usersn));
     });
     return may;
@@ -334,7 +334,7 @@ TEST_F(ReleaseJourney, ChangingARegularPriceClosesTheSalePage) {
   EXPECT_FALSE(Sees(offer));
 }
 
-TEST_F(ReleaseJourney, ADuplicatePetIsNotBoughtOnceItsCrystalsChange) {
+TEST_F(ReleaseJourney, ADuplicatePetIsNotBoughtAfterItsCrystalsChange) {
   constexpr int kTurtle = 24001;
   server.Do([&] { Server::Bag::Give(server, usersn, kTurtle, 1); });
   Until("the first", [] { return PetManager::Instance().petExist(kTurtle); });

@@ -30,7 +30,7 @@ struct ReplacedMethods : InSong {
 
 }  // namespace
 
-TEST_F(ReplacedMethods, ARoundKaraokeShopAndBagStillWork) {
+TEST_F(ReplacedMethods, DancingSingingShoppingAndTheBagStillWork) {
   EXPECT_GT(replaced, 5000);
   constexpr int kDrum = 3;
   OpenARoom(*this);

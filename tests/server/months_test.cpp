@@ -14,7 +14,7 @@ namespace {
 using namespace Qm;
 using namespace Server;
 
-constexpr int kMostForAnEvening = 60000;  // the week's prizes, in gold
+constexpr int kMostForAnEvening = 60000;  // gold from weekly prizes
 
 struct Week {
   int gained = 0;               // in gold

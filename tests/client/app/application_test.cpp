@@ -32,7 +32,7 @@ TEST(Application, ChangingTheLanguageSelectsItsFont) {
   GameFonts::MultiLanguageList.clear();
 }
 
-// Movement in steps would stop in a shorter frame.
+// Otherwise movement in steps would stutter.
 TEST(Application, NoFrameIsShorterThanTheFrameRateAllows) {
   SignedIn game;
   Time::UseSystemClock();

@@ -318,7 +318,6 @@ TEST_F(WeddingRoom, TheCeremonyStartsDespiteOpenWindowsAndADisconnect) {
   EXPECT_FALSE(Sees("HongBaoListWindow") || Sees("HongBaoSendWindow"));
 }
 
-// The couple shares an IP.
 TEST_F(WeddingRoom, RestartingDuringTheCeremonyOffersToReturn) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Engage("Ada");
@@ -364,7 +363,7 @@ TEST_F(WeddingRoom, TheCeremonyStartsDespiteAnOpenLeaveQuestion) {
 TEST_F(WeddingRoom, HelpersWalkToTheirPlacesBeforeTheCeremony) {
   constexpr std::size_t kSpeaker = 2, kBestMan = 3;
   constexpr float kLeap = 0.25f, kBody = 0.3f;
-  constexpr int kMoreGuests = 12;  // who stand before Ben
+  constexpr int kMoreGuests = 12;  // enter before Ben
   Guest ada(server, "Ada"), cleo(server, "Cleo"), ben(server, "Ben");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 200); });
   MeetInTheGarden(ada, ROOMKIND::ROOMKIND_VIP_WEDDING);

@@ -220,7 +220,7 @@ TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   Shot("flood");
   EXPECT_LE(InFlight().size(), 40u);
   for (auto& cell : Board()._commentCells) EXPECT_LT(cell->w(), 1600);
-  Seconds(15);  // the longest have left
+  Seconds(15);  // all have flown past
   Board().ShowComment("10001#Still here", 1);
   Until("a sane one", [] { return std::ranges::count(InFlight(), "10001#Still here") == 1; });
 

@@ -65,7 +65,7 @@ TEST_F(WorldHeadIcons, AHeavyPictureIsNeitherShownNorRequestedAgain) {
   for (auto& [what, bytes] : HeavyPictures()) {
     photo = bytes;
     asked = 0;
-    for (int line = 0; line < 3; ++line) {  // chart lines
+    for (int line = 0; line < 3; ++line) {  // list rows
       Show(Md5(photo));
       Wait();
     }

@@ -60,7 +60,7 @@ struct Figures : InRoom {
   Role& me() { return *room().GetMyRole(); }
 };
 
-// One avatar: what it does, and what changes meanwhile. Hugs go to the next avatar.
+// An avatar's actions and changes. `Hugs` is for the next avatar in `kStories`.
 enum class Deed { Nothing, Hugs, Walks, Dances, Waves, Wings, NoWings, Hair, Scooter, NoScooter, Guild };
 using enum Deed;
 struct Story {

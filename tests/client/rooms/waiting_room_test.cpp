@@ -470,7 +470,7 @@ TEST_F(WaitingRoom, AnAnswerLostWhileReconnectingDoesNotLoseTheRoom) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
   server.CutLines();
-  WaitForReturn();  // right after a reconnect, the next loss is noticed latest
+  WaitForReturn();  // a loss right after a reconnect is noticed latest
   auto loseOne = [&]<class Request>(const Request&) {
     server.Replace<Request>([](Session&, const auto&) {});
     const auto asked = server.Received<Request>().size();
@@ -639,7 +639,7 @@ TEST_F(WaitingRoom, ReconnectingLateReturnsOnlyToTheSameRoom) {
   CutLinesForLong();
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
   auto open = [](auto& request) { request.roomname = "Another"; };
-  ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open);  // unless an inhabitant did
+  ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open);  // reuses the free number
   server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)); });
   WaitForSquare();
 }

@@ -519,7 +519,7 @@ TEST_F(Shopping, ADisconnectNeitherBlocksTheCartNorChargesTwice) {
   WaitForTip(*this, "Your present is on its way.");
 }
 
-// All answers are late, but the server got the request.
+// The server gets the request; its answers are lost.
 TEST_F(Shopping, RepeatedTapsPayOnceOverASilentConnection) {
   auto isSilent = [&](bool on) {
     server.Do([&] {

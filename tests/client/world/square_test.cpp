@@ -470,7 +470,7 @@ TEST(FreePlaces, AMovedNameAvoidsTheAreaKeptClear) {
 }
 
 TEST_F(WorldSquare, NoTextLiesBelowANewArrivalsName) {
-  Seconds(5);  // a resident is there with her child
+  Seconds(5);  // an inhabitant comes with her child
   const auto words = WordsInSight();
   const auto own = std::ranges::find(words, "Juno", &Written::what);
   ASSERT_NE(own, words.end());

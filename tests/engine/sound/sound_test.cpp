@@ -457,7 +457,7 @@ TEST(Codecs, AFileMayChangeFromStereoToMono) {  // joined files, or damaged bits
     file += writer.Write(wave.data(), wave.data(), wave.size()) + writer.Finish();
   }
   SoundReader reader(file);
-  const int ears = reader.Channels();  // the first or last part's, depending on the library
+  const int ears = reader.Channels();  // of the first or last part: libraries differ
   const auto samples = reader.ReadAll();
   ASSERT_GT(std::ssize(samples), ears * 7 * kRate / 4);
   for (int ear = 0; ear < ears; ++ear) {

@@ -198,7 +198,7 @@ TEST(GuildBattleRanking, KeepsTheBestRunOfEachPlayer) {
   EXPECT_EQ(order(), (std::vector{5, 2, 6, 7, 1, 3})) << "whoever asks has the same order";
 }
 
-TEST_F(BattleWeek, AnAttemptWithoutSyncCountsFromItsFirstHit) {
+TEST_F(BattleWeek, WithoutALoadingReportAnAttemptCountsFromItsFirstHit) {
   EXPECT_EQ(Choose(ada, {ben.usersn}), kFine);
   GoTo(30);
   EXPECT_EQ(Begin(ben, 1), kFine);

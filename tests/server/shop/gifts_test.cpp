@@ -222,7 +222,7 @@ TEST_F(Giving, PaymentRequestsPushOutNeitherLettersNorPresents) {
   EXPECT_EQ(letters.size(), 22u);
 }
 
-TEST_F(Giving, AFloodOfGiftsKeepsLettersAndFriendsPresents) {
+TEST_F(Giving, LettersAndFriendsPresentsSurviveAFloodOfGifts) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   server.Do([&] { Mail::Send(server, ben.usersn, Mail::HeadFrom(server, ada.usersn, {}), "Yours, Ada"); });
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
@@ -236,7 +236,7 @@ TEST_F(Giving, AFloodOfGiftsKeepsLettersAndFriendsPresents) {
   EXPECT_EQ(letters.size(), 100u);
 }
 
-TEST_F(Giving, AFloodOfGiftsKeepsAFriendsPresentInTheNews) {
+TEST_F(Giving, AFriendsPresentStaysInTheNewsDespiteAFloodOfGifts) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kRose * 10 + 1, 1)), kYes);
   for (int i = 0; i < 60; ++i) {
