@@ -9,7 +9,7 @@ class InputField;
 class CoupleEdits : public Singleton<CoupleEdits>, public Ears {
  public:
   CoupleEdits();
-  void SendMotto(InputField& written);                       // then shows the sent text in `written`
+  void SendMotto(InputField& written);                       // also shows the validated text in `written`
   std::string LatestMotto(const std::string& notice) const;  // the player's newer text, or `notice`
   static void Rename(const std::string& name);
   static void WearRing(int ring);

@@ -206,7 +206,7 @@ class GuildIconDetailWindow : public UIWindow {
     auto answer = Message::Read<CS_PacketGuildIconRes>(ms);
     payment.End();
     if (!Helper::CheckServerErrorCode(answer->res)) return;
-    if (!answer->guildicon) {  // simulated: the other window did not get it
+    if (!answer->guildicon) {  // simulated answer: only this window got it
       answer->guildicon = nextGuildBadgeCfg->id;
       if (const auto all = UIManager::GetWindow<GuildIconWindow>())
         all->onGuildIconOpenRes(Bytes(answer->Encode()));

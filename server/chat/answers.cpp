@@ -41,7 +41,7 @@ const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& li
   const bool isShort = std::ssize(Words(plain)) <= kGreeting;
   auto has = [&](const char* words) { return ContainsPhrase(server, plain, words); };
   const bool asks = line.find('?') != line.npos || has("server_heard_question");
-  const bool isGlad = has("server_heard_glad");  // overrides the farewell "see you"
+  const bool isGlad = has("server_heard_glad");  // "glad to see you" is no farewell
   if (has("server_heard_how")) return "server_talk_how";
   if (asks && !isShort) return "server_talk_question";
   if (!isGlad && has("server_heard_bye")) return "server_talk_bye";

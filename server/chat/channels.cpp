@@ -17,7 +17,7 @@ void SayInLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_Packet
   Talk::CheckRequest(player, request, answer);
   Talk::LimitByAddress(player);
   const auto line = Talk::MakeLine<CS_PacketChatLobbyRes>(player, request);
-  // Residents stand on every channel's square.
+  // A resident is on every channel's square, but answers only where the asker is.
   const Session* asked =
       player.server.FindPlayer(std::exchange(player.notes.Of<AnswersOnSquare>().usersn, 0));
   const bool isEverywhere = !asked && !player.channel && Square::Has(player);

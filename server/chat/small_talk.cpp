@@ -126,7 +126,7 @@ void AnswerLine(GameServer& server, const Line& line, std::vector<Session*> ther
   if (!me && !isAlone && !(inCompany && inCompany->MayTalk(kQuietInRoom))) return;
   if (!me) me = AnyInhabitant(there, [&](Session& each) { return each.usersn == partner; });
   if (!me) me = AnyInhabitant(there, [](Session&) { return true; });
-  if (!me || !speaker->Allows("an answer", 1, kTyping)) return;  // runs for each listener
+  if (!me || !speaker->Allows("an answer", 1, kTyping)) return;  // called once per listener
   partner = me->usersn;
   auto request = Message::New<Request>();
   request->content = AnswerTo(*speaker, *me, line.content, line.type);

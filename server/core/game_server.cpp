@@ -27,7 +27,7 @@ GameServer::GameServer(ServerOptions given)
     : options(std::move(given)),
       catalogue(*Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"))),
       store(options.database) {
-  // Steps that may throw precede the first job; connections follow it.
+  // Opens the ports first, as this may fail. Clients are accepted after the jobs.
   std::promise<void> opened;
   loop.Post([&] {
     try {
@@ -188,7 +188,7 @@ bool GameServer::RunJob(const std::function<void()>& job, Session* asking) {
     while (!outbox.empty())
       for (auto& step : std::exchange(outbox, {}))
         step.run ? step.run() : step.to->Deliver(std::move(step.body), step.isNews);
-  } catch (const std::exception& error) {  // may recur every second
+  } catch (const std::exception& error) {  // logged once, as it may recur every second
     LogOnce(LogLevel::Exception, std::string("the server: ") + error.what());
   }
   RollBack();

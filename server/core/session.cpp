@@ -65,7 +65,7 @@ struct WaitingSessions {
   bool isNextCalled = false;
 };
 
-// Sent in place of a message that cannot be: its numbers, and a code, so nobody waits.
+// Replaces a message that cannot be sent: keeps its numbers, with an error code, so nobody waits.
 std::string MakeErrorReply(const Message& message, Qm::ret_error_code why) {
   auto& members = message.Members();
   const auto rest = members.Make();
@@ -100,7 +100,7 @@ Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
 Store& Session::Records() { return server.store; }
 void Session::RollBack() { server.RollBack(); }
 
-// Also checks values read after a payment. Stores the request's number, for clients that miss the answer.
+// Repeats MayCharge for values read after paying. Stores the request's number, in case its answer is lost.
 void Session::NoteGranted() {
   Require(!server.catalogue.readings.isPaid || server.MayCharge(*this),
           Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);

@@ -46,8 +46,8 @@ Store::Store(const std::string& path) : path(path) {
   }
 }
 
-// Copying reads the whole database, and so finds damage. A damaged one is served only if there is no copy. An
-// empty one with copies has lost its records: serving it would soon replace the copies, too.
+// Copying reads the whole database. An unreadable one is served only if there is no copy. An empty one with
+// copies has lost its records: serving it would soon replace the copies, too.
 void Store::CopyAtStart() {
   try {
     Copy();
@@ -74,7 +74,7 @@ void Store::Copy() {
     LogError(Format("{0} is damaged: {1}{2}", path, damage, DatabaseCopies::HowToRestore(path)));
 }
 
-// Returns "" if there is none. Copying alone finds little: it also copies pages that hold something else.
+// Returns "" if there is none. Copying alone finds little, since pages with wrong contents are copied, too.
 std::string Store::FindDamage() {
   if (auto found = Run("PRAGMA integrity_check(1)"); found.at(0) != "ok") return found[0];
   try {

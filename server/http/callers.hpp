@@ -19,7 +19,7 @@ class Callers {
     std::atomic<int> lines = 0;
     std::atomic<std::int64_t> arriving = 0;  // bytes of unanswered requests
   };
-  using Serve = std::function<void(int socket, Address& from)>;  // must close it
+  using Serve = std::function<void(int socket, Address& from)>;  // must close `socket`
 
   explicit Callers(Serve serve);
   ~Callers() { End(); }

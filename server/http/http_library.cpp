@@ -152,7 +152,7 @@ class ClientStream : public httplib::Stream {
 
 HttpLibrary::HttpLibrary() {
   set_payload_max_length(kLargestPost);
-  set_keep_alive_max_count(1000000);  // both are sent to clients
+  set_keep_alive_max_count(1000000);  // this and the timeout are sent to clients
   set_keep_alive_timeout(static_cast<time_t>(kIdle));
 }
 

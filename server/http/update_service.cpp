@@ -13,7 +13,7 @@ std::string LinesForOldClients(const std::string& url) {
   return "resourceUrl = " + url + "earlier/\nresourceUrl2 =\nversionUrl = " + url +
          "store.html\nupdateInGame = false\n";
 }
-constexpr const char* kNewVersion = "19 0 18.1";  // 18 is older
+constexpr const char* kNewVersion = "19 0 18.1";  // old clients have version 18
 
 }  // namespace
 

@@ -16,7 +16,7 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kOnAPage = 20, kLongestSearch = 64;
-constexpr std::size_t kOwnOnAPage = 60;  // all that a player may share
+constexpr std::size_t kOwnOnAPage = 60;  // as many as a player may share
 constexpr int kSearchesAMinute = 30;
 
 struct Shelf {
@@ -28,7 +28,7 @@ struct Shelf {
 struct Recording {
   int id = 0;
   Kept::Upload upload;
-  std::size_t home = 0;  // index in `homes`
+  std::size_t home = 0;  // index of the owner's address in `homes`
 };
 
 // Cache: the store reads records again in each job. These values never change, and there may be thousands.

@@ -29,7 +29,7 @@ class TemporaryFile {
   std::string path;
 };
 
-struct Tickets {  // server state; valid while disconnected, to report a bad connection
+struct Tickets {  // server state; valid even offline, to report a bad connection
   std::map<int, std::string> ofPlayer;
   std::map<std::string, int> holders;
 };

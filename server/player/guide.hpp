@@ -8,8 +8,8 @@ struct NoviceGuiding {
   bool isOn = true;
 };
 
-// For units no client can judge: it sees them at its next request. True if newly finished.
+// For units that clients cannot judge: they learn of it at their next request. True if newly finished.
 bool FinishGuideUnit(GameServer& server, int usersn, int unit);
-bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit);  // or guide is off
+bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit);  // also true if the guide is off
 
 }  // namespace Server

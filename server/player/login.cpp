@@ -74,8 +74,7 @@ void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
                           [=](Session& session) {
                             const int usersn = session.server.accounts.Add(name, *digest);
                             if (!usersn) return refuse(session, kNameTaken);
-                            session.server.accounts.RememberAddress(usersn,
-                                                                    session.Address());  // eases limits here
+                            session.server.accounts.RememberAddress(usersn, session.Address());
                             SendAccount(session, name, password);
                           });
 }

@@ -29,7 +29,7 @@ void TellValues(GameServer& server, int usersn);   // sends PacketUpdateInfo; ca
 }  // namespace Players
 
 namespace Wallet {
-void Give(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);  // excess by mail
+void Give(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);  // mails the excess
 bool HasSpaceFor(GameServer& server, int usersn, Qm::MONEYTYPE money, int amount);
 void Pay(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_error_code tooLittle);
 }  // namespace Wallet
@@ -70,8 +70,8 @@ void Clear(GameServer& server, int usersn, Qm::REDPOINT point);
 }  // namespace Dots
 
 namespace Mail {
-// Numbers and dates the letter. A full box drops one without attachments. False if that is the new one, as
-// all others come from players whom the owner follows.
+// Numbers and dates the letter. A full box drops one without attachments, preferably a stranger's. False if
+// that is the new one.
 bool Send(GameServer& server, int usersn, Qm::PacketNoteInfoLite head, const std::string& text);
 }  // namespace Mail
 

@@ -74,7 +74,7 @@ void Spending::Hold(Session& player, MONEYTYPE money, std::int64_t amount, ret_e
 
 void Spending::Count(GameServer& server, int usersn, MONEYTYPE money, std::int64_t amount) {
   const Session* player = server.FindPlayer(usersn);
-  const bool isTheTowns = player && player->isInhabitant;  // their payments do not count
+  const bool isTheTowns = player && player->isInhabitant;  // inhabitants' payments do not count
   if (money != MONEYTYPE::MCASH || amount <= 0 || isTheTowns) return;
   const std::int64_t points = amount * server.catalogue.Value(kWealthForADiamond);
   SkipIfDamaged(server, [&] {

@@ -67,7 +67,7 @@ void Enter(Session& session, const CS_PacketEnterGameReq& request) {
   if (world->status == Full || !channel) return answer(kServerFull);
 
   const bool hasAvatar = Players::Exists(server, session.usersn);
-  if (hasAvatar) {  // required after entering: fail here if unreadable, to notify clients
+  if (hasAvatar) {  // needed after entering: if damaged, refuses now
     Players::Info(server, session.usersn);
     session.My<Kept::Granted>();
   }

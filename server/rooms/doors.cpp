@@ -46,7 +46,7 @@ void Rejoin(Room& room, Session& player) {
   room.sessions[room.SlotOf(player.usersn)] = &player;
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
-  Idlers::NoteTouch(room, player.usersn);  // until the next ping reports the latest one
+  Idlers::NoteTouch(room, player.usersn);  // assumed until the next ping reports it
   player.After(0, Rounds::SendMissed);     // after the answer
 }
 

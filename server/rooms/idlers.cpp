@@ -58,7 +58,7 @@ std::vector<int> FindIdle(Room& room, bool areOthersReady) {
 
 // True if the host has touched the screen since the dancer became idle; else the host may be away, too.
 bool DoesHostWaitFor(Room& room, int usersn) {
-  constexpr double kMeanwhile = 10;  // seconds; ignores a joint arrival
+  constexpr double kMeanwhile = 10;  // seconds; touches on a joint arrival do not count
   DanceFloor& floor = FloorOf(room);
   return Time::Real() - floor.presences[room.info.mastersn].touched < floor.waits[usersn].idle - kMeanwhile;
 }

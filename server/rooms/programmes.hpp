@@ -10,7 +10,7 @@ namespace Server {
 struct Programme {
   const char* name;  // text id
   int mode = kClassic, diff = 1, stage = 1;
-  int company = 2;  // inhabitants while no player is there; if full, they dance
+  int company = 2;  // inhabitants in it without players; only a full room dances
   int teams = kNoTeams;
   Qm::ROOMKIND kind = Qm::ROOMKIND::ROOMKIND_NORMAL;
   bool (*isFor)(Session& inhabitant) = nullptr;  // these inhabitants host nothing else

@@ -133,7 +133,7 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
   Require(follows.size() < FriendLists::kMostFriends, ERROR_SOCIAL_FRIEND_LIMIT);
   Relations::AddFollower(server, player.usersn, usersn);
   answer.info = FriendLists::Entry(player, usersn);
-  RefreshList(server, usersn);  // fan count rose, with or without the notice
+  RefreshList(server, usersn);  // shows the new fan count, even without a notice
   Raise(player, BeganToFollow{usersn});
   if (!player.Allows("new fan", kNoticesPerMinute, 60) ||
       !Relations::MayInterrupt(server, usersn, player.usersn, "new fans"))

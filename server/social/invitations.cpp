@@ -19,7 +19,7 @@ void CountReachedLevels(Kept::Invitations& invitations, int from, int to) {
   for (int level = from; level <= to; ++level) ++invitations.reached[static_cast<std::size_t>(level - 1)];
 }
 
-// There may be thousands: `reached` is updated with each level; older records are counted once here.
+// Newcomers may be thousands, so `reached` is updated with each level; older records are counted here once.
 Kept::Invitations& Of(GameServer& server, int inviter) {
   auto& invitations = server.store.Get<Kept::Invitations>(inviter);
   if (invitations.reached.empty())

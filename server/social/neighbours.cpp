@@ -83,7 +83,7 @@ void FollowSoon(Session& me, int usersn) {
   me.Ask<CS_PacketFriendAddReq>(kSecondsToFollowBack, [&](auto& request) { request.usersn = usersn; });
 }
 
-// Follows new fans back. With a full list, unfollows somebody first, preferably of a crowd.
+// Follows new fans back. With a full list, first unfollows a player (see Relations::PickToDrop).
 void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
   auto& server = me.server;
   if (Relations::Follows(server, me.usersn, notice.usersn)) return;

@@ -147,7 +147,7 @@ int AverageWeek(GameServer& server, RANK_TYPE type, const Competitor& inhabitant
 
 // Returns the competitors that have gained points this week, with these points, the best first.
 std::vector<Competitor> BestOfWeek(GameServer& server, RANK_TYPE type) {
-  const bool isKnown = server.store.Get<Kept::RankingWeek>().hasStart;  // else compares totals
+  const bool isKnown = server.store.Get<Kept::RankingWeek>().hasStart;  // if not, totals compete
   const auto& start = server.store.Get<Kept::WeekStart>(static_cast<int>(type));
   std::map<int, int> before;
   for (std::size_t i = 0; i < start.competitors.size(); ++i)
@@ -182,7 +182,7 @@ void EndTheWeek(GameServer& server) {
   }
   std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });
   const auto visitors = std::exchange(running.visitors, {});
-  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // in both weeks
+  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // online in both
   Of(server, RANK_TYPE_WAWA_WEEK).players.clear();
   Of(server, RANK_TYPE_WAWA_WEEK).values.clear();
   for (auto& prize : kPrizes) {

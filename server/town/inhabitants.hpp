@@ -21,7 +21,7 @@ bool Has(GameServer& server, int usersn);
 // no channel: the caller sets `gameServer` and `channel`.
 std::vector<Session*> Take(GameServer& server, int count,
                            const std::function<bool(Session&)>& fits = nullptr);
-bool Take(Session& somebody);  // false for a player, or if taken
+bool Take(Session& somebody);  // false for real players, or if already taken
 void Release(Session& inhabitant);
 bool IsFree(Session& somebody);
 int CountFree(GameServer& server);

@@ -7,7 +7,7 @@ namespace Server {
 
 // Raised once per inhabitant, soon after the first start: features store the counts.
 struct Life {
-  int days = 0;  // so far
+  int days = 0;  // in town so far
   int dances = 0, flawless = 0, songs = 0;
   int toys = 0, presents = 0, purchases = 0;  // won, given, made
   int diamonds = 0;                           // spent

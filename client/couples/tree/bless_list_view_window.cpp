@@ -75,7 +75,7 @@ void SelfBlessCell::setObject(Node* o) {
   reset();
 }
 
-// Anchors depend on the text.
+// Updates the anchors, which depend on the text.
 void SelfBlessCell::reset() {
   SCRIPTED(SelfBlessCell, reset);
   ElementBase::reset();

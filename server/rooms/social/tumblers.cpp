@@ -13,7 +13,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr double kFirstAfter = 20;  // seconds, so that a newcomer meets them
+constexpr double kFirstAfter = 20;  // seconds; early, so that newcomers see them
 
 struct Tumblers {
   bool run = false;
