@@ -39,7 +39,7 @@ class BabyShopWindow : public ShopWindow, public BabyOnShow {
   void OnBabyEquipRes(const Bytes& ms);
   void OnBabyInfoRes(const Bytes& ms);
 
-  // Implemented in Lua
+  // Hooks for Lua, which implements the first
   void RefreshBabyInfo();
   bool OnUpdate(float seconds) override;
   void OnRefreshItem(Node* go, Value data) override;

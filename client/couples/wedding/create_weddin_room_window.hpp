@@ -12,7 +12,7 @@ class CreateWeddinRoomWindow : public CreateRoomWindow {
   void OnClickOK(Node* go) override;
   void OnSetParams(std::shared_ptr<Qm::CS_PacketRoomCreateReq> req) override;
   void CreateRoomRes(const Bytes& ms) override;
-  void SceneSelectNormal();  // implemented in Lua
+  void SceneSelectNormal();  // only a hook for Lua
   void SceneSelectVip();
 
   Ref<Toggle> _normalRoomToggle, _vipRoomToggle;

@@ -12,7 +12,7 @@ class DanceMovieWindow : public UIWindow {
   void OnOpen(Args pars) override;
   bool OnUpdate(float time) override;
   void AutoHideCollider();               // taps reach the match again after the last cue
-  void TimeCorrect();                    // implemented in Lua
+  void TimeCorrect();                    // only a hook for Lua
   void checkTool(Node* go, bool press);  // for cue authors: shows the pointer's place; Z saves a screenshot
 
   std::deque<DanceMovieConfigCell> _cfgcells;  // upcoming, by time
