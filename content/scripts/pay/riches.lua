@@ -11,7 +11,7 @@ local kinds = {
 
 function Riches:onDailyInfoRes(ms)
   local kind = kinds[self.currentOpType]
-  self.currentOpType = 0  -- other windows ask for today's counts too
+  self.currentOpType = 0  -- scripts may ask for today's counts, too
   if not kind or RoomRound.IsDanced() then return end
   local rows = DataManager.Instance[kind.rows]:GetUnits()
   local row = rows[math.min(Messages.Read('CS_PacketDailyInfoRes', ms)[kind.count] + 1, #rows)]
