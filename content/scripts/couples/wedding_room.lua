@@ -24,12 +24,15 @@ function WeddingWaitingWindow:OnChangeRoomName(button)
   if isHost(Room.CurrentRoom()) then body(WeddingWaitingWindow, 'OnChangeRoomName')(self, button) end
 end
 
--- Guests stand in rows on both sides of the aisle. Returns the two corners between a place in the rows and the aisle.
-local function cornersInRows(room, place)
-  local kBeforeRow = 0.4
-  local lane = place.z - kBeforeRow
-  if lane < room.Scene.positions[kCouple + 1]:Position().z - kBeforeRow then return end
-  return Vector3(place.x, place.y, lane), Vector3(0, place.y, lane)
+-- Guests stand in rows on both sides of the aisle. Returns the corners of the way from a place in the rows along the aisle, up to
+-- the stage or to `goal`; none for places elsewhere. `x` says where in the aisle to walk.
+local function wayFromRows(room, place, goal, x)
+  local kRow, kBeforeRow, kStage = 0.8, 0.4, 2.2
+  local first = room.Scene.positions[kCouple + 1]:Position().z - kBeforeRow
+  if place.z < first then return {} end
+  local lane = first + (place.z - first) // kRow * kRow
+  local turn = math.max(kStage, math.min(goal.z, lane))
+  return { Vector3(place.x, place.y, lane), Vector3(x, place.y, lane), Vector3(x, place.y, turn) }
 end
 
 -- The speaker's place lies behind the couple. Returns the corner of a way that would lead through the two.
@@ -42,12 +45,12 @@ local function cornerBeside(couple, from, to)
 end
 
 local function walkTo(room, role, mark)
-  local controller, place = role:Controller(), mark:Position()
-  local out, aisle = cornersInRows(room, role:GetPosition())
-  local into, back = cornersInRows(room, place)
-  local corner = cornerBeside(room.Scene.weddingPositions[1]:Position(), aisle or role:GetPosition(), back or place)
-  local stops, way = { out, aisle, corner, back, into, place }, {}
-  for i = 1, 6 do way[#way + 1] = stops[i] end  -- without those that are nil
+  local kAside = 0.16  -- guests who come back keep to the other side of the aisle
+  local controller, here, place = role:Controller(), role:GetPosition(), mark:Position()
+  local way, back = wayFromRows(room, here, place, -kAside), wayFromRows(room, place, here, kAside)
+  way[#way + 1] = cornerBeside(room.Scene.weddingPositions[1]:Position(), way[#way] or here, back[#back] or place)
+  for i = #back, 1, -1 do way[#way + 1] = back[i] end
+  way[#way + 1] = place
   controller.mSpeed = kPace
   WalkAlong(role, way[1])
   for i = 2, #way do role:MoveTo(way[i], Vector3(0, 0, 0), i == #way) end

@@ -399,6 +399,9 @@ TEST_F(WeddingRoom, HelpersWalkToTheirPlacesBeforeTheCeremony) {
   takePart(ben, STAFF_MC);
   Until("the speaker", [&] { return away(ben, kSpeaker) < 0.01f; });
   Shot("speaker");
+  takePart(ben, STAFF_NONE);
+  takePart(cleo, STAFF_MC);
+  Until("the next speaker", [&] { return away(cleo, kSpeaker) < 0.01f; });
   Seconds(0.1);
   eachFrame = usual;
   EXPECT_LT(longest, kLeap);
@@ -406,11 +409,11 @@ TEST_F(WeddingRoom, HelpersWalkToTheirPlacesBeforeTheCeremony) {
 
   ada.Send<CS_PacketCoupleStartWeddingReq>();
   WaitFor("WeddingBeginAnim");
-  takePart(cleo, STAFF_BESTMAN);
+  takePart(ben, STAFF_BESTMAN);
   Seconds(1);
-  EXPECT_GT(away(cleo, kBestMan), 1);
+  EXPECT_GT(away(ben, kBestMan), 1);
   WaitFor("WeddingMarchWindow");
-  EXPECT_LT(away(cleo, kBestMan), 0.01f);
+  EXPECT_LT(away(ben, kBestMan), 0.01f);
 }
 
 TEST_F(WeddingRoom, ABreakupClosesTheQuestionWhetherToMarry) {
