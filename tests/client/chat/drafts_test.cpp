@@ -146,7 +146,7 @@ TEST_F(Drafting, OnlyDrawableTextIsSentAndOtherTextReturnsWithAReason) {
     Until(words, [&] { return AdaHears<CS_PacketChatPrivateRes>() == heard; });
     Seconds(2);
   }
-  for (const char* words : {"🚀 ", "שלום", "مرحبا"}) {
+  for (const char* words : {"🚀 ", "שלום", "مرحبا", "𠮷野"}) {
     Write(words);
     Until(words, [&] { return Written(input) == words; });
     WaitForTip(*this, "The game cannot show some of these characters.");
