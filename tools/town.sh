@@ -50,7 +50,7 @@ move_towns_out_of_the_build() {
 }
 
 serve() {  # serve PORT HTTP_PORT VOICE_PORT
-  local before room=1000000
+  local before damage room=1000000
   touch "$log"
   before=$(stat -Lc %s "$log")
   if [ "$before" -ge 1000000 ]; then mv "$log" "$log.before"; before=0; fi
@@ -65,6 +65,8 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
     kill -0 "$server" 2>/dev/null || { wait "$server" 2>/dev/null; return 1; }
     sleep 0.05 & wait $! 2>/dev/null  # bash says nothing of its own if the server crashes
   done
+  damage=$(tail -c "+$((before + 1))" "$log" | sed -n "s|^error: \($database is damaged: .*\)|\1|p")
+  [ -z "$damage" ] || say "$damage"
   own_gateway=${ports#*:} own_gateway=http://127.0.0.1:${own_gateway%:*}/gateway.txt
 }
 

@@ -279,6 +279,15 @@ TEST_F(Play, ReportsAFullDisk) {
   Start(folder, "prlimit --fsize=100000000").ReadAfter("The disk is full");
 }
 
+TEST_F(Play, ReportsADamagedRecord) {
+  GameArguments{*std::make_unique<Start>(folder)};
+  const std::string database = folder / "home/server.db";
+  std::string bytes = *Files::Read(database);
+  bytes.at(bytes.find("\6Brunko")) = 0;
+  Files::Write(database, bytes);
+  Start(folder).ReadAfter("home/server.db is damaged: ");
+}
+
 TEST_F(Play, AnOldTownIsMovedOutOfTheBuildFolder) {
   const GameArguments before(*std::make_unique<Start>(folder));
   const fs::path old = folder / "build/home";
