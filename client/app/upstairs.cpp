@@ -101,7 +101,7 @@ void Upstairs::OnGamePaused(bool paused, float secondsAway) {
 
 void Upstairs::OnGameEnded() { Room::SetCurrentRoom(nullptr); }
 
-std::string Upstairs::BundleFile(const std::string& path) {
+std::string Upstairs::InstalledPath(const std::string& path) {
   auto& resources = Common::ResourceManager::Instance();
   auto entry = resources.GetResourceData(resources.GetResourceKey(path).value_or(""));
   return entry ? "files/" + resources.GetResourceFileName(entry->key, entry->suffix) : path;

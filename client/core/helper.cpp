@@ -185,7 +185,7 @@ void Helper::SetShopItemQuality(Sprite* sprite, int quality) {
 
 bool Helper::CheckLocalFileExists(std::string filename, bool bundle) {
   SCRIPTED_STATIC(Helper, CheckLocalFileExists, filename, bundle);
-  if (bundle) filename = Upstairs::BundleFile(filename);
+  if (bundle) filename = Upstairs::InstalledPath(filename);
   return Files::Exists(Files::Join(Device::persistentPath, filename));
 }
 bool Helper::CheckLocalFileExists(std::vector<std::string> files) {

@@ -23,7 +23,7 @@ void OnGamePaused(bool paused, float secondsAway);
 void OnGameEnded();
 
 // Resources
-std::string BundleFile(const std::string& path);  // path within the game's own folder
+std::string InstalledPath(const std::string& path);  // path within the game's own folder
 void UnloadUnusedAssets();
 void ChooseFont(const std::string& language);
 

@@ -22,7 +22,7 @@ struct Area {
 // Clips `area` by the panel and its parents.
 Area Clipped(const Panel* panel, const Camera& eye, Area area) {
   for (; panel; panel = panel->node->Parent() ? Panel::Of(panel->node->Parent()).get() : nullptr) {
-    if (!panel->IsClipping()) continue;
+    if (!panel->Clips()) continue;
     Area clip;
     for (auto& corner : panel->WorldCorners()) clip.Add(eye, corner);
     area = area.With(clip);

@@ -95,7 +95,7 @@ void Panel::SetClipSoftness(Vector2 value) {
 }
 
 Vector4 Panel::FinalClip() const {
-  if (IsClipping()) return {baseClip.x + clipOffset.x, baseClip.y + clipOffset.y, baseClip.z, baseClip.w};
+  if (Clips()) return {baseClip.x + clipOffset.x, baseClip.y + clipOffset.y, baseClip.z, baseClip.w};
   return Vector4(0, 0, InterfaceRoot::Size());
 }
 Vector2 Panel::ViewSize() const {
@@ -112,7 +112,7 @@ std::array<Vector3, 4> Panel::WorldCorners() const {
 }
 
 bool Panel::IsInside(const Vector3& world) const {
-  if (IsClipping()) {
+  if (Clips()) {
     Vector3 point = node->ToLocal(world);
     Vector4 clip = FinalClip();
     if (std::abs(point.x - clip.x) > clip.z / 2 || std::abs(point.y - clip.y) > clip.w / 2) return false;
@@ -124,7 +124,7 @@ bool Panel::IsInside(const Vector3& world) const {
 void Panel::UpdateClips() {
   clips.clear();
   for (auto* panel = this; panel; panel = panel->node->Parent() ? Of(panel->node->Parent()) : nullptr) {
-    if (!panel->IsClipping() || clips.size() == 3) continue;
+    if (!panel->Clips() || clips.size() == 3) continue;
     Vector4 clip = panel->FinalClip();
     clips.push_back({panel->node,
                      {clip.x - clip.z / 2, clip.y - clip.w / 2, clip.z, clip.w},
@@ -205,7 +205,7 @@ void Panel::UpdateSpot(Widget* widget, const Matrix& fromWorld) {
 
   // Pooled cells hide by scale 0.
   bool seen = widget->color.a * spot.alphaAbove > 0.001f && toPanel[0] != Vector4(0);
-  if (seen && IsClipping()) {
+  if (seen && Clips()) {
     Rect rect = widget->LocalRect();
     Vector4 clip = FinalClip();
     Vector2 center(spot.toPanel * Vector4(rect.Center(), 0, 1));

@@ -19,7 +19,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   bool takesTaps = true;  // false while its window closes: taps on it do nothing
 
   // Clipping. Regions are centre x, centre y, width, height in the panel's space.
-  bool IsClipping() const { return clipping != Clipping::None; }
+  bool Clips() const { return clipping != Clipping::None; }
   void SetClipping(Clipping value) { clipping = value, clipChanged = true; }
   const Vector4& BaseClip() const { return baseClip; }
   void SetBaseClip(const Vector4& region);

@@ -56,7 +56,7 @@ std::pair<Vector2, Vector2> ScrollView::MovesToEnds() const {
   Rect content = Bounds();
   if (content == Rect{}) return {panel->ClipOffset(), panel->ClipOffset()};  // empty: back to the start
   Vector4 clip = panel->FinalClip();
-  Vector2 soft = panel->IsClipping() ? panel->ClipSoftness() : Vector2(0);
+  Vector2 soft = panel->Clips() ? panel->ClipSoftness() : Vector2(0);
   // Keeps content out of the faded soft edge; content that barely fits is centred.
   auto gap = [](float edge, float spare) { return spare < 0 ? edge : std::min(edge, spare / 2); };
   Vector2 toStart(clip.x - clip.z / 2 + gap(soft.x, clip.z - content.width) - content.x,

@@ -170,7 +170,7 @@ Rect Widget::AnchorRect(const Node* target) const {
   Rect rect;
   if (const auto widget = target->Get<Widget>()) {
     rect = widget->LocalRect();
-  } else if (const auto clipping = target->Get<Panel>(); clipping && clipping->IsClipping()) {
+  } else if (const auto clipping = target->Get<Panel>(); clipping && clipping->Clips()) {
     Vector4 clip = clipping->FinalClip();
     rect = {clip.x - clip.z / 2, clip.y - clip.w / 2, clip.z, clip.w};
   } else {
@@ -281,7 +281,7 @@ bool Widget::IsVisible() const {
   if (!IsActive() || FinalAlpha() < 0.001f) return false;
   for (Panel* clipping = Panel::Of(node); clipping;
        clipping = clipping->node->Parent() ? Panel::Of(clipping->node->Parent()) : nullptr) {
-    if (!clipping->IsClipping()) continue;
+    if (!clipping->Clips()) continue;
     Rect own = BoundsIn(clipping->node);
     Vector4 clip = clipping->FinalClip();
     if (own.x >= clip.x + clip.z / 2 || own.x + own.width <= clip.x - clip.z / 2 ||

@@ -54,7 +54,7 @@ void TellArrival(Session& player, const Square::Arrived&) { TellFans(player.serv
 void TellLeaving(Session& player) { TellFans(player.server, player.usersn); }
 void EnterRoom(Room& room, Session& player) { TellFans(room.server, player.usersn); }
 void LeaveRoom(Room& room, int usersn) { TellFans(room.server, usersn); }
-void TellRound(Room& room) {
+void TellFansInRoom(Room& room) {
   for (auto& slot : room.slots)
     if (slot->baseinfo) TellFans(room.server, slot->baseinfo->usersn);
 }
@@ -185,7 +185,7 @@ const Handlers kFriendLists{Answer(List),        Answer(ListFans),  Answer(Follo
                             When(TellArrival),   When(ShowNewCard), Leaves(TellLeaving)};
 const PlayerListener kRises{{.rises = ShowNewLevel}};
 const RelationListener kPartings{{.parted = RefreshAfterParting}};
-const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom, .changesState = TellRound}};
+const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom, .changesState = TellFansInRoom}};
 
 }  // namespace
 

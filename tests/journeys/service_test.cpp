@@ -30,7 +30,7 @@ struct ServiceJourney : Playing {
   void UntilItMayAsk() {
     Until("the list of questions", [&] { return Window().askWindow->lastQustionReply; }, kLong);
   }
-  static std::string Noise() {  // a picture that compresses badly
+  static std::string NoisyPicture() {  // a picture that compresses badly
     Picture picture(160, 120);
     unsigned seed = 1;
     for (auto& byte : picture.pixels) byte = (seed = seed * 1664525 + 1013904223) >> 24;
@@ -60,7 +60,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   EXPECT_EQ(Window().askWindow->inputInfo->Value(), words);
   Window().askWindow->inputTel->SetValue("01234567890");
   auto& phone = static_cast<DesktopPhone&>(Phone::Instance());
-  Files::Write(Device::persistentPath + "/dropped.png", Noise());
+  Files::Write(Device::persistentPath + "/dropped.png", NoisyPicture());
   for (auto* slot : {"Photo1", "Photo2", "Photo3"}) {
     phone.samplePicture = Device::persistentPath + "/dropped.png";
     Tap(kAsk + slot);
@@ -80,7 +80,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Tap(kAsk + "ButtonOK");
   WaitFor(kAsk + "Unsent", kLong);
   Shot("service_unsent");
-  Files::Write(second, Noise());
+  Files::Write(second, NoisyPicture());
   Tap(kAsk + "ButtonOK");
   Window().askWindow->OnClickSubmit(WaitFor(kAsk + "ButtonOK"));  // a second tap
   Until("the receipt", [&] { return Window().askWindow->photo.empty(); }, kLong);
@@ -89,7 +89,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   EXPECT_EQ(question.content, words);
   const auto pictures = Split(question.pictures, ';');
   ASSERT_EQ(pictures.size(), 2u);
-  EXPECT_EQ(Md5(HttpStream(HttpRequest::Get(std::string(pictures[1]))).ReadAll()), Md5(Noise()));
+  EXPECT_EQ(Md5(HttpStream(HttpRequest::Get(std::string(pictures[1]))).ReadAll()), Md5(NoisyPicture()));
 
   WaitFor(kBoard + "AnswerRedDot", kLong);
   Tap(kBoard + "ButtonClose");
@@ -177,7 +177,7 @@ TEST_F(ServiceJourney, SurvivesADeadConnectionAndRepeatedTaps) {
   untilIdle(Window().host.get());
   line(true);
   UntilItMayAsk();
-  Files::Write(Device::persistentPath + "/dropped.png", Noise());
+  Files::Write(Device::persistentPath + "/dropped.png", NoisyPicture());
   static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = Device::persistentPath + "/dropped.png";
   Tap(kAsk + "Photo1");
   WaitFor(kAsk + "Photo2");

@@ -45,7 +45,7 @@ struct ServerPlayers : testing::Test {
   ServerPlayers() { Time::Turn(0); }
 
   // Runs `job` as the handler of a request from Ada.
-  ret_error_code AsRequest(std::function<void(Session&)> job) {
+  ret_error_code RunAsRequest(std::function<void(Session&)> job) {
     player().notes.Of<decltype(job)>() = job;
     auto handler = Answer(+[](Session& player, const CS_PacketIntroUpdateReq&, CS_PacketIntroUpdateRes&) {
       player.notes.Of<std::function<void(Session&)>>()(player);
@@ -55,7 +55,7 @@ struct ServerPlayers : testing::Test {
     return ada.Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>()->res;
   }
   ret_error_code Give(int code, int count) {
-    return AsRequest([&](Session&) { Bag::Give(server, ada.usersn, code, count); });
+    return RunAsRequest([&](Session&) { Bag::Give(server, ada.usersn, code, count); });
   }
   ret_error_code Wear(int code) {
     return ada
@@ -90,7 +90,7 @@ struct ServerPlayers : testing::Test {
 TEST_F(ServerPlayers, ARefusedRequestChangesAndSendsNothing) {
   const std::string before = Self()->Encode();
   bool ran = false;
-  EXPECT_EQ(AsRequest([&](Session& player) {
+  EXPECT_EQ(RunAsRequest([&](Session& player) {
               Bag::Give(server, player.usersn, kTimedWig, 7);
               Experience::Give(server, player.usersn, 1000);
               Mail::Send(server, player.usersn, {}, "For you");
@@ -180,7 +180,7 @@ TEST_F(ServerPlayers, InvalidAmountsDoNotChangeThePurse) {
        {std::pair(kGold, -5), {kGold, -1}, {kScooter, 0}, {kScooter, -2}, {kTimedWig, -2}, {12345678, 1}})
     EXPECT_EQ(Give(code, count), ERROR_OPERATE_FAILED) << code << " " << count;
   EXPECT_NE(
-      AsRequest([](Session& player) { Wallet::Pay(player, MONEYTYPE::GCASH, -1, ERROR_WISH_NO_MONEY); }),
+      RunAsRequest([](Session& player) { Wallet::Pay(player, MONEYTYPE::GCASH, -1, ERROR_WISH_NO_MONEY); }),
       ERROR_NONE);
   const int gold = Self()->baseinfo->gcash;
   EXPECT_EQ(Give(kGold, 5), ERROR_NONE);

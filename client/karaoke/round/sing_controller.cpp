@@ -229,7 +229,7 @@ void SingController::LoadMaAudioCallBack(Value clip) {
 
 // The clock
 
-void SingController::StartClock(float time) {
+void SingController::StartSongAt(float time) {
   _musicTime = _adjustTime = time;
   waited = 0;
   StartSing();

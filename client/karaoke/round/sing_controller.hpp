@@ -92,7 +92,7 @@ class SingController : public VoiceController {
   void LoadSong();
   void Load(int file, const char* type, void (SingController::*then)(Value));
   void AbortRound(const std::string& why);
-  void StartClock(float time);
+  void StartSongAt(float time);
   void Finish();
   bool IsKtv() const;
   bool IsLiveSinger() const { return _isSinger && !_isReplay; }

@@ -55,7 +55,7 @@ void SingController::OnStartSing() {
   SCRIPTED(SingController, OnStartSing);
   if (_isfinish) return;
   if (singersHint) singersHint->SetActive(true);
-  StartClock(_waitTime);
+  StartSongAt(_waitTime);
 }
 
 std::optional<float> SingController::WantedLoudness() const {
@@ -120,7 +120,7 @@ void SingController::PlayWithoutVoice(Args pars) {
     return TimerManager::Instance().AddTimer(kRelayPatience, {this, &SingController::PlayWithoutVoice});
   isWithoutVoice = true;
   TopUI::Instance().ShowTip(Helper::GetLanguage("sing_no_voice"), kTipSeconds);
-  StartClock(_waitTime + static_cast<float>(Time::Real() - songBegan));
+  StartSongAt(_waitTime + static_cast<float>(Time::Real() - songBegan));
 }
 
 // Reads where late listeners join the song.
@@ -151,7 +151,7 @@ void SingController::OnUdpAudioStartPlay() {
       _udpStartTime.value_or(_waitTime) + SecondsOf(receiver->Player()->PlayedSamples()) - ways.listenersLead;
   _udpVoices.erase(_udpVoices.begin(), _udpVoices.lower_bound(time));
   lock.unlock();
-  if (!_isBegin || std::exchange(isWithoutVoice, false)) return StartClock(time);
+  if (!_isBegin || std::exchange(isWithoutVoice, false)) return StartSongAt(time);
   // After a gap the music resyncs to the voice, unless the singer's stream lost the time.
   if (!ways.hasVoice || std::abs(time - musicTime() - waited) > kLargestStep) return;
   _musicTime = _adjustTime = time;
@@ -209,7 +209,7 @@ Routine SingController::SetReplayData() {
   for (int fed = 1; fed <= kMost && !_isBegin && FeedRecorded(kAnyTime); ++fed)
     co_await Seconds(fed < kFirst ? 0 : kRecordingPatience);
   co_await Seconds(kRecordingPatience);
-  if (!_isBegin && !_isfinish) StartClock(_waitTime);  // listeners' recordings have no voice
+  if (!_isBegin && !_isfinish) StartSongAt(_waitTime);  // listeners' recordings have no voice
 }
 
 bool SingController::FeedRecorded(float until) {

@@ -30,5 +30,5 @@ class ClipBoardOp : public Object {
 
 class IOSVersionCode : public Object {
  public:
-  static int GetIOSVersionCode();  // implemented in Lua
+  static int GetIOSVersionCode();
 };

@@ -17,6 +17,7 @@ class ShopItemInfo : public ShelfCell {
   void OnClick() override;
   // Implemented in Lua.
   void SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel, int babyid);
+
   void onBuyClicked();
   virtual void OnBuy();
   void TweenFinish();

@@ -50,7 +50,7 @@ ret_error_code FindObstacle(Room& room, int driversn, int walkersn, ErrorCodes r
                                                                                           : reasons.full;
 }
 
-void TellChange(Room& room, int driversn, int walkersn, bool isOn) {
+void TellRideChange(Room& room, int driversn, int walkersn, bool isOn) {
   room.Tell<CS_PacketHideUpdateRes>([&](auto& push) {
     push.driversn = driversn;
     push.walkersn = {walkersn};
@@ -82,7 +82,7 @@ void GetOn(Room& room, int driversn, int walkersn) {
   SlotOf(room, driversn).passengersn.push_back(walkersn);
   SlotOf(room, walkersn).driversn = driversn;
   SlotOf(room, walkersn).action = 0;
-  TellChange(room, driversn, walkersn, true);
+  TellRideChange(room, driversn, walkersn, true);
   RefuseOthers(room, walkersn, std::numeric_limits<double>::infinity());
 }
 
@@ -106,7 +106,7 @@ void GetOff(Room& room, int driversn, int walkersn) {
     walker.driversn = 0;
     if (hasDriver) PlaceBesideRide(walker, SlotOf(room, driversn));
   }
-  TellChange(room, driversn, walkersn, false);
+  TellRideChange(room, driversn, walkersn, false);
 }
 
 // As driver or as passenger.

@@ -18,7 +18,7 @@ struct Mishap : Rehearsing {
     Until("the count-down", [] { return room().Game && room().Game->m_IsReady; });
     game = room().Game;
   }
-  void CutUntil(const std::string& expected, const std::function<bool()>& test) {
+  void CutLinesUntil(const std::string& expected, const std::function<bool()>& test) {
     server.Do([&] { server.between = [](auto&, auto&) {}; });  // or she might reconnect between cuts
     Until(expected, [&] { return server.CutLines(), test(); });
     server.Do([&] { server.between = nullptr; });
@@ -80,7 +80,7 @@ TEST_F(Mishap, ASlowSongDownloadShowsAMessageAndCanBeLeft) {
   const std::string hud = "TaiguDanceWindow/Hud/", song = "Optional_2/music/20021.mp3",
                     newcomers = "Optional_2/music/20023.mp3";
   for (auto& each : {song, newcomers}) {
-    std::filesystem::remove(Device::persistentPath + "/" + Upstairs::BundleFile(each));
+    std::filesystem::remove(Device::persistentPath + "/" + Upstairs::InstalledPath(each));
     ASSERT_FALSE(OptionalFiles::AreHere(each));
   }
   updates.faults.bytesPerSecond = 20000;
@@ -112,7 +112,7 @@ TEST_F(Mishap, LeavingAfterTheResultsLeadsBackToTheRoom) {
 TEST_F(Mishap, ALongDisconnectEndsTheRoundAndTheMusicPlaysAgain) {
   Create({.password = "alone"});
   Begin();
-  CutUntil("a long time", [&] { return game->m_MusicTime > 15; });
+  CutLinesUntil("a long time", [&] { return game->m_MusicTime > 15; });
   Until(
       "the music", [] { return !Room::CurrentRoom() && SoundController::Instance->BgAudio()->IsPlaying(); },
       60);
@@ -121,9 +121,9 @@ TEST_F(Mishap, ALongDisconnectEndsTheRoundAndTheMusicPlaysAgain) {
 TEST_F(Mishap, LeavingWhileOfflineShowsTheReconnectAndAllowsANewRound) {
   Create({.password = "alone"});
   Begin();
-  CutUntil("the notice", [&] { return Sees("TaiguDanceWindow/Hud/Top/Offline"); });
+  CutLinesUntil("the notice", [&] { return Sees("TaiguDanceWindow/Hud/Top/Offline"); });
   game->LeaveCallBack(true);
-  CutUntil("the way to sign in", [&] { return Reaches("ReconnectServerWindow/Board/SignIn"); });
+  CutLinesUntil("the way to sign in", [&] { return Reaches("ReconnectServerWindow/Board/SignIn"); });
   WaitForRoom();
   Begin();
 }
