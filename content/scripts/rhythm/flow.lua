@@ -51,6 +51,7 @@ end
 function DanceGame:OnScoreEcho(slot, echo)
   local id = self.m_SlotSn[slot]
   if not id or id == 0 or not self.prepared then return end
+  if id == self.m_MyUserSn then MatchLine.NoteScore(self, echo) end
   if echo.score ~= self.m_RoleScores[id] then
     local recorder = GameRecordManager.Instance:CurRecorder()
     if recorder then recorder:AddPlayerScore(self.m_MusicTime, Qm.DanceIntIntRecord { id = id, value = echo.score }) end

@@ -5,6 +5,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/device/files.hpp"
@@ -192,18 +193,29 @@ TEST_P(EveryMode, TheReplayOfARoundShowsTheSameResults) {
   Until("the list", [&] { return !game && Reaches(library.kBack); }, 60);
 }
 
-TEST_P(EveryMode, ADisconnectOfThreeSecondsCostsNoNote) {
+TEST_P(EveryMode, ADisconnectCostsNoNote) {
   StartWithInhabitants("alone");
   PerfectPlayer hands;
-  DanceWithServer(10);
-  const int before = game->m_RoleScores[usersn];
-  Until("three seconds without a line", [&] { return server.CutLines(), game->m_MusicTime > 13; });
-  Shot("offline");
-  Until("the score to go on", [&] { return game->m_RoleScores[usersn] > before; });
   auto recorder = GameRecordManager::Instance().Dance();
+  for (const bool isHeard : {false, true}) {  // by the server, before the client notices the loss
+    DanceWithServer(isHeard ? 32 : 10);
+    if (isHeard)
+      server.Do([&] { server.between = [](auto&, auto&) {}; });
+    else
+      server.Replace<Qm::CS_PacketGameInGameReq>([](auto&, auto&) {});
+    DanceWithServer(isHeard ? 40 : 20);
+    const int before = game->m_RoleScores[usersn];
+    server.CutLines();
+    server.Restore<Qm::CS_PacketGameInGameReq>();
+    server.Do([&] { server.between = nullptr; });
+    Until("three seconds offline",
+          [&] { return server.CutLines(), game->m_MusicTime > (isHeard ? 43 : 23); });
+    Shot("offline");
+    Until("the score to go on", [&] { return game->m_RoleScores[usersn] > before; });
+  }
   Until("the results", [&] { return !recorder->baseInfo->results.empty(); }, 120);
   EXPECT_EQ(Count(DS_Miss), 0);
-  EXPECT_GT(recorder->baseInfo->results[0]->perfect, Count(DS_Perfect) * 9 / 10);
+  EXPECT_EQ(recorder->baseInfo->results[0]->perfect, Count(DS_Perfect));
 }
 
 TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
