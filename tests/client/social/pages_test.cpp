@@ -244,7 +244,7 @@ TEST_F(Pages, AnswersAreMatchedToTheirMottoInOrder) {
 
 TEST_F(Pages, AnUndrawableMottoStaysForCorrection) {
   Open("PersonalWindow");
-  Type(kDetails + "OwnMotto", "Two left feet!\U0001F600");
+  Type(kDetails + "OwnMotto", "Two left feet!𠮷");
   Tap(kBack);
   WaitForTip(*this, "The game cannot show some of these characters.");
   Open("PersonalWindow");
