@@ -91,6 +91,17 @@ void FileLimit::Lift() {
   allowed = nullptr;
 }
 
+void FileLimit::AllowReading(const std::string& file) {
+  const auto place = Real(file);
+  std::error_code error;
+  if (!place || !fs::is_regular_file(*place, error)) return;
+  std::scoped_lock lock(mutex);
+  if (!allowed) return;
+  auto places = std::make_shared<Places>(*allowed);
+  places->read.push_back(*place);
+  allowed = std::move(places);
+}
+
 std::optional<std::string> FileLimit::Find(const std::string& path, Use use) {
   const auto places = Allowed();
   if (!places || path.empty()) return path;

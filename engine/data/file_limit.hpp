@@ -13,6 +13,8 @@ class FileLimit {
   static void Set(const std::vector<std::string>& written, const std::vector<std::string>& read = {},
                   const std::vector<std::string>& added = {});
   static void Lift();
+  // Also allows reading `file`, which the player has handed over. Ignores folders.
+  static void AllowReading(const std::string& file);
 
   enum class Use {
     Read,

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstring>
 
+#include "engine/data/file_limit.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/cover.hpp"
@@ -114,6 +115,7 @@ void HandleEvents() {
         state.wantsToQuit = true;
         break;
       case SDL_DROPFILE:  // a dropped file is the desktop's next gallery picture
+        FileLimit::AllowReading(event.drop.file);
         if (auto* desktop = dynamic_cast<DesktopPhone*>(&Phone::Instance()))
           desktop->samplePicture = event.drop.file;
         SDL_free(event.drop.file);

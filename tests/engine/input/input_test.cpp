@@ -3,6 +3,8 @@
 #include <SDL2/SDL.h>
 #include <gtest/gtest.h>
 
+#include "engine/data/file_limit.hpp"
+#include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/input/keyboard.hpp"
@@ -50,10 +52,19 @@ struct InputTest : testing::Test {
 };
 
 TEST_F(InputTest, ADroppedFileIsUsedByThePicturePicker) {
-  Push(SDL_DROPFILE, [](SDL_Event& event) { event.drop.file = SDL_strdup("/pictures/café.png"); });
-  World::Frame(0.1);
-  EXPECT_EQ(std::exchange(static_cast<DesktopPhone&>(Phone::Instance()).samplePicture, ""),
-            "/pictures/café.png");
+  const std::string folder = testing::TempDir() + Format("dropped_{0}", getpid()),
+                    picture = folder + "/café.png", letter = folder + "/letter";
+  for (auto& file : {picture, letter}) Files::Write(file, file);
+  FileLimit::Set({folder + "/home"});
+  for (auto& dropped : {folder, picture}) {
+    Push(SDL_DROPFILE, [&](SDL_Event& event) { event.drop.file = SDL_strdup(dropped.c_str()); });
+    World::Frame(0.1);
+  }
+  EXPECT_EQ(std::exchange(static_cast<DesktopPhone&>(Phone::Instance()).samplePicture, ""), picture);
+  EXPECT_EQ(Files::Read(picture), picture);
+  EXPECT_FALSE(Files::Exists(letter)) << "a dropped folder does not open all its files";
+  FileLimit::Lift();
+  std::filesystem::remove_all(folder);
 }
 
 TEST_F(InputTest, TheLeftMouseButtonIsAFingerAndTheOthersAreButtons) {
