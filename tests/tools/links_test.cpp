@@ -23,7 +23,7 @@ void LinkEachFile(const fs::path& from, const fs::path& to) {
 // Copies the content, writes `text` to `file` (removes it if empty), and builds scripts and catalogue.
 // Returns the output folder.
 fs::path BuildWith(const std::string& file, const std::string& text) {
-  const fs::path folder = Device::persistentPath + "/links";
+  const fs::path folder = Device::persistentPath + "/Mia's links";
   fs::remove_all(folder);
   fs::create_directories(folder / "content");
   for (auto part : {"scripts", "tables", "ui"})
@@ -172,7 +172,7 @@ TEST(ContentBuilder, RefusesInvalidReferencesAndValues) {
       told = error.what();
     }
     EXPECT_NE(told.find(wrong.error), told.npos) << wrong.error << "\nbut: " << told;
-    EXPECT_EQ(fs::exists(Device::persistentPath + "/links/out/server"), told == "nothing") << told;
+    EXPECT_EQ(fs::exists(Device::persistentPath + "/Mia's links/out/server"), told == "nothing") << told;
   }
 }
 

@@ -246,6 +246,10 @@ std::string FaultOf(const Build& build, const Item& item, const std::set<int>& t
   return looks.FaultOf(item);
 }
 
+std::string QuoteForShell(const std::filesystem::path& path) {
+  return "'" + Replace(path.string(), "'", "'\\''") + "'";
+}
+
 }  // namespace
 
 void Links::CheckTables(const Build& build, const std::set<int>& things) {
@@ -277,9 +281,10 @@ void Links::CheckGlobals(const Build& build) {
   const auto rules = build.output / "globals.lua";
   Build::Write(rules, "std = 'none' cache = false max_line_length = false globals = { '" + known + "' }");
   const auto content = std::filesystem::absolute(build.content);
-  const std::string command = Format(
-      "cd '{0}' && luacheck --formatter plain --only 1 --config '{1}' '{2}/scripts' 2>&1",
-      content.parent_path().string(), std::filesystem::absolute(rules).string(), content.filename().string());
+  const std::string command =
+      Format("cd {0} && luacheck --formatter plain --only 1 --config {1} {2} 2>&1",
+             QuoteForShell(content.parent_path()), QuoteForShell(std::filesystem::absolute(rules)),
+             QuoteForShell(content.filename() / "scripts"));
   const std::unique_ptr<FILE, int (*)(FILE*)> output(popen(command.c_str(), "r"), pclose);
   std::string said;
   for (int c; output && (c = std::fgetc(output.get())) != EOF && c != '\n';) said += static_cast<char>(c);
