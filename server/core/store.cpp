@@ -33,7 +33,7 @@ Store::Store(const std::string& path) : path(path) {
   file.reset(fresh, sqlite3_close);
   try {
     Run("PRAGMA locking_mode = EXCLUSIVE");  // a second server on the same file does not start
-    // Committed data survives a crash of the process; a job never waits for the disk.
+    // Committed data survives a crash of the process; only a checkpoint waits for the disk.
     Run("PRAGMA journal_mode = WAL");
     Run("PRAGMA synchronous = NORMAL");
     Run("CREATE TABLE IF NOT EXISTS records (kind, number, bytes, PRIMARY KEY (kind, number))");

@@ -50,7 +50,7 @@ class Store {
 
   void Commit();
   void RollBack();
-  void Copy();  // replaces the database's copy of this weekday; only between two jobs
+  void Copy();  // replaces the database's copy of this weekday; only in a job that has changed nothing
 
  private:
   struct Opened {

@@ -27,8 +27,7 @@ Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                    //
 std::string HeadOf(GameServer& server, const Kept::Guild& guild);             // returns the nick
 // Returns the guild's number. `badge` must be a first-level one; any other is replaced by the default.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
-void AddMember(GameServer& server, int number,
-               int usersn);  // drops the player's other applications
+void AddMember(GameServer& server, int number, int usersn);  // also drops all applications of the player
 // Remembers the invitation, to notify `officer` if the player joins another guild.
 void NoteInvitation(GameServer& server, int usersn, int officer);
 void Accept(GameServer& server, int number, int usersn);  // accepts and notifies an applicant

@@ -4,6 +4,7 @@
 #include "server/rooms/regulars.hpp"
 #include "server/rooms/rewards.hpp"
 #include "server/rooms/rooms.hpp"
+#include "server/town/inhabitants.hpp"
 
 namespace Server {
 
@@ -12,8 +13,7 @@ namespace {
 // Giving up cancels a solo round. In company the round still ends, so check that this player danced.
 void FinishFirstShow(Room& room, std::vector<std::shared_ptr<Qm::PacketRecord>>& records) {
   for (auto& record : records) {
-    const Session* dancer = room.server.FindPlayer(record->usersn);
-    if (dancer && dancer->isInhabitant) continue;
+    if (Inhabitants::Has(room.server, record->usersn)) continue;
     if ((records.size() == 1 || WasDanced(*record)) &&
         FinishGuideUnit(room.server, record->usersn, GuideUnits::kFirstShow))
       Regulars::StopFilling(room);

@@ -9,6 +9,7 @@
 #include "server/rooms/choices.hpp"
 #include "server/rooms/outcome.hpp"
 #include "server/rooms/rewards_kept.hpp"
+#include "server/town/inhabitants.hpp"
 
 namespace Server {
 
@@ -80,8 +81,7 @@ void Pay(GameServer& server, PacketRecord& record) {
 
 bool HasPeople(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& records) {
   return std::ranges::any_of(records, [&](auto& record) {
-    const Session* dancer = room.server.FindPlayer(record->usersn);
-    return WasDanced(*record) && !(dancer && dancer->isInhabitant);
+    return WasDanced(*record) && !Inhabitants::Has(room.server, record->usersn);
   });
 }
 

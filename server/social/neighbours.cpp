@@ -89,8 +89,7 @@ void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
   if (Relations::Follows(server, me.usersn, notice.usersn)) return;
   const auto& friends = Relations::Followed(server, me.usersn);
   const auto isNear = [&](int usersn) {
-    const Session* other = server.FindPlayer(usersn);
-    return (other && other->isInhabitant) || usersn == Couples::PartnerOf(server, me.usersn);
+    return Inhabitants::Has(server, usersn) || usersn == Couples::PartnerOf(server, me.usersn);
   };
   if (friends.size() >= FriendLists::kMostFriends)
     me.Ask<CS_PacketFriendDelReq>(
@@ -103,8 +102,7 @@ void AnswerPending(Session& me, const PendingRequests&) {
   auto& server = me.server;
   std::size_t friends = Relations::Followed(server, me.usersn).size();
   for (int fan : me.My<Kept::Friends>().fans) {
-    const Session* other = server.FindPlayer(fan);
-    if ((other && other->isInhabitant) || Relations::Follows(server, me.usersn, fan)) continue;
+    if (Inhabitants::Has(server, fan) || Relations::Follows(server, me.usersn, fan)) continue;
     if (++friends > FriendLists::kMostFriends) return;
     FollowSoon(me, fan);
   }
