@@ -36,8 +36,8 @@ bool ChatSender::IsMemberOf(ChatChannel channel) {
   return channel != ChatChannel::Guild || (self && self->GuildInfo && self->GuildInfo->guildid != 0);
 }
 
-std::string ChatSender::RefusalText(ChatChannel channel, int partner) {
-  SCRIPTED_STATIC(ChatSender, RefusalText, channel, partner);
+std::string ChatSender::WhyNot(ChatChannel channel, int partner) {
+  SCRIPTED_STATIC(ChatSender, WhyNot, channel, partner);
   if (channel == ChatChannel::Private && !partner) return Helper::GetLanguage("chat_window_no_partner");
   if (IsMemberOf(channel)) return {};
   return channel == ChatChannel::Room ? Helper::GetLanguage("chat_window_no_room")

@@ -143,7 +143,7 @@ bool ChatWindow::MaySpeak() {
   if (ChatRecord::Instance().IsRefuseWork())
     return TopUI::Instance().ShowTip(Texts::kNoVoiceDuringSongs), false;
   const auto channel = ReConvertTochannel(selectchatchannel);
-  const auto why = ChatSender::RefusalText(channel, privateChatSelectUserId);
+  const auto why = ChatSender::WhyNot(channel, privateChatSelectUserId);
   TopUI::Instance().ShowTip(why);
   return why.empty();
 }

@@ -53,8 +53,8 @@ void SendBox::refreshLabels() {
   SetText("lab_tips", std::string(Trim(Prices::SurplusNote(*shopItem, currentNum) + "\n" + tip)));
 }
 
-void SendBox::PassToBoards() {
-  SCRIPTED(SendBox, PassToBoards);
+void SendBox::Announce() {
+  SCRIPTED(SendBox, Announce);
   ClientMsgDispatcher::Instance().Dispatch(
       MH_Interact, MA_SetItem, shopItem ? Args{item->ID, shopItem->CostType, Price()} : Args{item->ID});
 }
@@ -103,7 +103,7 @@ void InteractSendWindow::onBtnSendClicked() {
   if (shopItem && me->VIPLevel < shopItem->NeedVipLv) return TopUI::Instance().ShowTip(Texts::kNeedsVip);
   if (!targetSn) {
     UIManager::OpenWindow("PresentChoosePlayerWindow", {kShownPlayers, true, 1});
-    PassToBoards();
+    Announce();
     return onBtnCloseClicked();
   }
   if (!shopItem || Prices::CanPay(shopItem->CostType, shopItem->Cost, Prices::kInShops))

@@ -9,7 +9,7 @@ class SendBox : public ItemBox {
   void setPars(Args pars);
   void setData();
   void refreshLabels() override;
-  void PassToBoards();  // the chosen item and its cost
+  void Announce();  // raises an event with the chosen item and its cost
 
   int type = kFromBag, targetSn = 0;
   BagData bagData;

@@ -85,7 +85,7 @@ end
 
 function ChatWindow:onSendChatClick(input)
   local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
-  local why = ChatSender.RefusalText(channel, partner)
+  local why = ChatSender.WhyNot(channel, partner)
   if why ~= '' then return tell(why) end
   if isBlank(input.value) then return tell(Text 'chat_window_write_first') end
   if HORN_OF[channel] and horns(HORN_OF[channel]) == 0 then return offerHorns(HORN_OF[channel]) end

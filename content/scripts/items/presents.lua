@@ -13,7 +13,7 @@ end
 function PresentSendWindow:onBtnSendClicked()
   local board = Qm.UIManager.GetWindow 'PresentWindow'
   if not board then return end
-  self:PassToBoards()
+  self:Announce()
   if self.targetSn == 0 then
     return Qm.UIManager.OpenWindow('PresentChoosePlayerWindow', { kEverybody, true, self.currentNum })
   end
