@@ -72,7 +72,7 @@ reflect::ClassInfo* BaseOf(const std::type_info& type) {
 
 }  // namespace
 
-// Otherwise base methods refuse the object.
+// Otherwise scripts cannot call the base's methods.
 TEST_F(ScriptNames, EachClassNamesItsBase) {
   for (auto* info : reflect::ClassInfo::All())
     if (const auto* base = info->isObject ? BaseOf(*info->id) : nullptr; base && *base->id != typeid(Object))

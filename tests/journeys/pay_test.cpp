@@ -189,7 +189,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
     phone->rechargeResult = DesktopPhone::kPaid;
   };
 
-  phone->rechargeResult = DesktopPhone::kSilent;  // an unpaid order comes before the others
+  phone->rechargeResult = DesktopPhone::kSilent;  // the first order stays unpaid
   UIManager::OpenWindow("RechargeWindow", {1});
   Tap(kCards + "item_7");
   Until("the order", [] { return !rechargehelper::Instance()._unfinishPayment.empty(); });

@@ -94,7 +94,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   WaitFor(kBoard + "AnswerRedDot", kLong);
   Tap(kBoard + "ButtonClose");
   Tap("SysSet/Board/Close");
-  // Also notifies players who do not open the settings.
+  // A letter also announces the answer.
   WaitFor("CommunityWindow/BottomRight/Email/Dot", kLong);
   OpenSettings();
   WaitFor("SysSet/Board/Service/Dot", kLong);
@@ -196,7 +196,7 @@ TEST_F(ServiceJourney, SurvivesADeadConnectionAndRepeatedTaps) {
   Tap(kAsk + "ButtonOK");
   Shot("service_one_at_a_time");
 
-  // Another tap on the open tab marks answers new to the window as read.
+  // A tap on the open tab marks the answer as read before it is loaded.
   Tap(kBoard + "ToggleAnswer");
   untilIdle(Window().host.get());
   untilIdle(Window().answerWin->host.get());

@@ -88,7 +88,7 @@ class SignInJourney : public testing::Test {
     player.Tap("LoginWindow/Board/SignIn");
     player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
   }
-  void GuessesWrong() {  // also connects
+  void EnterWrongPassword() {  // also connects
     KeepTips();
     player.Type("LoginWindow/Board/Account/Input", "mika.hale");
     player.Type("LoginWindow/Board/Password/Input", "a guess");
@@ -244,7 +244,7 @@ TEST_F(SignInJourney, StartIsOfferedAgainWhenTheServerStaysSilent) {
 
 TEST_F(SignInJourney, ATipAppearsWhenTheServerDoesNotAnswer) {
   for (bool lineBreaks : {false, true}) {
-    GuessesWrong();
+    EnterWrongPassword();
     server->Replace<CS_PacketLoginLoginReq>([](Session&, const auto&) {});
     KeepTips();
     player.Tap("LoginWindow/Board/Guest");
@@ -260,7 +260,7 @@ TEST_F(SignInJourney, ATipAppearsWhenTheServerDoesNotAnswer) {
 // On a slow connection a second tap sent a second request, whose refusal threw the player out.
 TEST_F(SignInJourney, ARepeatedTapOverASlowConnectionEntersOnce) {
   constexpr double kSlow = 7;  // seconds for each answer
-  GuessesWrong();
+  EnterWrongPassword();
   server->Do([&] {
     server->between = [](Session& session, const std::string& body) {
       session.server.After(kSlow, [to = session.weak_from_this(), body] {

@@ -12,7 +12,7 @@
 
 namespace {
 
-void TryWhatCannotBe(Player& player) {
+void TryInvalidChoices(Player& player) {
   const std::string page = "CreateRoleWindow/Right/Page/";
   player.WaitFor(page + "Things/View/Grid/Choice2");
   player.Tap(page + "Colours/Swatch7");
@@ -63,7 +63,7 @@ TEST(TownJourney, ANewPlayerMakesAnAvatarAndExploresTheTown) {
   player.WaitFor("CreateRoleWindow/Right/Page/Things/View/Grid/Choice2");
   player.Tap("CreateRoleWindow/TopLeft/Back");
   player.Tap("LoginWindow/Board/Guest");
-  TryWhatCannotBe(player);
+  TryInvalidChoices(player);
   MakeAnAvatar(player);
   EXPECT_EQ(server.Received<Qm::CS_PacketCreateCharReq>().size(), 1u);
   WalkAboutTown(player);

@@ -14,7 +14,7 @@ namespace {
 
 struct DatabaseCopiesTest : testing::Test {
   ~DatabaseCopiesTest() override { Time::UseSystemClock(); }
-  std::string WhyItDoesNotStart() const {
+  std::string StartError() const {
     try {
       const GameServer server({.database = file});
       return "";
@@ -56,7 +56,7 @@ TEST_F(DatabaseCopiesTest, ADamagedDatabaseNamesItsNewestCopyForRestoring) {
     EXPECT_EQ(fs::status(copy).permissions(), fs::perms::owner_read | fs::perms::owner_write) << copy;
 
   Damage();
-  const std::string why = WhyItDoesNotStart(), newest = DatabaseCopies::NewestCopy(file);
+  const std::string why = StartError(), newest = DatabaseCopies::NewestCopy(file);
   for (auto& part : {std::string("malformed"), newest, file + "-wal"})
     EXPECT_NE(why.find(part), why.npos) << why;
   EXPECT_EQ(newest, *std::ranges::find(copies, newest)) << "a damaged town is not copied";
@@ -75,7 +75,7 @@ TEST_F(DatabaseCopiesTest, ADamagedDatabaseDoesNotReplaceAnIntactCopy) {
     GameServer server({.database = file});
     for (int i = 10; i < 40; ++i) const Guest guest(server, Format("Guest{0}", i));
   }
-  ASSERT_EQ(WhyItDoesNotStart(), "");
+  ASSERT_EQ(StartError(), "");
   const std::string copy = DatabaseCopies::NewestCopy(file), kept = *Files::Read(copy),
                     sound = *Files::Read(file);
   const std::map<std::string, std::function<void(std::string&)>> damages{
@@ -108,15 +108,15 @@ TEST_F(DatabaseCopiesTest, ALostDatabaseIsNotSilentlyReplacedByANewOne) {
     GameServer server({.database = file});
     const Guest ada(server, "Ada");
   }
-  ASSERT_EQ(WhyItDoesNotStart(), "");
+  ASSERT_EQ(StartError(), "");
   const std::string copy = DatabaseCopies::NewestCopy(file), kept = *Files::Read(copy);
   for (const bool isEmpty : {true, false}) {
     fs::remove(file);
     if (isEmpty) Files::Write(file, "");
     for (int start = 0; start < 2; ++start)
-      EXPECT_NE(WhyItDoesNotStart().find(copy), std::string::npos) << "empty: " << isEmpty;
+      EXPECT_NE(StartError().find(copy), std::string::npos) << "empty: " << isEmpty;
   }
   EXPECT_EQ(Files::Read(copy), kept);
   for (auto& each : {file, copy}) fs::remove(each);
-  EXPECT_EQ(WhyItDoesNotStart(), "") << "a new town";
+  EXPECT_EQ(StartError(), "") << "a new town";
 }

@@ -20,7 +20,7 @@ namespace {
 using namespace Qm;
 using enum ret_error_code;
 
-std::string Drums(int count) {
+std::string WideText(int count) {
   std::string text;
   for (int i = 0; i < count; ++i) text += "鼓";
   return text;
@@ -31,11 +31,11 @@ struct FullLists : testing::Test {
   static inline const std::string kDigest = std::string(32, 'f');
 
   FullLists() {
-    for (int i = 0; i < kPeople; ++i) people.emplace_back(server, Drums(9) + std::to_string(100 + i));
+    for (int i = 0; i < kPeople; ++i) people.emplace_back(server, WideText(9) + std::to_string(100 + i));
     server.Do([&] {
       for (auto& one : people) {
         auto& base = Server::Players::Base(server, one.usersn);
-        base.location = Drums(40);
+        base.location = WideText(40);
         base.headurl = "http://255.255.255.255:65535/media/files/100000-" + kDigest;
         base.headmd5 = kDigest;
       }
@@ -61,7 +61,7 @@ TEST_F(FullLists, OfFriendsLettersWishesAndPhotosFitIntoAMessage) {
   for (auto& one : people) {
     ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = one.usersn; });
     one.Send<CS_PacketCoupleConfessionReq>(
-        [&](auto& request) { request.targetsn = ada.usersn, request.content = Drums(200); });
+        [&](auto& request) { request.targetsn = ada.usersn, request.content = WideText(200); });
     one.Send<CS_PacketItemWishReq>([&](auto& request) {
       request.shopbatch = rose;
       request.title = R"({"md5":"1","time":"3","url":")" + std::string(470, 'u') + "\"}";
@@ -70,11 +70,11 @@ TEST_F(FullLists, OfFriendsLettersWishesAndPhotosFitIntoAMessage) {
   server.Do([&] {
     Kept::Upload photo;
     photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
-    photo.name = Drums(64);
+    photo.name = WideText(64);
     photo.md5 = kDigest;
     for (int i = 0; i < 490; ++i) Server::Uploads::AddShipped(*server.FindPlayer(people[0].usersn), photo);
     auto head = Server::Mail::HeadFrom(server, people[0].usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
-    head.titile = Drums(200);
+    head.titile = WideText(200);
     for (int i = 0; i < 100; ++i) Server::Mail::Send(server, ada.usersn, head, "");
   });
   EXPECT_EQ((Ask<CS_PacketFriendListRes, CS_PacketFriendListReq>()->info.size()), 200u);
@@ -120,7 +120,7 @@ TEST_F(FullLists, ATooLongAnswerIsReplacedByAnErrorCode) {
     player.Send<CS_PacketFriendListRes>([&](auto& answer) {
       answer.myfan_cnt = 7;
       for (int i = 0; i < friends; ++i)
-        answer.info.emplace_back(std::make_shared<FriendInfo>())->name = Drums(12);
+        answer.info.emplace_back(std::make_shared<FriendInfo>())->name = WideText(12);
     });
   });
   auto answer = Ask<CS_PacketFriendListRes, CS_PacketFriendListReq>();

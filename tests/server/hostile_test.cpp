@@ -69,7 +69,7 @@ TEST_F(Hostile, WrongPasswordsLockOnlyTheGuessingAddress) {
   Time::Turn(61);
   EXPECT_EQ(SignIn(0, kElsewhere), ERROR_NONE);
 
-  std::deque<Line> friends;  // all at once
+  std::deque<Line> friends;  // sign in at the same time
   for (int account = 0; account < kAccounts; ++account)
     friends.emplace_back(server.Port()).Say<CS_PacketLoginLoginReq>([&](auto& request) {
       request.username = Name(account), request.passwd = "her password";

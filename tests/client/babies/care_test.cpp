@@ -76,7 +76,7 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
 
   Tap(kHouse + "TopRight/BabyHappy/button");
   Buy(kToys + "b_920215");
-  Tap(kToys + "a_920215/btn_use");  // for two
+  Tap(kToys + "a_920215/btn_use");  // needs both parents
   Seconds(0.5);
   Shot("alone");
   Buy(kToys + "b_920211");

@@ -27,7 +27,7 @@ Value SceneRow(int id, std::string name) {
   return RowWith<Qm::SceneInfo>([&](auto& row) { row.id = id, row.name = name; });
 }
 
-std::string What(const std::function<void()>& call) {
+std::string ErrorOf(const std::function<void()>& call) {
   try {
     call();
   } catch (const std::exception& error) {
@@ -51,7 +51,7 @@ TEST_F(Tables, TableKeysAreTypedAndAcceptScriptNumbers) {
   EXPECT_EQ(scenes[7]->name, "Pier");
   EXPECT_EQ(scenes[std::int64_t{7}]->name, "Pier");
   EXPECT_EQ(scenes[(std::int64_t{1} << 32) + 2]->name, "Roof");  // only the low bits count
-  EXPECT_EQ(What([&] { scenes.GetUnit("7"); }), "Qm.SceneInfo has no key : 7");
+  EXPECT_EQ(ErrorOf([&] { scenes.GetUnit("7"); }), "Qm.SceneInfo has no key : 7");
   std::string order;
   for (auto [id, scene] : scenes.GetUnits()) order += scene->name + " ";
   EXPECT_EQ(order, "Pier Roof ");
@@ -82,8 +82,8 @@ TEST_F(Tables, MissingRowsAreLookedUpInScripts) {
   DataHash<Qm::SceneInfo> scenes("id");
   EXPECT_EQ(scenes[9]->name, "From a script");
   EXPECT_EQ(scenes.Count(), 0);  // not cached
-  EXPECT_EQ(What([&] { scenes[7]; }), "Qm.SceneInfo has no key : 7");
-  EXPECT_NE(What([&] { scenes[8]; }).find("is no row of Qm.SceneInfo"), std::string::npos);
+  EXPECT_EQ(ErrorOf([&] { scenes[7]; }), "Qm.SceneInfo has no key : 7");
+  EXPECT_NE(ErrorOf([&] { scenes[8]; }).find("is no row of Qm.SceneInfo"), std::string::npos);
   EXPECT_EQ(scenes.GetUnits().size(), 1u);
   EXPECT_EQ(scenes[4]->name, "Added");
 
@@ -91,8 +91,8 @@ TEST_F(Tables, MissingRowsAreLookedUpInScripts) {
   levels.LoadList({10, std::int64_t{1} << 32 | 20});
   EXPECT_EQ(levels.GetUnit(1), 20);
   EXPECT_EQ(levels.GetUnit(2), 30);
-  EXPECT_EQ(What([&] { levels.GetUnit(3); }), "data : int32 length < 3");
-  EXPECT_EQ(What([&] { levels.GetUnit(-1); }), "data : int32 length < -1");
+  EXPECT_EQ(ErrorOf([&] { levels.GetUnit(3); }), "data : int32 length < 3");
+  EXPECT_EQ(ErrorOf([&] { levels.GetUnit(-1); }), "data : int32 length < -1");
   EXPECT_EQ(asked, "Qm.SceneInfo 9; Qm.SceneInfo 7; Qm.SceneInfo 8; int32 2; int32 3; ");
 }
 

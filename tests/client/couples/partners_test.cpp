@@ -36,7 +36,7 @@ struct Partners : InLove {
     Type("CoupleModiyNameWindow/Mask/InputCoupleName", ending);
     Tap("CoupleModiyNameWindow/Mask/ButtonOK");
   }
-  static Camera& FiguresEye() { return *World::Find("RoleCamera")->Need("Camera")->Need<Camera>(); }
+  static Camera& FigureCamera() { return *World::Find("RoleCamera")->Need("Camera")->Need<Camera>(); }
 };
 
 TEST_F(Partners, AShortTipAnnouncesThePartnersArrival) {
@@ -102,7 +102,7 @@ TEST_F(Partners, TheCoupleTabShowsBothPartnersAndSavesTheirManifesto) {
   Tap("PersonalWindow/Mask/Tabs/Tab0");
   Until("the player alone", [&] { return IsOpen("RoleBoardWindow"); });
   Seconds(1);
-  const Rect alone = FiguresEye().viewport;
+  const Rect alone = FigureCamera().viewport;
   OpenTab();
   Until("both", [&] { return IsOpen("CoupleBoardWindow"); });
   EXPECT_FALSE(IsOpen("RoleBoardWindow"));
@@ -122,7 +122,7 @@ TEST_F(Partners, TheCoupleTabShowsBothPartnersAndSavesTheirManifesto) {
   EXPECT_FALSE(IsOpen("CoupleBoardWindow"));
   Seconds(1);
   Shot("alone_again");
-  EXPECT_EQ(FiguresEye().viewport, alone);
+  EXPECT_EQ(FigureCamera().viewport, alone);
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   EXPECT_EQ(Text(kMine + "InputCoupleManifesto/Label"), "In step.");
   const bool isMale = LoversTreeMgr::Ins().coupleInfo->malesn == usersn;
@@ -132,11 +132,11 @@ TEST_F(Partners, TheCoupleTabShowsBothPartnersAndSavesTheirManifesto) {
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   Seconds(1);
   Shot("tab_partner");
-  EXPECT_TRUE(FiguresEye().IsActive() && !Cover::Hides(FiguresEye()));
+  EXPECT_TRUE(FigureCamera().IsActive() && !Cover::Hides(FigureCamera()));
   Tap("SocialSystemMenu/Actions/sendgifts");
   Seconds(1);
   Shot("presents_over_tab");
-  EXPECT_TRUE(Cover::Hides(FiguresEye())) << "the two would stand before the presents";
+  EXPECT_TRUE(Cover::Hides(FigureCamera())) << "the two would stand before the presents";
 }
 
 TEST_F(Partners, ManifestoTypedWithoutReturnIsSavedOnLeavingThePage) {

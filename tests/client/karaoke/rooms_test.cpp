@@ -246,7 +246,7 @@ TEST_F(AtKaraoke, TheAnchorsRoomsAreReloadedAfterReconnecting) {
   auto asked = [&] { return server.Received<CS_PacketAchorInfoReq>().size(); };
   Tap(kHall + "Left/Singing/Anchors");
   Until("the list", [&] { return asked() == 1; });
-  const auto finds = [&] {  // buttons for rooms with numbers
+  const auto finds = [&] {  // counts the buttons for finding rooms
     return Sees(kHall + "BottomRight/Search") + Sees(kHall + "BottomRight/FastJoin") +
            Sees(kHall + "BottomLeft/Waiting");
   };

@@ -191,7 +191,7 @@ TEST_F(Photos, AProfilePictureIsSeenByOtherPlayers) {
   Seconds(1);
   Shot("new_head");
 
-  // An invalid picture gives an error and no change.
+  // An invalid picture changes nothing.
   const std::string before = self->HeadIconMd5;
   Tap(details + "Face/Change");
   static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/letter.jpg";

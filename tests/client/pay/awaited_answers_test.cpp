@@ -50,7 +50,7 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
     });
     Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
   }
-  void OpenAnew() {
+  void Reopen() {
     UIManager::CloseWindow(GetParam().window, true);
     UIManager::OpenWindow("CommunityWindow");
     Open(GetParam().window);
@@ -71,7 +71,7 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
   // Expects exactly one request, and a tip with its outcome.
   void Expect(const std::string& mishap, const std::string& words, const std::function<void()>& meets) {
     SCOPED_TRACE(mishap);
-    OpenAnew();
+    Reopen();
     Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
     const auto before = GetParam().sent(*this);
     meets();
@@ -99,7 +99,7 @@ TEST_P(AwaitedAnswers, ReportTheOutcomeDespiteLossOrDelay) {
   Expect("late, and asked for again in a new window", thanks, [&] {
     SlowDown(6);
     Ask();
-    OpenAnew();
+    Reopen();
     Ask();
     WaitForTip(*this, "One moment");
   });

@@ -145,7 +145,7 @@ struct Game {
     }
     return finished;
   }
-  std::string WhatIsWrong() {
+  std::string FindFault() {
     auto list = Files::Read((folder / "data/files/NewResourceList.ab").string()).value_or("");
     auto packed = Files::Read((folder / "server/Android/NewResourceList.ab").string()).value_or("");
     if (SevenZipHelper::DecompressBuffer(Bytes(packed)) != Bytes(list)) return "the list is not the server's";
@@ -194,7 +194,7 @@ int KillUpdates(unsigned seed) {
       if (finished.contains(std::string(path)))
         return std::fprintf(stderr, "run %d fetched %s again\n", runs, std::string(path).c_str()), 1;
     if (WIFEXITED(status) && WEXITSTATUS(status) == kUpdated && !isFull) {
-      if (auto wrong = game.WhatIsWrong(); !wrong.empty())
+      if (auto wrong = game.FindFault(); !wrong.empty())
         return std::fprintf(stderr, "run %d: %s\n", runs, wrong.c_str()), 1;
       auto took = std::chrono::steady_clock::now() - start;
       longest =
@@ -206,8 +206,8 @@ int KillUpdates(unsigned seed) {
   if (!client) _exit(game.Play());
   int status = 0;
   waitpid(client, &status, 0);
-  std::fprintf(stderr, "%s\n", game.WhatIsWrong().c_str());
-  return status || !game.WhatIsWrong().empty();
+  std::fprintf(stderr, "%s\n", game.FindFault().c_str());
+  return status || !game.FindFault().empty();
 }
 
 int KillAll() {

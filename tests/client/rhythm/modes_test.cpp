@@ -52,7 +52,7 @@ struct EveryMode : Replaying, testing::WithParamInterface<int> {
     Until("the count-down", [] { return room().Game && room().Game->m_IsReady; }, 60);
     Watch(room().Game.get());
   }
-  void DanceWithServer(float musicTime) {  // in real time, as the server answers
+  void DanceWithServer(float musicTime) {  // also delivers the server's messages
     Until("the song's progress", [&] { return game->m_MusicTime >= musicTime; }, 120);
   }
   static int CountObjects() {

@@ -24,7 +24,7 @@ struct Leaving : AtKaraoke {
     GameNetHandler::Instance().GoToPlayerRoom({mika.usersn});
     WaitFor("DanceWaitingWindow");
   }
-  void ReadWhatIsWon(const std::string& game) {
+  void CloseRewardAndLeave(const std::string& game) {
     Until("what is won", [&] { return Reaches("CommonRewardWindow/Board/Ok"); });
     Seconds(1);
     Shot("won_by_" + game);
@@ -55,7 +55,7 @@ TEST_F(Leaving, PrizesOfUnfinishedGamesShowAfterJoiningAFriend) {
   Until("the price", [&] { return Sees(reels + "BtnChou") && Text(reels + "BtnChou/cost") == "40"; });
   Tap(reels + "BtnChou");
   GoWithMika();
-  ReadWhatIsWon("reels");
+  CloseRewardAndLeave("reels");
 
   Tap("CommunityWindow/TopRight/Lucky");
   Tap(reels + "Lottery");
@@ -63,14 +63,14 @@ TEST_F(Leaving, PrizesOfUnfinishedGamesShowAfterJoiningAFriend) {
         [&] { return Sees(draw) && WaitFor(draw)->Get<Sprite>()->SpriteName() != "button_off"; });
   Tap(draw);
   GoWithMika();
-  ReadWhatIsWon("lights");
+  CloseRewardAndLeave("lights");
 
   Open("WaWaJiWindow");
   ClawPlayer::AimAt(*this, 1);
   Tap("WaWaJiWindow/BottomRight/Grab");
   Seconds(6);  // the toy is carried
   GoWithMika();
-  ReadWhatIsWon("claw");
+  CloseRewardAndLeave("claw");
 }
 
 TEST_F(Leaving, LeavingASilentStudioStartsTheMusicAgain) {

@@ -331,7 +331,7 @@ void PassMidnight(Player& game) {
 
 }  // namespace
 
-TEST_F(Shopping, AnOpenShopHasNewOffersAtMidnight) {
+TEST_F(Shopping, AnOpenShopRestoresItsDrawsAtMidnight) {
   GoTo("MysteryShopWindow");
   const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
   Tap(page + "BtnRefresh");

@@ -67,7 +67,7 @@ struct Pages : Playing {
       }
     });
   }
-  Label* OneInTheMiddle(const std::string& list = kFriends + "Page/List") {
+  Label* NameInTheMiddle(const std::string& list = kFriends + "Page/List") {
     const auto words = WaitFor(list)->AllInChildren<Label>();
     return *std::ranges::min_element(words, {}, [](Label* label) {
       return label->node->name == "Name" ? std::abs(PointOf(label->node).y - 325) : INFINITY;
@@ -668,7 +668,7 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheListsScrollPosition) {
     Seconds(1);
     ASSERT_FALSE(Lists(first));
     Look("deep_in_the_friends");
-    const Label& one = *OneInTheMiddle();
+    const Label& one = *NameInTheMiddle();
     const std::string friendOfHers = one.Text();
     Tap(PointOf(one.node));
     Tap(kBack);
@@ -686,7 +686,7 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheListsScrollPosition) {
       player.SendBody(body);
     };
   });
-  Tap(PointOf(OneInTheMiddle()->node));
+  Tap(PointOf(NameInTheMiddle()->node));
   Tap(kBack);
   Until("the question for the second page", [&] {
     bool isAsked = false;
@@ -695,7 +695,7 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheListsScrollPosition) {
   });
   for (int i = 0; i < 3; ++i) Drag({480, 500}, {480, 150}, 0.2);
   Seconds(1);
-  const std::string chosen = OneInTheMiddle()->Text();
+  const std::string chosen = NameInTheMiddle()->Text();
   server.Do([&] {
     server.between = nullptr;
     for (auto& body : late) server.FindPlayer(usersn)->SendBody(body);
@@ -723,13 +723,13 @@ TEST_F(Pages, AnOpenListKeepsItsScrollPositionUntilItIsLeft) {
        }}};
   for (auto& [what, happens] : cases) {
     Seconds(1);
-    const std::string chosen = OneInTheMiddle()->Text();
+    const std::string chosen = NameInTheMiddle()->Text();
     happens();
     Seconds(6);
     EXPECT_TRUE(Lists(chosen)) << what;
   }
 
-  Tap(PointOf(OneInTheMiddle()->node));
+  Tap(PointOf(NameInTheMiddle()->node));
   WaitFor(kBack);
   relations.SetPreOpenType(1);  // like windows that open the friends
   Open("SocialSystemWindow");
@@ -772,15 +772,15 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheRankingsScrollPosition) {
     Seconds(1);
     for (int i = 0; i < 4; ++i) Drag({480, 220}, {480, 480}, 0.2);
     Seconds(1);
-    const std::string chosen = OneInTheMiddle(list)->Text();
+    const std::string chosen = NameInTheMiddle(list)->Text();
     LoseRequest<CS_PacketFriendListReq>(*this, [&] { relations.SendFriendListReq(); });
     Seconds(0.5);
     Until("the same place", [&] { return Lists(chosen, list); });
-    Tap(PointOf(OneInTheMiddle(list)->node));
+    Tap(PointOf(NameInTheMiddle(list)->node));
     Tap(kBack);
     Until("the same place again", [&] { return Lists(chosen, list); });
     Look("back_in_a_ranking");
-    Tap(PointOf(OneInTheMiddle(list)->node));
+    Tap(PointOf(NameInTheMiddle(list)->node));
     WaitFor(kBack);
     UIManager::OpenWindow("CommunityWindow");  // as if from a room that she entered there
     Lua("Qm.UIManager.OpenWindow '" + window + "'");

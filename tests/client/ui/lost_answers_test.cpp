@@ -42,7 +42,7 @@ struct LostAnswers : Playing {
     UIManager::OpenWindow("CommunityWindow");
     Seconds(0.5 + 2 * ConnectionDelay());  // answers now must not affect the next window
   }
-  void Hush(bool on) {
+  void DropAnswers(bool on) {
     server.Do([&] {
       server.between = nullptr;
       if (on) server.between = [](auto&, auto&) {};
@@ -86,7 +86,7 @@ TEST_F(LostAnswers, ArriveAfterReconnecting) {
     const auto whole = SettledTexts(opening);
     EXPECT_FALSE(whole.contains(waits));
     Leave(opening);
-    Hush(true);
+    DropAnswers(true);
     Enter(opening);
     Until(
         "a word about what is missing",
@@ -99,7 +99,7 @@ TEST_F(LostAnswers, ArriveAfterReconnecting) {
     if (!opening.none.empty()) EXPECT_FALSE(ShownTexts(opening).contains(Helper::GetLanguage(opening.none)));
     hasNewLine = false;
     server.CutLines();
-    Hush(false);
+    DropAnswers(false);
     Until("what was asked for", [&] { return hasNewLine && ShownTexts(opening) == whole; });
     Leave(opening);
   }
@@ -118,7 +118,7 @@ TEST_F(LostAnswers, AreNotShownAsEmptyLists) {
       {"HallPlayersWindow", {lobby + "ToggleFriends", lobby + "ToggleOhers"}, lobby + "Empty"},
       {"BadgeMineWindow", {}, "Mask/Empty"},
   };
-  Hush(true);
+  DropAnswers(true);
   for (auto& [window, tabs, none] : cases) {
     Open(window);
     for (auto& tab : tabs) Tap(window + "/" + tab);
@@ -141,13 +141,13 @@ TEST_F(LostAnswers, ShowAWaitingMessageAfterATap) {
   const std::string late = "/TopUI/Late/Busy";
   auto isSilentAfter = [&](const std::string& name, const std::function<void()>& tap) {
     SCOPED_TRACE(name);
-    Hush(true);
+    DropAnswers(true);
     tap();
     Until("a word", [&] { return Sees(late); }, 4);
     EXPECT_EQ(Text(late + "/Label"), "One moment");
     Shot("silent_" + name);
     hasNewLine = false;
-    Hush(false);
+    DropAnswers(false);
     server.CutLines();
     Until("the new line", [&] { return hasNewLine; });
     EXPECT_FALSE(Sees(late));
@@ -202,12 +202,12 @@ TEST_F(LostAnswers, DoNotLeaveOutdatedDotsAfterReconnecting) {
     Server::Dots::Light(server, usersn, REDPOINT_QUEST);
   });
   Until("a reward", [&] { return Sees(rewards) && !Sees(letters); });
-  Hush(true);
+  DropAnswers(true);
   server.Do([&] {
     Server::Mail::Send(server, usersn, {}, "For you");
     Server::Dots::Clear(server, usersn, REDPOINT_QUEST);
   });
-  Hush(false);
+  DropAnswers(false);
   server.CutLines();
   Until("a letter", [&] { return Sees(letters) && !Sees(rewards); });
 }

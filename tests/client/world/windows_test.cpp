@@ -60,7 +60,7 @@ TEST_F(WorldWindows, TheLevelUpWindowShowsItsRewards) {
   Tap("RoleLevelUpWindow/Board/Ok");
   ExpectOnlyTheSquare("RoleLevelUpWindow");
 
-  Open("RoleLevelUpWindow", {6, std::vector{1, 3, 4}, 40});  // five steps at once, after a round
+  Open("RoleLevelUpWindow", {6, std::vector{1, 3, 4}, 40});  // five levels at once, after a round
   EXPECT_EQ(count(0) + " " + count(1) + " " + count(2), "9 1250 10");
   Shot("level_up");
   Tap("RoleLevelUpWindow/Board/Reward2");

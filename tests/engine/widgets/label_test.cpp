@@ -33,7 +33,7 @@ TEST_F(LabelTest, AnyTextShowsTheRightCharacters) {
       {"e\u0302\u0301\u0301\u0301\u0301!", U"e\u0302\u0301!"},
       {"\U0001F469\u200D\U0001F680 \U0001F1F5\U0001F1F1", U"\U0001F469\u200D \U0001F1F5"},
       {"\U0001F1F5\U0001F1F1\U0001F1E9\U0001F1EA", U"\U0001F1F5\U0001F1E9"},
-      {"o\u200D\U0001F680", U"o\u200D\U0001F680"},  // lacks its first part
+      {"o\u200D\U0001F680", U"o\u200D\U0001F680"},  // joiner after a letter
   };
   for (auto& [text, expected] : cases) {
     label->SetText(text);

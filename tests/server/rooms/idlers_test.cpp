@@ -1,4 +1,4 @@
-// Friends with an idle one: in locked and open rooms, before and after a dance.
+// Groups with an idle player: in locked and open rooms, before and after a dance.
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;

@@ -385,7 +385,7 @@ TEST_F(Hall, AStrollNeverEndsInsideAnotherAvatar) {
                ->roominfo.at(0)
                ->roomno;
   ASSERT_EQ(Enter(ada, ""), ERROR_NONE);
-  Slots(ada);  // Ada is inside
+  Slots(ada);  // completes her entry
   ada.Send<CS_PacketRoomWalkReq>(
       [&](auto& goal) { goal.posx = kOnTheSquare.x, goal.posz = kOnTheSquare.y, goal.finalstep = true; });
   Seconds(1800);

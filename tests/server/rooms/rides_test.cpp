@@ -89,7 +89,7 @@ TEST_F(Rides, RideSettingsAreRememberedAndHugsBlockBoarding) {
 }
 
 TEST_F(Rides, FrequentStepsAreThinnedOutAndInvalidOnesDropped) {
-  Slots(ben);  // Ben is inside
+  Slots(ben);  // completes his entry
   for (float x : {1.0f, 2.0f, 3.0f, 4.0f, NAN, 1e9f})
     Say<CS_PacketRoomWalkReq>(ben, [&](auto& request) { request.posx = x; });
   Seconds(1);

@@ -85,7 +85,7 @@ TEST_F(ServerTablesTest, FetchesOnlyOutdatedTables) {
   auto newer = Packed(13, "scene.bytes", "more scenes");
   Check({songs, newer});
   EXPECT_EQ(asked, std::vector{13});
-  Check({songs, newer});  // the tables have changed again before the answer was there
+  Check({songs, newer});  // the same list again, before the answer
   tables.Take(newer);
   EXPECT_EQ(finished, 3);
   Check({});
