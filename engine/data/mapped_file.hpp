@@ -7,7 +7,7 @@
 // old content.
 class MappedFile {
  public:
-  static std::shared_ptr<MappedFile> Open(const std::string& path);  // none when there is no such file
+  static std::shared_ptr<MappedFile> Open(const std::string& path);  // null if it cannot be read
   ~MappedFile();
   std::string_view Bytes() const { return bytes; }
 

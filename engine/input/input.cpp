@@ -185,7 +185,7 @@ Vector2 OnScreen(Uint32 window, int x, int y) {
           (1 - static_cast<float>(y) / static_cast<float>(std::max(height, 1)))};
 }
 
-std::vector<SDL_FingerID> fingers;  // index: posted finger number
+std::vector<SDL_FingerID> fingers;  // by posted `code`; -1: none
 
 void TakeWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;

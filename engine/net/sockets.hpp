@@ -25,7 +25,7 @@ class TcpConnection {
  public:
   struct Events {
     std::function<void()> opened;
-    // Returns the number of bytes taken. The rest comes again, with later data, after 100 ms.
+    // Returns the number of bytes taken. The rest comes again after 100 ms, before later data.
     std::function<std::size_t(std::string_view bytes)> received;
     // The connection ended, or could not be opened. Not after Close.
     std::function<void(const std::string& reason)> closed;

@@ -27,7 +27,7 @@ struct Replacement {
 };
 inline std::unordered_map<const reflect::Method*, std::vector<Replacement>> replacements;
 
-// The scripts' thread. Calls from other threads are posted to the next frame.
+// The scripts' thread. Others post calls of script functions to the next frame.
 inline std::thread::id home;
 inline bool IsScriptThread() { return std::this_thread::get_id() == home; }
 

@@ -16,7 +16,7 @@ struct Recording {
   std::string device;
   std::shared_ptr<AudioClip> clip;
   bool loop = false;
-  int written = 0;  // frames since the start
+  int written = 0;  // frames; wraps in a loop
   bool hasBegun = false, isFull = false;
   SDL_AudioDeviceID card = 0;
   int lostBefore = SoundCardsLost();

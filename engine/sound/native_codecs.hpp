@@ -8,6 +8,6 @@
 bool InitAAC(int rate, int channels);
 // Encodes all of the 16-bit little-endian samples, or returns an empty string.
 std::string EncodeAAC(std::string_view samples);
-// Decodes consecutive blocks of one stream, with zeros for lost ones. Returns interleaved stereo, or none on
+// Decodes consecutive blocks, skipping zeros and damage between them. Returns interleaved stereo, or none on
 // failure.
 std::optional<std::string> DecodeAAC(std::string_view blocks);

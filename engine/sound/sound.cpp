@@ -26,9 +26,9 @@
 #include "engine/sound/sound_card.hpp"
 #include "engine/sound/stand_in_card.hpp"
 
-// The mixer library renders on request: for the sound card, for each frame of the world, or for a test. All
-// calls to it happen there, under one lock. Clips are queued in small pieces shortly before they are due, so
-// that positions are exact to the sample and a clip can still be written while it plays.
+// The mixer library renders on request: for the sound card, for each frame of the world, or for a test. Calls
+// to it are made under one lock. Clips are queued in small pieces shortly before they are due, so that
+// positions are exact to the sample and a clip can still be written while it plays.
 
 namespace {
 

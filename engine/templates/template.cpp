@@ -31,7 +31,7 @@ const bool isSourceReader = Assets::AddReader<Source>(
 
 using Parameters = std::map<std::string, std::string, std::less<>>;
 
-// The context of an element: its file, its parameters, and the content for its `slot`.
+// The context of a template or piece: its file, its parameters, the content for its `slot`.
 struct Scope {
   explicit Scope(const Source* source) : source(source) {}
   const Source* source;
