@@ -6,7 +6,7 @@
 
 class Button;
 
-// the player's level, and the page's
+// One privilege of a VIP level.
 class VipWindowDescInfo : public ChildWindow {
  public:
   using ChildWindow::ChildWindow;

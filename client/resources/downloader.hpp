@@ -27,11 +27,10 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   using DownloadList = std::vector<std::shared_ptr<DownloadFile>>;
 
   static inline bool SUPPORT_CLEAR_DOWNLOADING = true;
-  static inline int downloadType =
-      0;  // bit 1: grouped ranges for the self-update; bit 2: ranges for single files
-  static inline int retriesNum = 0;  // retries of a group
+  static inline int downloadType = 0;  // flags: 1 grouped ranges (self-update), 2 ranges for single files
+  static inline int retriesNum = 0;    // retries of a group
   static inline int maxDownloadCnt = 5;
-  static inline int maxBreakSize = 512000;                // unneeded bytes that a group may fetch
+  static inline int maxBreakSize = 512000;                // maximum unneeded bytes of a group
   static inline int singleThreadDownloadSize = 10485760;  // maximum bytes of a group
   static inline int downloaderTaskLimit = 10;
   static inline int downloadingCnt = 0;  // running downloads

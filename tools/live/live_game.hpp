@@ -18,7 +18,7 @@ class LiveGame : public Player {
   };
   explicit LiveGame(const Options& options);
 
-  void Restart();                                        // as after a kill, up to the square
+  void Restart();                                        // signs in again, up to the square
   void Open(const std::string& window, Args pars = {});  // waits until it is open, or throws
   static Value Lua(const std::string& source);           // script's result
 

@@ -308,7 +308,7 @@ void GuideManager::Watch(Args) {
   }
 }
 
-// Leaving it
+// Leaving a step
 
 void GuideManager::OnGuideNext(Args args) {
   SCRIPTED(GuideManager, OnGuideNext, args);
@@ -371,7 +371,7 @@ void GuideManager::SetMask(bool on) {
     UIManager::CloseWindow(kMask, true);
 }
 
-// Leaving a step
+// Keeps the steps: all accounts share them.
 void GuideManager::AppReset(Args args) {
   SCRIPTED(GuideManager, AppReset, args);
   EndGuide();

@@ -12,7 +12,7 @@ class NormalPayLevel : public Object {
   unsigned Id() const { return m_iId; }
 };
 
-// The same for the first payment, which earns more diamonds.
+// The same for the first payment: `m_iTimes` the diamonds.
 class FirstPayLevel : public Object {
  public:
   unsigned m_iTimes = 0;

@@ -157,7 +157,7 @@ Routine DanceResultWindow::CountUp(Ref<Label> label, int target) {
   do {
     co_await Seconds(kCountTick);
     shown = std::min<std::int64_t>(shown + step, target);
-    label->SetText(Format("{0:N0}", shown));  // as in the round
+    label->SetText(Format("{0:N0}", shown));  // "12,345"
     SoundController::Instance->PlaySoundEffect(kCountSound);
   } while (shown != target);
 }

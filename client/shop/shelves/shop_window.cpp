@@ -85,7 +85,7 @@ void ShopWindow::BuyOffer(int id, int friendSn, const std::string& words) {
 void ShopWindow::OnOfferAnswer(const Bytes& ms) {
   if (!payment.End()) return;
   auto answer = Message::Read<CS_PacketShopZhekouBuyRes>(ms);
-  if (!answer->id) std::tie(answer->id, answer->targetsn) = std::pair(askedOffer, receiver);  // made up
+  if (!answer->id) std::tie(answer->id, answer->targetsn) = std::pair(askedOffer, receiver);  // simulated
   OnZhekouBuyRes(Bytes(answer->Encode()));
 }
 

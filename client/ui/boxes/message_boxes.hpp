@@ -103,7 +103,7 @@ class QuitAppWindow : public BoxWindow {
 class UpdateCountDown : public Object {
  public:
   UpdateCountDown(int count, VoidCallBack callback) : _cnt(count), _callback(std::move(callback)) {}
-  bool update();  // true when it has called back
+  bool update();  // true if it called back
 
  private:
   int _cnt;

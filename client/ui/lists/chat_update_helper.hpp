@@ -2,8 +2,7 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
-// Lists and sliding panels update only while they move. A host then calls them each frame with the frame's
-// seconds.
+// While lists and sliding panels move, their host (a ChatWindowUpdate) calls them with each frame's seconds.
 namespace ChatInfo {
 
 class ChatWindowUpdate {

@@ -201,7 +201,7 @@ void ScrollList::CheckAllChatState(Value) {
       --first;  // the one above ends right at the edge
     first = std::clamp(first - 1, 0, totalcellnum - 1);
     end = std::max(end, first + 1);
-    // uses any free cell
+    // Still fills the view when dragged beyond an end.
     while (static_cast<float>(Top(end) - Top(first)) < view && (first > 0 || end < totalcellnum)) {
       if (first > 0)
         --first;

@@ -22,7 +22,7 @@ class Tip : public LuaBehaviour {
     std::string text;
     float time;
     MethodCallback1 callback;
-    std::int64_t requestedIn;  // frame; a dialog may close at its end
+    std::int64_t requestedIn;  // frame of the request; shown later
   };
   struct Cell {
     Ref<Node> root;
