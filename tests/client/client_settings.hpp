@@ -1,7 +1,7 @@
 #pragma once
 #include "client/config/data_manager.hpp"
 
-// The package's settings, which the scripts would read, for a test without scripts.
+// Sets the package's settings, which scripts usually read.
 inline void GiveClientSettings() {
   std::vector<Value> rows;
   for (const char* id : {"versionTag", "gateways", "gateways2"}) {

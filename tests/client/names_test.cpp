@@ -99,7 +99,7 @@ TEST_F(Names, ClientCodeFollowsTheLayersAndUsesExistingNames) {
         }},
        {Pattern(R"re(#include "(?:engine|client/ui)/widgets/(\w+))re"),
         R"(#include "engine/widgets/label.hpp")", "is nothing that managers know",
-        [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // mark-up
+        [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // reads mark-up
        {Pattern(R"re((?:GetLanguage|Box::\w+)\("(\w+)"[,)])re"), R"(Box::Tell("bag_full"))", "is no text",
         IsText},
        {Pattern(R"re((?:GetLanguage|ShowTip|Offer|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"),
@@ -132,7 +132,7 @@ TEST_F(Names, ClientCodeFollowsTheLayersAndUsesExistingNames) {
         "crashes on a wrong name: use OnTap or ListenerOf", Never}});
 }
 
-// Defined in the file that shows them, or shared.
+// Each name is defined in its file or shared.
 TEST_F(Names, EveryNamedTextNumberExists) {
   // ShowTip(isFull ? kFull : kBusy)
   const Pattern name(R"(\bk[A-Z]\w*)"),
@@ -209,7 +209,7 @@ TEST_F(Names, ScriptsUseExistingTextsAndWindows) {
         "belongs into the texts", HasNoWords},
        {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "say = 'Come and dance!'",
         "belongs into the texts",
-        [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // rows of the catalogue
+        [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // items: catalogue rows
        {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "Listener.Get(self:GetChild 'Close'",
         "is On, OnTap or ListenerOf", Never},
        {Pattern(R"re((GetLanguage|GetChildComponentLua|RegisterMessage|ClientMsgDispatcher))re"),

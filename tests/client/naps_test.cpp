@@ -50,11 +50,11 @@ TEST_F(Naps, OfMoreThanAMinuteLeadToAReconnect) {
 
 // The phone may sleep at each step of the reconnect.
 TEST_F(Naps, MayHappenDuringAReconnect) {
-  constexpr int kWayBack = 30;  // frames
+  constexpr int kWayBack = 30;  // frames until reconnected
   for (int frames = 0; frames < kWayBack; frames += 2) {
     server.CutLines();
     Seconds(0.1);
-    Sleep(1);  // notices it on waking
+    Sleep(1);  // notices the cut on waking
     Frames(frames);
     hasNewSocket = false;
     Sleep(100);
@@ -63,7 +63,7 @@ TEST_F(Naps, MayHappenDuringAReconnect) {
 }
 
 TEST_F(Naps, DoNotInterruptSigningIn) {
-  constexpr double kNap = 20;  // longer than any request waits
+  constexpr double kNap = 20;  // beyond any request's timeout
   for (int frames : {5, 10}) {
     SignInAs(*this, ada.usersn);
     Frames(frames);

@@ -28,7 +28,7 @@ std::map<std::string, int> FormsIn(const std::string& source) {
   const std::set<std::string_view> ofTheProgram{"template", "friend",     "istream",
                                                 "ofstream", "ByteReader", "IItemObj"};
   std::map<std::string, int> forms;
-  std::vector<std::string_view> open, statement;  // class opened by each bracket, if any
+  std::vector<std::string_view> open, statement;  // class of each open bracket, or ""
   std::string_view named;
   bool isNaming = false;
   for (auto token : Tokens(source)) {
@@ -109,7 +109,7 @@ TEST_F(ScriptNames, EachOverloadIsBoundSeparately) {
   for (auto& file : std::filesystem::recursive_directory_iterator("client"))
     if (const auto type = file.path().extension(); type == ".hpp" || type == ".cpp")
       for (auto& [name, forms] : FormsIn(*Files::Read(file.path().string())))
-        if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // both take a function
+        if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // one binding serves both
           ++seen;
           EXPECT_LE(forms, known[name]) << file.path() << ": " << name << " has a form without SCRIPTED";
         }

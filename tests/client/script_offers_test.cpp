@@ -24,7 +24,7 @@ TEST_F(Playing, TheClientsScriptInterfaceWorksFromLua) {
 }
 
 TEST_F(Playing, TheClientSurvivesEachWindowOpenedWithoutData) {
-  ExpectErrors("");  // most log missing parts
+  ExpectErrors("");  // most windows log missing parts
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
     names.push_back(row->winName);

@@ -120,7 +120,7 @@ TEST_F(ScriptRules, TheGameSurvivesNilForEveryObjectAndRecord) {
         try {
           method->Call(reflect::ToObject(self), NilArguments(*method, true).data(), method->count);
           ++taken;
-        } catch (const std::exception&) {  // an error ends the handler, and no more
+        } catch (const std::exception&) {  // an exception is fine, a crash is not
         }
         DestroyTried(*info, self);
       }
@@ -193,7 +193,7 @@ TEST_F(ScriptRules, FieldsReadEqualValuesTwiceAndAcceptThemBack) {
 
 // Without a player, records or lists to show, and with empty arguments.
 TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
-  ExpectErrors("");  // most log missing parts
+  ExpectErrors("");  // most windows log missing parts
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
     names.push_back(row->winName);
@@ -225,7 +225,7 @@ TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
 
 // Objects as scripts create them: components without their template, empty records, windows that never open.
 TEST_F(ScriptRules, TheGameSurvivesEachMethodOfObjectsMadeByScripts) {
-  ExpectErrors("");  // most log missing parts
+  ExpectErrors("");  // most objects log missing parts
   Do("function SceneManager:ChangeScene() end");
   int calls = 0;
   for (auto* info : ClassInfo::All()) {
@@ -359,7 +359,6 @@ TEST_F(ScriptRules, AReplacedLookUpThatReturnsAnInvalidRowThrows) {
       Do("body(QmUtils.HashTable, 'OnGetUnit')(DataManager.Instance._windowConfigDatas, 'no row')"));
 }
 
-// No `return` in a script.
 TEST_F(ScriptRules, AReplacementThatReturnsNothingThrowsInTheClient) {
   Do("function PrefabManager.CreateEmptyObject() end function RoleData.GetRoleData() end");
   EXPECT_ANY_THROW(PrefabManager::CreateEmptyObject("a", Vector3(0)));
@@ -371,9 +370,9 @@ TEST_F(ScriptRules, AReplacementThatReturnsNothingThrowsInTheClient) {
   EXPECT_FALSE(UpImageFileInfo("gone.jpg").form()) << "its file may be gone";
 }
 
-// Else replacements could not return nil.
+// If one did, its Lua replacement could not.
 TEST_F(ScriptRules, LookUpsThatMustReturnARecordNeverReturnNil) {
-  ExpectErrors("");  // most log missing parts
+  ExpectErrors("");  // most objects log missing parts
   constexpr auto kResult = static_cast<std::size_t>(-1);
   for (auto* info : ClassInfo::All())
     for (auto& [name, overloads] : info->methods)

@@ -20,7 +20,7 @@ TEST_F(Playing, AScriptCanFillTheGuildList) {
   Open("GuildWindow");
   const std::string row = "GuildWindow/Mask/Bottom/AllGuildActive/Right/guild_list/Grid/own_1/";
   Tap(row + "Functions/btn_apply");
-  WaitFor(row + "Functions/btn_unapply");  // searches the script's rows
+  WaitFor(row + "Functions/btn_unapply");  // finds the script's own row
 }
 
 TEST_F(Playing, AScriptCanHandleTheListOfBlessedCouples) {

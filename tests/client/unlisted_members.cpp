@@ -14,7 +14,7 @@ using Members = std::map<std::string, std::set<std::string>>;  // by class name
 // Data members are the words that stand directly in a class, outside of brackets, before one of `; , = { [`.
 void Collect(std::string_view source, Members& members) {
   const auto tokens = Tokens(source);
-  std::vector<std::string_view> open;  // class opened by each bracket, if any
+  std::vector<std::string_view> open;  // class of each open bracket, or ""
   std::string_view named;
   bool skipping = false;  // in an initial value, or after `using` or `friend`
   int angles = 0;
@@ -39,7 +39,7 @@ void Collect(std::string_view source, Members& members) {
 
 }  // namespace
 
-// Most tests ask for a few classes only.
+// Collects per class, as most tests need few.
 const std::set<std::string>& DeclaredMembers(const std::string& className) {
   static const std::vector<std::string> headers = [] {
     std::vector<std::string> all;

@@ -32,7 +32,7 @@ TEST(Application, ChangingTheLanguageSelectsItsFont) {
   GameFonts::MultiLanguageList.clear();
 }
 
-// Otherwise movement in steps would stutter.
+// Movement in fixed steps would stutter otherwise.
 TEST(Application, NoFrameIsShorterThanTheFrameRateAllows) {
   SignedIn game;
   Time::UseSystemClock();

@@ -58,7 +58,7 @@ TEST_F(WithABaby, ABabyTakenOutFollowsItsParentThroughTownAndRooms) {
   Shot("runs");
   EXPECT_LT(Distance(Me()), 2.5f);
   Me()->UpdateData(RoleManager::Instance().SelfData());
-  server.Do([&] {  // dressed by another client
+  server.Do([&] {  // another client changes the baby
     auto& baby = *server.store.Get<Kept::Baby>(id).info;
     baby.avatarid = {920016}, baby.name = "Coda";
     Server::Babies::Publish(server, usersn);
@@ -121,7 +121,7 @@ TEST_F(WithABaby, WindowsAndReconnectsDoNotDuplicateABaby) {
     Until("the square", [this] { return Sees("CommunityWindow"); });
   }
   server.CutLines();
-  server.Do([&] {  // the answer is lost
+  server.Do([&] {  // sent home while she is offline
     server.store.Get<Kept::Baby>(id).info->usersn = 0;
     Server::Babies::Publish(server, usersn);
   });

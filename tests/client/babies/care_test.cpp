@@ -76,7 +76,7 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
 
   Tap(kHouse + "TopRight/BabyHappy/button");
   Buy(kToys + "b_920215");
-  Tap(kToys + "a_920215/btn_use");  // needs both parents
+  Tap(kToys + "a_920215/btn_use");  // this toy needs both parents
   Seconds(0.5);
   Shot("alone");
   Buy(kToys + "b_920211");
@@ -124,7 +124,7 @@ TEST_F(Caring, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {
   EXPECT_FALSE(Sees("BabyOutConfirmWindow")) << "asks what would be refused";
 
   const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
-  server.CutLines();  // misses the task's end
+  server.CutLines();  // offline when the task ends
   Time::Turn(5 * 60 * 60);
   Until("the new line", [&] { return server.Received<CS_PacketBabyInRoomReq>().size() > asked; }, 60);
   Seconds(1);
@@ -169,7 +169,7 @@ TEST_F(Caring, ANewMarriageShowsNoTaskRewardOfTheEarlierOne) {
   Until("its reward", [&] { return babies.m_BabyTaskRewardReady; });
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("the parting", [&] { return babies.MyBabyInfo().empty(); });
-  BabyManager::SendBabyTaskInfoReq();  // like the task board
+  BabyManager::SendBabyTaskInfoReq();  // as the task board does
   Seconds(1);
   Guest ben(server, "Ben");
   BecomeCouple(5000, "Ben");

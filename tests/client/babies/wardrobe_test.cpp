@@ -41,7 +41,7 @@ struct Wardrobe : Playing {
   static Window& GetWindow() {
     return *UIManager::GetWindow<Window>();
   }
-  std::vector<int> Worn() {  // server's data
+  std::vector<int> Worn() {  // on the server
     std::vector<int> worn;
     server.Do([&] { worn = server.store.Get<Kept::Baby>(id).info->avatarid; });
     return worn;

@@ -47,7 +47,7 @@ TEST_F(Married, ABabyIsAdoptedAndRenamed) {
   Until("the same name is no change", [&] { return !Sees("ModifyNameWindow"); });
   Open("BabyModifyNameWindow", {Babies()[0]->id});
   Type("ModifyNameWindow/Mask/Board/input_name", "Coda");
-  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });  // the first is free
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });  // only the first is free
   partner.Send<CS_PacketBabyRenameReq>(
       [](auto& request) { request.babyid = Babies()[0]->id, request.name = " Polka"; });
   Until("her choice", [] { return Babies()[0]->name == "Polka"; });
@@ -144,7 +144,7 @@ TEST_F(Married, ATapOnDuplicateBabyClothesChoosesOnlyOne) {
   EXPECT_EQ(choose({kDrummer, -1}), 0);  // too young
   EXPECT_EQ(choose({kSailor, -1}), 1);
   owned[0]->babyid = baby + 1;
-  EXPECT_EQ(choose({kSailor, 90'000}), 1);  // the second is unused
+  EXPECT_EQ(choose({kSailor, 90'000}), 1);  // another baby wears the first
   EXPECT_TRUE(row->hasEquip->IsActive());
   Seconds(0.5);
   Shot("row");

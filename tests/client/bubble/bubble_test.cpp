@@ -13,14 +13,14 @@ namespace {
 // The song has 104 beats a minute. In these charts a millisecond is a line, and a slider's length is in
 // lines.
 constexpr Vector2 kMiddle{256, 192};
-const std::string kTap = "256,192,32,1,0;", kHold = "256,192,32,2,0,L|256:192,2,5;";  // for 10 lines
+const std::string kTap = "256,192,32,1,0;", kHold = "256,192,32,2,0,L|256:192,2,5;";  // a hold lasts 10 lines
 const std::string kSlide = "64,192,32,2,0,B|192:192|320:192|320:192|448:192|448:192,1,24;";
 
 struct Bubbles : Rehearsing {
   struct Move {
     float line;
     TouchPhase phase;
-    float x;  // chart x, at half the height
+    float x;  // chart x; y is the middle
   };
 
   void Chart(const std::string& notes, const std::string& breaks = "", const std::string& stage = "") {

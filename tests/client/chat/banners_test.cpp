@@ -71,7 +71,7 @@ TEST_F(Playing, ALostBannerRequestAsksToRetryAndALostAnswerDoesNot) {
     Until("its end", [&] { return !Sees(form); });
     EXPECT_EQ(sent(), before + 1);
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
-    Seconds(20);  // until one has run: two may queue
+    Seconds(20);  // until a banner ends: at most two queue
   }
 }
 
@@ -116,7 +116,7 @@ TEST_F(Playing, ALateBannerShowsNoTipWhenItsFormIsClosed) {
   EXPECT_FALSE(Sees("TopUI/Tips/Tip(Clone)"));
 }
 
-// Horns wait for the banner only if shown.
+// Horns that are off do not wait for the banner.
 TEST_F(Playing, AHornThatArrivesWhileHornsAreOffIsNeverShown) {
   Open("ChatWindow");
   ChatWindow::instance->channelselidx = ChatWindow::kLobby;

@@ -54,7 +54,7 @@ struct Boards : InRoom {
   static ChatInfo::ChatListUI& List() {
     return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard").get())->chatListUI;
   }
-  static bool IsNamed(const auto& lines, const std::string& name) {  // above any line
+  static bool IsNamed(const auto& lines, const std::string& name) {  // true if a line shows `name`
     return std::ranges::any_of(lines, [&](auto& line) {
       return line->root &&
              line->root->Find("LabelName")->template Get<Label>()->Text().find(name) != name.npos;
@@ -318,7 +318,7 @@ TEST_F(Boards, AChatFloodNeedsFewWidgetsAndKeepsTheScrollPosition) {
     List().OnDragStarted();
     List().chatScrollView->MoveBy({0, -back});
     Frames(2);
-    EXPECT_FALSE(List().chatItemList.end()[-55]->IsVisible());  // stops 50 lines back
+    EXPECT_FALSE(List().chatItemList.end()[-55]->IsVisible());  // the list scrolls 50 lines back at most
     List().OnDragFinished();
     for (int i = 0; i < 8; ++i) Says("Ann", "More");
     Seconds(1);
@@ -363,7 +363,7 @@ TEST_F(Boards, WhispersSurviveARestartWithoutDuplicates) {
   EXPECT_GE(lines[0]->idx, newest);
   EXPECT_TRUE(Chat().IsChatUnRead(ChatChannel::Private, ada.usersn));
   EXPECT_EQ(Chat().SummaryOf(ada.usersn)->name, "Ada");
-  left("Good night");  // after restoring a backup, numbers restart
+  left("Good night");  // a restored server reuses line numbers
   EXPECT_EQ(Lines(ChatChannel::Private, ada.usersn).size(), 3u);
 
   Chat().Reset();
@@ -385,7 +385,7 @@ TEST_F(Boards, AWhisperArrivesOnceDespiteADisconnect) {
   };
   whisper("Hello");
   Until("the first", [&] { return heard().size() == 1; });
-  server.Replace<CS_PacketLeaveWordDelReq>([](Session&, auto&) {});  // the read mark is lost, too
+  server.Replace<CS_PacketLeaveWordDelReq>([](Session&, auto&) {});  // the read mark gets lost
   Chat().SetChatRead(ChatChannel::Private, ada.usersn);
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   whisper("Hello");

@@ -91,7 +91,7 @@ TEST_F(InChatWindow, FollowingAnotherPlayerKeepsAFriendsNewName) {
     Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(guest.usersn); });
   };
   follow(ada);
-  server.Do([&] {  // as if she had read her list an hour ago
+  server.Do([&] {  // as if the friend list was not opened lately
     server.FindPlayer(usersn)->notes.Of<Server::OpenList<Kept::Friends>>() = {};
     Server::Bag::Give(server, ada.usersn, kNameCard, 1);
   });
@@ -155,7 +155,7 @@ TEST_F(InChatWindow, ATapOnAMovingPortraitNeverOpensAnotherPlayersMenu) {
   auto say = [](Guest& guest) {
     guest.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Who dances?"; });
   };
-  auto portrait = [] {  // the newest line's
+  auto portrait = [] {  // of the second newest line
     const auto& lines = ChatWindow::instance->chatListUI->chatItemList;
     return std::pair(lines.end()[-2]->chatInfo->sendusersn,
                      PointOf(lines.end()[-2]->root->Need("WidgetPoint/Head")));
@@ -440,7 +440,7 @@ TEST_F(InChatWindow, BannersAndHornsAreBoughtSentAndShown) {
   Tap(layer + "btnStart");  // no text yet
   Tap(layer + "LeftLaba/btnBuy");
   Tap("HornWindow/Container/SpriteItem3/ButtonBuy");
-  Tap("MessageBoxWindow/Mask/Background/Cancel");  // too dear
+  Tap("MessageBoxWindow/Mask/Background/Cancel");  // too expensive
   Tap(layer + "LeftLaba/btnBuy");
   Tap("HornWindow/Container/SpriteItem1/ButtonBuy");
   Until("horns", [&] { return Text(layer + "LeftLaba/LeftLabaLabel").ends_with("5"); });

@@ -71,7 +71,7 @@ struct Drafting : InChatWindow {
 TEST_F(Drafting, AWhisperDraftStaysWithItsPartnerUntilDelivered) {
   const std::string input = kText + "InputChat";
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
-  Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // desktops focus the field
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // no tap: desktops focus the field
   Frames(2);
   Close();
   Open("ChatWindow", {ChatChannel::Channel});

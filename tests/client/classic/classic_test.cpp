@@ -22,7 +22,7 @@ struct Classic : Rehearsing {
     Rehearse(round);
     Until("the music", [&] { return game->m_IsStart; });
   }
-  // Runs to `lines` after the step.
+  // Runs to `lines` after the current note.
   void RunTo(float lines) {
     const float line = static_cast<float>(notes().m_CurrentNoteLine) + lines;
     while (line - notes().m_JudgeLine > 0.001f && !notes().m_isPause)

@@ -13,7 +13,7 @@
 
 namespace fs = std::filesystem;
 
-// The game's own tables, from the builder to the registry, read by the game's own scripts.
+// Builds the game's own tables and loads them with its own scripts.
 class TableRegistry : public testing::Test {
  protected:
   static void SetUpTestSuite() {
@@ -54,7 +54,7 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
   EXPECT_EQ(loaders.size(), 61u);
   for (auto& loader : loaders) {
     std::vector<std::string> keys;
-    std::size_t rows = 1;  // if not countable
+    std::size_t rows = 1;  // for other kinds of tables
     if (auto* table = dynamic_cast<QmUtils::HashTable*>(loader.get()))
       keys = {table->_mainKey}, rows = table->GetUnits()->size();
     if (auto* table = dynamic_cast<QmUtils::DekeyTable*>(loader.get()))

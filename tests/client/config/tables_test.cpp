@@ -50,7 +50,7 @@ TEST_F(Tables, TableKeysAreTypedAndAcceptScriptNumbers) {
   EXPECT_EQ(scenes.Count(), 2);  // duplicate keys: first wins
   EXPECT_EQ(scenes[7]->name, "Pier");
   EXPECT_EQ(scenes[std::int64_t{7}]->name, "Pier");
-  EXPECT_EQ(scenes[(std::int64_t{1} << 32) + 2]->name, "Roof");  // only the low bits count
+  EXPECT_EQ(scenes[(std::int64_t{1} << 32) + 2]->name, "Roof");  // only the low 32 bits count
   EXPECT_EQ(ErrorOf([&] { scenes.GetUnit("7"); }), "Qm.SceneInfo has no key : 7");
   std::string order;
   for (auto [id, scene] : scenes.GetUnits()) order += scene->name + " ";
@@ -76,12 +76,12 @@ TEST_F(Tables, MissingRowsAreLookedUpInScripts) {
     return index == 2 ? Value(std::int64_t{30}) : Value();
   };
   Scripts::LuaConfigsToDictionary = [](std::string, Value map) {
-    // With the row's own key.
+    // Adds a row under its id.
     map.type->map->set(map.Place(), Value(std::int64_t{4}), SceneRow(4, "Added"));
   };
   DataHash<Qm::SceneInfo> scenes("id");
   EXPECT_EQ(scenes[9]->name, "From a script");
-  EXPECT_EQ(scenes.Count(), 0);  // not cached
+  EXPECT_EQ(scenes.Count(), 0);  // script rows are not cached
   EXPECT_EQ(ErrorOf([&] { scenes[7]; }), "Qm.SceneInfo has no key : 7");
   EXPECT_NE(ErrorOf([&] { scenes[8]; }).find("is no row of Qm.SceneInfo"), std::string::npos);
   EXPECT_EQ(scenes.GetUnits().size(), 1u);

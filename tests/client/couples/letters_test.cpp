@@ -59,10 +59,10 @@ TEST_F(LoveLetters, ClosedLettersStayListedUntilDeleted) {
   Seconds(0.5);
   Shot("letter_read");
   Tap("RecvConfessionWindow/Mask/ButtonClose");
-  WaitFor("sign_lovers_tree/Board/Dot");  // letter waits
+  WaitFor("sign_lovers_tree/Board/Dot");  // marks an unanswered letter
   Shot("letter_waits");
   Write(ben, 0);
-  Seconds(3);  // the rose is an envelope now, and tappable
+  Seconds(3);  // until the rose is a tappable envelope
   Tap("/TopUI/Rose");
   EXPECT_FALSE(IsOpen("ShopWindow"));
   WaitFor("RecvConfessionWindow");
@@ -139,7 +139,7 @@ TEST_F(LoveLetters, BlockingTheSenderHidesTheLetterUntilUnblocked) {
   EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
   EXPECT_FALSE(Sees("sign_lovers_tree/Board/Dot"));
   SocialSystemMgr::Ins().SendDelBlackListtReq(ben.usersn);
-  WaitFor("sign_lovers_tree/Board/Dot");  // still unread
+  WaitFor("sign_lovers_tree/Board/Dot");  // the letter is still unread
 }
 
 TEST_F(LoveLetters, AcceptingALetterShowsThePartnersNameOnTheSquare) {
@@ -148,7 +148,7 @@ TEST_F(LoveLetters, AcceptingALetterShowsThePartnersNameOnTheSquare) {
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
   Until("her avatar at rest", [&] { return her() && !her()->Controller()->mMoving; });
   Seconds(1);
-  EXPECT_FALSE(her()->NameBoard()->nameLabel->IsVisible());  // strangers' are hidden
+  EXPECT_FALSE(her()->NameBoard()->nameLabel->IsVisible());  // strangers' names are hidden
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Seconds(0.5);
@@ -238,7 +238,7 @@ TEST_F(LoveLetters, AnAcceptanceLostWithTheConnectionComesByMail) {
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
-  WaitFor("ReconnectServerWindow");  // covers the button
+  WaitFor("ReconnectServerWindow");  // else it might cover the button mid-tap
   Tap("CommunityWindow/BottomRight/Email");
   int id = 0;
   server.Do([&] { id = server.store.Get<Kept::Mailbox>(usersn).last; });

@@ -196,7 +196,7 @@ TEST_F(Partners, UndrawableTextStaysForCorrection) {
   Input::PostKey(Key::Return);
   Until("another refusal", [&] { return server.Received<CS_PacketCoupleModifyReq>().size() == 3; });
   OpenTab();
-  for (const std::string others : {"Out of step", "In step!"}) {  // and back again
+  for (const std::string others : {"Out of step", "In step!"}) {  // changed, then changed back
     ada.Send<CS_PacketCoupleModifyReq>(
         [&](auto& request) { request.notice = others, request.samename = true; });
     Until("the partner's words", [&] { return notice() == others; });
@@ -519,7 +519,7 @@ TEST_F(Partners, TheRankingKeepsItsSelectionWhenReopened) {
 }
 
 TEST_F(Partners, SelectingARankedCoupleShowsItsBaby) {
-  BecomeCouple(5000);  // the second in the ranking
+  BecomeCouple(5000);  // ranks second
   Marry();
   server.Do([&] { Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAdoptReq>(0); });
   auto baby = [] {
@@ -666,7 +666,7 @@ TEST_F(Partners, ADotMarksTheTreeUntilAProposalIsAnswered) {
   Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
-// Boxes open where players tap.
+// A box may open under the finger.
 TEST_F(Partners, ATapOnAJustOpenedQuestionDoesNotAnswerIt) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");

@@ -23,7 +23,7 @@ const std::string kPanel = "LoversTreeWindow/Container/BottomRight/Panel/",
                   kRing = "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
 
 struct LoversTree : InLove {
-  void PairAll() {  // fills several pages
+  void PairAll() {  // fills several ranking pages
     server.Do([&] {
       int waiting = 0;
       for (auto* somebody : Server::Inhabitants::All(server)) {
@@ -163,7 +163,7 @@ TEST_F(LoversTree, ThePartnersProposalsAndBreakupRequestCanBeAnswered) {
   Shot("proposal_panel");
   Tap(kCourting + "recheck/ButtonNo");
   Until("the own panel", [&] { return LoversTreeMgr::Ins().coupleInfo->ringcode == 0; });
-  Seconds(60);  // before he may ask again
+  Seconds(60);  // wait between two proposals
   ada.Send<CS_PacketCoupleMarriageReq>([&](auto& request) {
     ring(request);
     request.type = 1;

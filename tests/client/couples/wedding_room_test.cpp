@@ -162,7 +162,6 @@ TEST_F(WeddingRoom, ADoubleTapPaysForTheChosenGardenOnce) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, diamonds - 60);
 }
 
-// From the lovers' tree into the garden; after leaving, back again without paying.
 TEST_F(WeddingRoom, ReenteringTheGardenFromTheTreeIsFree) {
   const std::string panel = "LoversTreeWindow/Container/BottomRight/Panel/love(Clone)/br/";
   Engage();
@@ -516,7 +515,7 @@ TEST_F(WeddingRoom, HostsAssignHelpersAndKickGuests) {
     Tap(kRows + "player_1_05/ButtonKick");
     Seconds(0.5);
     Shot("send_out");
-    ada.Send<CS_PacketRoomWeddingStaffReq>(  // helpers' slots come first
+    ada.Send<CS_PacketRoomWeddingStaffReq>(  // moves Dana's slot: helpers come first
         [&, part](auto& request) { request.usersn = dana.usersn, request.staff = part; });
     Seconds(0.5);
     Tap(std::string("MessageBoxWindow/Mask/Background/") + answer);
@@ -608,7 +607,7 @@ TEST_F(WeddingRoom, GuestsCanFindWeddingsTakePartsAndCatchRedPackets) {
     request.mcash = 50;
     request.cnt = 5;
   });
-  WaitFor("LoversTreeWindow");  // opens after a visit
+  WaitFor("LoversTreeWindow");  // opens after a garden visit
   Shot("tree");
   Tap("WeddingRoomListEnter/robRedPacket/BottomLeft/Button");
   Tap("LoversTreeWindow/Container/BottomRight/Panel/rank(Clone)/br/boardxingfu/Scroll View/Container/"
@@ -637,7 +636,7 @@ TEST_F(WeddingRoom, RedPacketsCanBeSharedCaughtAndGivenDirectly) {
   Tap(kRoom + "TopRight/ButtonHongbao");
   Shot("no_packets");
   Tap(list + "ButtonOK");
-  for (int i = 0; i < 5; ++i) Tap(form + "ButtonDel");  // the minimum is one
+  for (int i = 0; i < 5; ++i) Tap(form + "ButtonDel");  // stops at one share
   Shot("form");
   Tap(form + "ButtonOK");
   Until("the packet", [&] { return Sees("HongBaoListWindow") && packets().size() == 1; });
@@ -763,7 +762,7 @@ TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
   Engage();
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
   OpenGarden();
-  Until("the partner", [] { return Room::CurrentRoom()->SlotID(1) != 0; });  // keeps the garden open
+  Until("the partner", [] { return Room::CurrentRoom()->SlotID(1) != 0; });  // partners keep the garden open
   const int before = RoleManager::Instance().SelfData()->Diamond;
   UIManager::OpenWindow("HongBaoSendWindow");
   WaitFor("HongBaoSendWindow/mask/ButtonOK");

@@ -47,7 +47,7 @@ TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   Seconds(0.5);
   EXPECT_EQ(lights()->LotteryLogLst, winners) << "the lights tell the prize, nothing else before them";
   Tap(kLights + "Panel/BtnShop");
-  Tap("CommonRewardWindow/Board/Ok");  // she need not see the lights stop
+  Tap("CommonRewardWindow/Board/Ok");  // before the lights stop
   Tap("LotteryShopWindow/TopLeft/Back");
   WaitFor(kFive);
   Seconds(1);
@@ -58,7 +58,7 @@ TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   WaitForTip(*this, "That did not work. Please try again.");
   LoseAnswer<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
   Until("the buttons", [&] { return !lights()->IsLotterying; });
-  WaitFor("CommonRewardWindow/Board/Things/View/Grid/Thing5");  // taken from the winners' list
+  WaitFor("CommonRewardWindow/Board/Things/View/Grid/Thing5");  // prizes taken from the winners' list
   Seconds(0.5);
   Shot("cut");
   Tap("CommonRewardWindow/Board/Ok");
@@ -106,7 +106,7 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     winners.insert(winners.begin(), win);
     player.NoteGranted();
   });
-  Seconds(1);  // updates the board
+  Seconds(1);  // until the board has updated
   UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
   Tap(kFive);
   Until("the draw", [&] { return server.Received<CS_PacketLotteryReq>().size() == 3; });

@@ -68,7 +68,7 @@ TEST_F(Drum, JudgesNotesByHandAndTiming) {
 }
 
 TEST_F(Drum, OnlyACompleteDrumRollEarnsTheShowTime) {
-  for (auto [strokes, report] : {std::pair(5, "show 1 ok"), {4, "show 1 failed"}}) {  // needs BPM / 18
+  for (auto [strokes, report] : {std::pair(5, "show 1 ok"), {4, "show 1 failed"}}) {  // needs BPM/18 strokes
     Chart("00", "07000007");
     for (int i = 0; i < strokes; ++i) Keys(34 + 3 * i, i % 2 ? "Ff" : "Jj");
     DanceToLine(70);

@@ -163,7 +163,7 @@ TEST_F(Falling, JudgementsAndTheComboDoNotCoverTheNotes) {
 
 TEST_F(Falling, TheSongTitleDoesNotCoverDancersNames) {
   Rehearse({.mode = 2, .stage = "harbour_stage"});
-  for (auto& [id, role] : game->m_Roles) {  // names lie higher above a guild
+  for (auto& [id, role] : game->m_Roles) {  // a guild line raises the name
     auto guild = role->Data()->GuildInfo = std::make_shared<Qm::PacketGuildInfo>();
     guild->guildid = guild->icon = 999;  // no emblem to download
     guild->guildname = "Night Bells";

@@ -23,7 +23,7 @@ const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWin
 // On Saturday, during a battle; the player is in an inhabitants' guild.
 struct GuildBattleDay : BeginsOn, Playing {
   GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
-    Seconds(1);  // joins a second after the line-up, or could not dance
+    Seconds(1);  // the player joins after the line-up, or could not dance
     server.Do([&] {
       Server::Guilds::AddMember(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -92,7 +92,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   ASSERT_EQ(results.size(), 4u);
   EXPECT_GT(results[3]->score, 0);
   const auto hers = std::ranges::find_if(results, [&](auto& each) { return each->usersn == usersn; });
-  ASSERT_NE(hers, results.end());  // any rank: the box may have broken her combo
+  ASSERT_NE(hers, results.end());  // any rank: the message box may have broken her combo
   server.Do([&] {
     auto& now = Server::Battles::Current(server);
     auto& run = *now.runs.back();
@@ -155,7 +155,7 @@ TEST_F(GuildBattleDay, AFailedStartReturnsThePlayerToTheSongList) {
   for (const bool isLost : {false, true}) {
     std::atomic<bool> isAsked = false;
     const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
-      if (player.usersn == usersn) isAsked = true;  // not for inhabitants
+      if (player.usersn == usersn) isAsked = true;  // inhabitants ask, too
       if (isLost) return;
       player.Send<Qm::CS_PacketGameStartRes>(
           [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });
@@ -239,7 +239,7 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   Shot("given_up");
   Tap(kSongs + "song_1/rebat");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Until("the price", [this] {  // the round may bring a gift
+  Until("the price", [this] {  // counted before the round's gift
     int diamonds = 0;
     server.Do([&] { diamonds = Server::Players::Base(server, usersn).mcash; });
     return diamonds == 80;
@@ -270,7 +270,7 @@ TEST_F(GuildBattleDay, AfterTheBattleItsPageShowsTheWinner) {
     auto& battle = Server::Battles::Current(server);
     auto& ours = *Server::Battles::Find(battle, Server::Guilds::Of(server, usersn));
     ours.dancers = {1};
-    ours.chosen = Server::Now();  // the player has joined before
+    ours.chosen = Server::Now();  // after the player has joined
   });
   GoToArena();
   Tap("DanceGameArenaStageWindow/Battle/Go");
@@ -298,7 +298,7 @@ TEST_F(GuildBattleDay, AnExpelledMemberReturnsToTheArena) {
   GoToBattle();
   for (const char* tapped : {"detail", "bat"}) {
     const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
-      if (player.usersn != usersn) return;  // not for inhabitants
+      if (player.usersn != usersn) return;  // inhabitants ask, too
       Server::Guilds::Expel(server, usersn);
       player.Send<Qm::CS_PacketGameStartRes>(
           [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });

@@ -76,7 +76,7 @@ TEST_F(GuildSettings, AreSavedOnClosingDespiteADisconnect) {
   Type(kInfo + "input_guild_info", " at night 🌙");
   Tap(kInfo + "tog_examine_join");
   server.CutLines();
-  Tap(kClose);  // its first request is lost
+  Tap(kClose);  // saves; the first request is lost
   Until(
       "the notice", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Meow at night"; }, 60);
   Until("the end of the settings", [&] { return !Sees(kClose); });
@@ -267,7 +267,7 @@ TEST_F(GuildSettings, PromoteDemoteAndKickMembers) {
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/name/LabelFamilyName"), "Roof Cats");
   EXPECT_FALSE(Sees("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/icon/ButtonAdd"));
   Tap("PersonalWindow/Mask/TopLeft/Return");
-  WaitFor(kSet + "Member/member_list");  // as he left it
+  WaitFor(kSet + "Member/member_list");  // reopens at the same tab
 
   server.Do([&] {  // kicked members lose the settings page
     Server::Guilds::Member(KeptGuild(), usersn)->duty = GUILD_DUTY_NORMAL;

@@ -112,7 +112,7 @@ TEST_F(Playing, LeavingAGuildLeadsToTheGuildList) {
   Seconds(0.7);
   Shot("town_guild");
   EXPECT_TRUE(WaitFor(kMine + "buttons/btn_setting")->Need<Button>()->DisabledLook());
-  Tap(kMine + "buttons/btn_setting");  // not with his rank
+  Tap(kMine + "buttons/btn_setting");  // needs a higher rank
   Tap(kMine + "buttons/btn_quit");
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor(kAll + "Right/guild_list/Grid/guild_1/Functions/btn_apply");
@@ -183,7 +183,7 @@ TEST_F(Playing, ANewGuildMemberKeepsTheListsScrollPosition) {
   Open("GuildWindow");
   const std::string first = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_0";
   const Vector2 row = PointOf(WaitFor(first));
-  Tap(first);  // closing its menu returns here
+  Tap(first);  // saves this scroll position
   Drag(row - Vector2(0, 250), row);
   Seconds(1);
   ASSERT_FALSE(Reaches(first));
@@ -203,7 +203,7 @@ TEST_F(Playing, ANewGuildMemberKeepsTheListsScrollPosition) {
   EXPECT_FALSE(Reaches(first));
 
   Tap(below);
-  Tap(Vector2(5, 5));  // menu closes
+  Tap(Vector2(5, 5));  // closes the menu
   Tap(kBottom + "MyGuildActive/Title/nicktablebtn");
   Seconds(1);
   EXPECT_TRUE(Reaches(first)) << "another order begins at the top";
@@ -322,7 +322,7 @@ TEST_F(Playing, TheGuildPageUpdatesWhenOtherMembersChangeTheGuild) {
   Until("her notice", [&] { return Text(info + "guild_info/guild_info_label") == "Purr"; });
   Tap(info + "btn_log");
   ada.Send<Qm::CS_PacketGuildContributeReq>([](auto& request) { request.contributeid = 4; });
-  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // after its founding
+  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // the founding comes first
   Shot("her_gift");
   Tap("GuildLogWindow/Mask/Board/btn_ok");
   EXPECT_NE(Text(info + "my_guild_exp/lab_my_guild_exp"), exp);

@@ -64,7 +64,7 @@ struct HouseForTwo : Playing {
     ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>(
         [&](auto& request) { request.gender = otherGender; });
   }
-  void GoHome(const char* window = "CoupleHouseWindow") {  // by the house on the square
+  void GoHome(const char* window = "CoupleHouseWindow") {  // via the sign on the square
     Lua(R"(for _, sign in ipairs(Signs.all) do
              if sign.mark.name == 'board_my_house' then sign.node:Find 'Board':Tell('OnClick', {}) end
            end)");
@@ -216,7 +216,7 @@ TEST_F(HouseForTwo, AShortDisconnectChangesNothingAtHome) {
   WaitFor("BabyShopWindow");
   const Ref<Role> me = Me(), partner = Partner();
   ada.Heard<CS_PacketBabyInRoomRes>();
-  CoupleHouse::iswaitingenterposres = true;  // the answer is lost, too
+  CoupleHouse::iswaitingenterposres = true;  // still waits for a lost answer
   const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
   server.CutLines();
   const auto isAsBefore = [&] { return Sees("BabyShopWindow") && me && partner && Me() == me.get(); };
@@ -414,7 +414,7 @@ TEST_F(HouseForTwo, ConfirmingToTakeOutAnAbsentBabyTakesOutNoOther) {
 
 TEST_F(HouseForTwo, ADoubleTapFeedsTheBabyOnce) {
   constexpr int kPorridge = 920201, kPacked = 5;
-  constexpr double kAnswered = 0.25;  // seconds: the first tap has its answer by the second
+  constexpr double kAnswered = 0.25;  // seconds; the second tap comes after the answer
   Marry();
   Adopt();
   server.Do([&] { Server::Bag::Give(server, usersn, kPorridge, kPacked); });

@@ -29,7 +29,7 @@ TEST_F(Playing, ADoubleTapDoesNotTakeClothesOffAgain) {
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   Until("the dress", wears);
   const Vector2 act = PointOf(World::Find("BagWindow/Right/Act"));
-  TapBlindly(*this, act);  // where "Wear" was
+  TapBlindly(*this, act);  // the "Wear" button was here
   Seconds(1);
   EXPECT_TRUE(wears());
   Shot("worn");
@@ -57,7 +57,7 @@ TEST_F(Playing, ATapPutsOnNoDressThatJustMovedThere) {
   Seconds(1);
   const Vector2 place = PointOf(WaitFor("BagWindow/Right/Page/Things/View/Grid/Choice3"));
   Touch(TouchPhase::Began, place);
-  give(kBlue);  // sorted by code
+  give(kBlue);  // shifts the rest: sorted by code
   Touch(TouchPhase::Ended, place);
   expectNothingNew();
   give(kTeal);
@@ -195,7 +195,7 @@ TEST_F(Playing, BagSpaceIsPaidOnceDespiteLatencyAndADisconnect) {
   WaitForTip(*this, "That did not work. Please try again.");
   LoseAnswer<Qm::CS_PacketItemBuyBagReq>(*this, [&] {
     buy();
-    Lua("BagRoom.Ask()");  // a slow connection alone does not hide the button
+    Lua("BagRoom.Ask()");  // as on a slow connection, where the button stays
     Tap(yes);
     WaitForTip(*this, "One moment");
   });

@@ -79,7 +79,7 @@ TEST_F(Playing, APetCellMarksTheEquippedPet) {
 }
 
 TEST_F(Playing, TheBuyBoxChecksWhetherThePlayerCanPay) {
-  constexpr int kRocket = 25012;  // 50 of 100 diamonds
+  constexpr int kRocket = 25012;  // costs 50 of her 100 diamonds
   const std::string box = "ItemBuyWindow/Mask/Board/Information/";
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kRocket)});
   for (const char* button : {"Number/btn_down", "Number/btn_up", "Number/btn_up", "btn_buy"})
@@ -91,7 +91,7 @@ TEST_F(Playing, TheBuyBoxChecksWhetherThePlayerCanPay) {
   Until("two rockets", [] { return Owned(kRocket) == 2; });
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
 
-  constexpr int kTeddy = 25010;  // 800 of 2000 gold
+  constexpr int kTeddy = 25010;  // costs 800 of her 2000 gold
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kTeddy)});
   for (const char* button : {"Number/btn_up", "Number/btn_up", "btn_buy"}) Tap(box + button);
   WaitFor("MoneyExchangeWindow/Today");  // same offers as the purse
@@ -141,7 +141,7 @@ TEST_F(Playing, MissingItemsCanBeBoughtDespiteLostAnswers) {
   Lua("told = 0 function TopUI:ShowTip(text) if text == Text(Texts.kInYourBag) then told = told + 1 end end");
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 100); });
   for (int charters : {1, 2}) {
-    const bool isLost = charters == 1;  // loses the answer
+    const bool isLost = charters == 1;  // the first answer
     if (isLost) server.Do([&] { server.between = [](auto&, auto&) {}; });
     Lua("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Text(1071, 'Guild Charter'), 100033 })");
     WaitFor("ItemPurchaseMessageBox/Board/OK");

@@ -84,7 +84,7 @@ TEST_F(Presents, TheLastItemIsGivenOnceAndNoReplacementIsBought) {
   Seconds(1);
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
   Seconds(1);
-  server.Do([&] {  // a lag
+  server.Do([&] {  // a second's lag
     server.between = [](Server::Session& session, const std::string& body) {
       session.After(1, [body](Server::Session& later) { later.SendBody(body); });
     };
@@ -126,7 +126,7 @@ TEST_F(Presents, APresentFromOutsideTheRoomIsAnnounced) {
 }
 
 TEST_F(Presents, ALostAnswerBlocksSendingOnlyBriefly) {
-  auto counts = std::make_shared<std::atomic<int>>(0);  // requested counts as digits
+  auto counts = std::make_shared<std::atomic<int>>(0);  // each requested count adds a digit
   server.Replace<CS_PacketItemSendPresentReq>(
       [counts](auto&, auto& request) { *counts = *counts * 10 + request.itemcnt; });
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});

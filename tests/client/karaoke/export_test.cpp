@@ -90,7 +90,7 @@ TEST_F(Exporting, AMixdownFileAppearsOnlyWhenComplete) {
       mix.SendBgDataFinish();
       mix.SendNewRecData(loud, kBlock, 2 * kBlock);
       EXPECT_EQ(mix.EncodedBlocks(), 2);
-      mix.SendNewRecData(loud, 0, kBlock);  // too late
+      mix.SendNewRecData(loud, 0, kBlock);  // too late: already encoded
       EXPECT_FALSE(Files::Exists(file));
       if (finishes) mix.SendRecDataFinish();
       EXPECT_EQ(mix.EncodedBlocks(), finishes ? 3 : 2);

@@ -124,7 +124,7 @@ TEST_F(AtKaraoke, ListsKeepTheirScrollPositionWhenAPlayerLeaves) {
 TEST_F(AtKaraoke, ANewGardenCanBeChosenAsAKaraokeStageAtOnce) {
   const std::string stage = "CreateKTVRoomWindow/SelectScene/";
   EnterTheHall();
-  server.Do([&] {  // while she is online
+  server.Do([&] {  // a new garden while she is online
     server.store.Get<Kept::Gardens>(usersn).kinds = {static_cast<int>(ROOMKIND::ROOMKIND_WEDDING)};
   });
   Tap(kHall + "BottomRight/Create");

@@ -214,7 +214,7 @@ TEST_F(InSong, AMissingMicrophoneEndsTheSongAndTheRoomGoesOn) {
   OpenOwnRoom();
   QueueFirstSong();
   ExpectErrors("nowhere.mp3");
-  Microphone::StandIn(AudioClip::FromAddress("file:///nowhere.mp3"));  // a device that never begins
+  Microphone::StandIn(AudioClip::FromAddress("file:///nowhere.mp3"));  // a device that fails to start
   Begin();
   Tap("DanceResultWindow/Buttons/OK");
   EXPECT_EQ(server.Received<CS_PacketGameEndReq>().at(0)->score, 0);
@@ -257,7 +257,7 @@ TEST_F(InSong, AnAnchorsPhotosShowOnStageAndStoppingIsAnnounced) {
   Until("his photo, again", [&] { return photo() != poster; });
   Shot("anchor_photos_in_song");
   const std::string pads = "AnchorSingWindow/Container/BottomRight/Normal/";
-  SayAtOnce("Encore!", pads);  // on the board open since the start
+  SayAtOnce("Encore!", pads);  // on the chat board, open since the start
   Shot("anchor_chat");
   Seconds(0.5);  // or it would be a double tap
   Tap(pads + "Talk");
@@ -377,7 +377,7 @@ TEST_F(InSong, TheVoiceRelayPassesOnlyTheRoomsSingerWithinLimits) {
       for (int i = 0; i < times; ++i)
         Server::PassVoice(*server.FindPlayer(guest.usersn), std::string(size, '\0'));
     });
-    room()._udpClient->Send(Bytes(12, '\0'), 12);  // answered last
+    room()._udpClient->Send(Bytes(12, '\0'), 12);  // a probe, answered last
     while (!probes) std::this_thread::yield();
     return heard.load();
   };
@@ -650,7 +650,7 @@ TEST_F(InSong, AListenerHearsASongThatBeganWhileOffline) {
       server.After(2, [line = to.shared_from_this(), body] { line->SendBody(body); });
     };
   });
-  for (Guest* now : {&ada, &ben}) {  // Ben sings the same song; she is long offline
+  for (Guest* now : {&ada, &ben}) {  // then Ben sings it, and she is offline longer
     const Ref<SingController> over = World::FindComponent<SingController>();
     server.CutLines();
     if (now == &ben) Time::Turn(16);

@@ -101,7 +101,7 @@ TEST_F(Voices, RecordingNeedsPermissionAndAStopCancelsAStart) {
     RecordPermission::Instance().Auth([&] { ++allowed; });
     Seconds(1);
   };
-  Seconds(4);  // microphone check
+  Seconds(4);  // until the microphone check ends
   Microphone::StandIn(Steady(0.1f), false);
   RecordPermission::Instance()._authType = RecordPermission::AuthType::UNKnown;
   ask();
@@ -129,7 +129,7 @@ TEST_F(Voices, RecordingNeedsPermissionAndAStopCancelsAStart) {
 }
 
 TEST_F(Voices, AReconnectedMicrophoneContinuesInTime) {
-  Seconds(4);  // microphone check
+  Seconds(4);  // until the microphone check ends
   Microphone::StandIn(Steady(0.1f));
   MicRecord* microphone = MicRecord::Init();
   int samples = 0;
@@ -145,7 +145,7 @@ TEST_F(Voices, AReconnectedMicrophoneContinuesInTime) {
 }
 
 TEST_F(Voices, VoicePlaybackStartsAtTheTwentiethBlockAndPlaysAll) {
-  constexpr int kBlock = kRate / 10, kFirst = 7 * kRate;  // ends beyond the clip's end
+  constexpr int kBlock = kRate / 10, kFirst = 7 * kRate;  // playback passes the clip's end
   PlayAudioData* player = PlayAudioData::Init();
   int starts = 0;
   player->StartPlay([&] { ++starts; });

@@ -57,7 +57,7 @@ TEST_F(AnimationTest, AnimatorPlaysCrossfadesAndMovesToTheFollowingState) {
 
   animator->CrossFade("far", 0.2f);
   World::Frame(0.1);
-  EXPECT_NEAR(X(), 10 * 0.2f * 0.5f, 1e-4);  // half way over, at double speed
+  EXPECT_NEAR(X(), 10 * 0.2f * 0.5f, 1e-4);  // half faded in, at double speed
   EXPECT_FLOAT_EQ(animator->NextLength(), 1);
   World::Frame(0.1);
   EXPECT_NEAR(X(), 4, 1e-4);
@@ -116,7 +116,7 @@ TEST_F(AnimationTest, ClipsCallTheirEventsOncePerLoop) {
   auto* player = body->Add<ClipPlayer>();
   player->AddClip(clip, "Take 001");
   player->Play("Take 001");
-  for (int calls : {1, 2, 2, 4, 4}) {  // the end is also the next start
+  for (int calls : {1, 2, 2, 4, 4}) {  // a loop's end is also a start
     World::Frame(0.25);
     EXPECT_EQ(listener->calls, calls);
   }

@@ -212,7 +212,7 @@ TEST_F(DrawingTest, AFiguresTextureAppliesOnlyToItsFirstPart) {
   auto mesh = Ball(1, std::make_shared<Material>("glow"));
   mesh->weights.resize(mesh->vertices.size());
   mesh->joints.resize(1);
-  mesh->parts = {{0, 12, mesh->parts[0].material}, {12, 12, mesh->parts[0].material}};  // above and below
+  mesh->parts = {{0, 12, mesh->parts[0].material}, {12, 12, mesh->parts[0].material}};  // upper, lower half
   figure->mesh = mesh;
   Picture green(1, 1);
   green.pixels = {0, 255, 0, 255};

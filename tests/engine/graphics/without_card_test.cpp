@@ -26,7 +26,7 @@ TEST_F(WithoutCard, LargeImagesAreDrawnSeparatelyAndInOrder) {
   Put(green, {240, 0}, 400, 400);
   Put(red, {240, 0}, 40, 40);
   Frame();
-  const Picture shown = Screen::Shot();  // the window's own copy is gone
+  const Picture shown = Screen::Shot();  // the window's buffer is lost by now
   EXPECT_EQ(Screen::DrawCalls(), 4);     // batches small images
   const std::tuple<int, int, int> points[] = {{30, 255, 0},  {57, 0, 255},  {60, 255, 0},
                                               {150, 0, 255}, {180, 255, 0}, {120, 0, 0}};

@@ -29,7 +29,7 @@ struct InputTest : testing::Test {
     fill(event);
     SDL_PushEvent(&event);
   }
-  // Strikes a key: its position and its letter.
+  // Sends a key event: position and letter.
   static void Strike(SDL_Scancode place, SDL_Keycode letter, Uint16 with = KMOD_NONE,
                      std::uint32_t type = SDL_KEYDOWN, std::uint8_t repeat = 0) {
     Push(type, [&](SDL_Event& event) {

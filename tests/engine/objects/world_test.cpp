@@ -18,7 +18,7 @@ struct Starter : Component {
 
 }  // namespace
 
-// Objects from an answer or a scene change start in an update.
+// Objects created in an update start in the same frame.
 TEST(Frames, StartNewObjectsBeforeDrawing) {
   auto* root = new Node("Root");
   std::vector<std::string> steps;

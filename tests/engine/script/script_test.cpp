@@ -373,7 +373,7 @@ TEST_F(ScriptTest, ScriptsCannotRunProgramsOrOpenFiles) {
 }
 
 TEST_F(ScriptTest, AReplacedObjectLivesUntilTheFrameEnds) {
-  const Ref<ScriptTestLamp> before = window->lamp.get();  // may still be running
+  const Ref<ScriptTestLamp> before = window->lamp.get();  // one of its methods may be running
   Do("window.lamp = ScriptTestLamp()");
   EXPECT_TRUE(before);
   World::Frame(0.01);
@@ -406,7 +406,7 @@ TEST_F(ScriptTest, WritingANodesParentKeepsItsWorldPosition) {
   Do("lamp.parent = shelf assert(lamp.parent == shelf and lamp.localPosition.y == -5)");
   EXPECT_EQ(lamp->Parent(), shelf);
   Do("lamp.parent = nil assert(lamp.parent == nil and lamp.localPosition.y == 0)");
-  Do("assert(Node('rug', 'floor').name == 'rug')");  // in field order
+  Do("assert(Node('rug', 'floor').name == 'rug')");  // arguments in field order
 }
 
 TEST_F(ScriptTest, OnDestroyRunsOnceEvenIfItDestroysItsNode) {

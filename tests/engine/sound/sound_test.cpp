@@ -103,7 +103,7 @@ TEST_F(SoundTest, ThePositionCanBeSetBeforeTheClipHasLoaded) {
   source->Play();
   source->SetFrame(500);
   EXPECT_EQ(source->Frame(), 500);
-  source->clip->LoadNow();  // its error belongs to this test
+  source->clip->LoadNow();  // logs its error within this test
 }
 
 TEST_F(SoundTest, AdvancesWithTheWorldsFrames) {

@@ -152,7 +152,7 @@ TEST_F(Controls, TypedTextEndsAtTheLimit) {
       << "the note counts as two";
   press(Key::Left);
   press(Key::Left);
-  press(Key::Right);  // over the whole note
+  press(Key::Right);  // past both units of the note
   press(Key::Backspace);
   EXPECT_EQ(field->Value(), "abc");
   press(Key::Home);

@@ -236,7 +236,7 @@ TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
   };
   const struct {
     double seconds;
-    double ofSecondTap;  // stall, or 0
+    double ofSecondTap;  // length of a stalled frame, or 0
   } frames[] = {{1 / 60.0, 0}, {0.1, 0}, {1 / 60.0, 0.7}, {1 / 60.0, 2}, {0.1, 5}};
   for (auto& each : cases)
     for (const auto& [frame, stall] : frames) {
@@ -383,7 +383,7 @@ TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
   }
   WaitForTouches();
   Touch(TouchPhase::Began, {0, 0}, 1);
-  const double now = Time::Real();  // the window gives all events of a frame one time
+  const double now = Time::Real();  // a frame's events share one timestamp
   auto post = [&](TouchPhase phase, int finger, float x) {
     Input::Post({.phase = phase, .code = finger, .position = Pixels({x, 0}), .time = now});
   };
