@@ -240,7 +240,7 @@ TEST_F(Names, TemplatesUseExistingTextsAndSprites) {
   Template::SetTextLookup(Helper::GetLanguage);
 }
 
-TEST(FirstPages, NameOnlyExistingFiles) {  // `client/ui/boxes/box.hpp`
+TEST(FirstPages, NameOnlyExistingFiles) {  // such as `client/ui/boxes/box.hpp`
   const Pattern path(R"(`((?:engine|client|server|content|tools|tests|benchmarks)/[\w./-]+)`)");
   for (const char* page : {"README.md", "ARCHITECTURE.md", "content/scripts/README.md"}) {
     const std::string text = *Files::Read(page);

@@ -90,7 +90,7 @@ TEST_F(ScriptNames, ScriptConditionsCallTheirMethods) {
   for (const char* value : {"Instance", "Ins"}) questions.erase(value);
   for (auto& [name, file] :
        Found("content/scripts", ".lua", Pattern(R"(\w\.(\w+) *(?:=(?!=)|, *[\w.]+ *=(?!=)))")))
-    questions.erase(name);  // the scripts' own values
+    questions.erase(name);  // fields that scripts assign
   for (auto& [name, file] : Found("content/scripts", ".lua", Pattern(R"([{,] *(\w+) =)")))
     questions.erase(name);
   const Pattern condition(R"(\b(?:if|elseif|while|until|not|and|or) [\w.]+\.(\w+)(?= (?:then|do|and|or)\b))");

@@ -91,7 +91,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   EXPECT_EQ(Machine().Token, 2);
   UIManager::CloseWindow("CommonRewardWindow");
 
-  Tap("WaWaJiWindow/BottomRight/Start");  // no question over the chute
+  Tap("WaWaJiWindow/BottomRight/Start");  // a miss over the chute sends no request
   Tap("WaWaJiWindow/BottomRight/Grab");
   Until("the miss", [] { return !Machine().isAnimPlaying; });
   EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().size(), 1u);

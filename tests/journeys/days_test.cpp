@@ -73,7 +73,7 @@ TEST_F(DaysJourney, YesterdaysPriceIsRefusedAtMostOnce) {
   auto buyTokens = [&] {
     const auto asked = server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size();
     Tap("/TopUI/Riches/Riches/Token");
-    while (server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() == asked) {  // a new price asks again
+    while (server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() == asked) {  // repeats on a new price
       Tap("MessageBoxWindow/Mask/Background/OK");
       Seconds(1);
     }

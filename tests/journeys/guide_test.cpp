@@ -536,7 +536,7 @@ TEST_F(GuideJourney, ContinuesAfterARestart) {
     FollowTo(step);
     Restart();
     if (step == 803) FollowOneStep();  // the present's hint shows once
-    ::EnterTheHall(*this);             // leads back only once; continues from the hall
+    ::EnterTheHall(*this);             // the guide leads here only once, then goes on in the hall
   }
   for (int step : {kPaid, kPaid, 302}) {  // the payment shows whenever it comes
     FollowTo(step);

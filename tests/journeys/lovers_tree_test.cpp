@@ -116,7 +116,7 @@ TEST_F(LoversTreeJourney, ACoupleProposesEntersTheGardenAndSeparates) {
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
   Tap(kBack);
-  WaitFor(kBoard);  // no couple's panel
+  WaitFor(kBoard);  // the ranking replaces the couple's panel
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ constexpr double kLong = 120;  // seconds, for what waits for other threads on a
 
 // Can ignore or refuse calls.
 struct Platform : DesktopPhone {
-  std::string silentTo;  // a command
+  std::string silentTo;  // the command to ignore
   bool letsGo = true;
   void Function(const std::string& command) override {
     const std::string type = Json::Parse(command)["type"].Text();
@@ -169,7 +169,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
   Launch();
   Enter();
   EXPECT_EQ(ClientConfigs::Instance().globalSwitch, (std::vector{1, 1})) << "from the update server";
-  int due = Me().Diamond + 60;  // the first is doubled
+  int due = Me().Diamond + 60;  // the first purchase is doubled
   auto paid = [] {
     return std::ranges::any_of(rechargehelper::Instance()._unfinishPayment,
                                [](auto& order) { return order.hasPay; });
@@ -215,7 +215,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
 TEST_F(PayJourney, SigningOutAndABanLeadBackToTheSignIn) {
   Launch();
   WaitFor("yybLoginWindow");
-  UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // the platform is slower: she chooses again
+  UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // the platform is slower: she taps again
   Tap("yybLoginWindow/mask/br/wxlogin");
   SignIn();
   EXPECT_EQ(server.Received<CS_PacketLoginLoginReq>().size(), 1u);

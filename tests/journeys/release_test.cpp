@@ -341,7 +341,7 @@ TEST_F(ReleaseJourney, ADuplicatePetIsNotBoughtAfterItsCrystalsChange) {
   Lua(Format("RoleManager.Instance.Cart:AddCartItem({0})", kTurtle));
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
-  WaitFor(kYes);  // it would turn into crystals
+  WaitFor(kYes);  // a second turtle would turn into crystals
   const int gold = Me().Gold;
   ReleaseTable<PetDetail>("petinfo", [](auto& row) { row.num = 1; });
   Until("that the cart closes", [&] { return !Sees("CartWindow"); });
@@ -1197,7 +1197,7 @@ TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
   });
   raise(2);
   Until("that only one table is missing", [&] { return isHeldUp.load(); });
-  server.Do([&] {  // sent once the second release is there
+  server.Do([&] {  // sends the held table after the second release
     server.between = [](Session& session, const std::string& body) {
       session.SendBody(body);
       if (Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketBinFileUpdateRes>())

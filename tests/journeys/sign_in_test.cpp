@@ -257,7 +257,7 @@ TEST_F(SignInJourney, ATipAppearsWhenTheServerDoesNotAnswer) {
   MakesAnAvatar();
 }
 
-// On a slow connection a second tap sent a second request, whose refusal threw the player out.
+// A second request would be refused, and throw the player out.
 TEST_F(SignInJourney, ARepeatedTapOverASlowConnectionEntersOnce) {
   constexpr double kSlow = 7;  // seconds for each answer
   EnterWrongPassword();

@@ -224,7 +224,7 @@ TEST_F(TasksJourney, AGiftAlreadyOwnedForeverIsPaidInGold) {
   Tap("CommonRewardWindow/Board/Ok");
   Tap("DailySign/Board/Close");
 
-  int day = 0;  // as if a release had removed it
+  int day = 0;  // as if a release had removed its row
   server.Do([&] { day = ++server.store.Get<Kept::SignIns>(usersn).count; });
   Open("DailySign");
   const auto done = Format("Day {0} is yours. See you tomorrow!", day);

@@ -108,7 +108,7 @@ class UpdateJourney : public testing::Test {
       return std::pair(manager.LoadedAssetBundles(),
                        World::Find("NormalUI")->AllInChildren<Component>().size());
     };
-    constexpr int kNextSong = 1;  // the music may go on meanwhile
+    constexpr int kNextSong = 1;  // another song may start meanwhile
     const auto [filesBefore, partsBefore] = visit(4);
     EXPECT_GT(filesBefore, 0) << "those of the open window stay";
     const auto [files, parts] = visit(100);
@@ -261,7 +261,7 @@ TEST_F(UpdateJourney, AVersionMismatchSaysWhichSideMustUpdate) {
   gateway = Format("[version 0123 {0}]\n", GameVersion::kDate + 1) + resources;
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   says("launch_fail_old_game");
-  gateway = Format("[version 0123 {0}]\n", GameVersion::kDate) + resources;  // the same sources, but changed
+  gateway = Format("[version 0123 {0}]\n", GameVersion::kDate) + resources;  // same date, other sources
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   says("launch_fail_other_game");
   EXPECT_EQ(Assets::Bytes(kNews), "old") << "it has fetched nothing";
@@ -285,7 +285,7 @@ TEST_F(UpdateJourney, UnreadableUpdateFilesCanBeRetried) {
   assets[LuaManager::kTables] = tables;
 
   const std::string path = "UI/login/LoginWindow.tmpl", signIn = assets[path];
-  for (const bool isThere : {false, true}) {  // if so, invalid
+  for (const bool isThere : {false, true}) {  // missing, then invalid
     assets.erase(path);
     if (isThere) assets[path] = "<object/>";
     Release("18.1");

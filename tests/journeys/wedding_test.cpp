@@ -12,7 +12,7 @@ using namespace Qm;
 
 struct WeddingJourney : Playing {};
 
-// PICTURES=dir saves all.
+// PICTURES=dir saves all pictures.
 TEST_F(WeddingJourney, ACoupleGetsEngagedAndMarriesInTheGarden) {
   const std::string kTree = "LoversTreeWindow/Container/BottomRight/Panel/",
                     kRing =
@@ -62,10 +62,10 @@ TEST_F(WeddingJourney, ACoupleGetsEngagedAndMarriesInTheGarden) {
   Tap("WeddingWaitingWindow/Container/TopRight/ButtonHongbao");
   Tap("HongBaoListWindow/mask/ButtonOK");
   Tap("HongBaoSendWindow/mask/ButtonOK");
-  Seconds(1);  // the groom's comes, too
+  Seconds(1);  // the groom's red packet comes, too
   Tap("HongBaoListWindow/mask/Board/Scroll View/Container/Element(Clone)/Row/ButtonGet");
   Tap("CommonRewardWindow/Board/Ok");
-  Seconds(30);  // the guests catch theirs
+  Seconds(30);  // the guests catch their diamonds
   Shot("red_packet");
 }
 

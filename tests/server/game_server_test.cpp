@@ -145,7 +145,7 @@ TEST_F(GameServerTest, SendsDotsAndNewsToTheClient) {
   news.StartMsgRefresh();
   ASSERT_TRUE(Soon([&] { return dots.IsRedDot(letters) && news.GetUnRedMsgNum() == 1; }));
   const auto kinds = asked();
-  dots.GetAllRedPoint();  // too soon
+  dots.GetAllRedPoint();  // too soon after the last request
   dots.HideRedDot(letters);
   dots.RedDotReq(letters, true);
   EXPECT_TRUE(Soon([&] { return dots.IsRedDot(letters); }));
@@ -213,7 +213,7 @@ TEST_F(GameServerTest, TheVoiceLinkOpensWithATicketAndAnswersProbes) {
       return heard == expected;
     });
   };
-  tell(voice, number + 1);  // somebody else: no answer
+  tell(voice, number + 1);  // another player's number: no answer
   voice.Send(Bytes("a probe of 12"), 12);
   tell(voice, number);
   EXPECT_TRUE(hears("\1|"));

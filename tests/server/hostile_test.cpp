@@ -133,7 +133,7 @@ TEST_F(Hostile, ReconnectingDoesNotResetRateLimits) {
   EXPECT_TRUE(isAllowed(again));
 }
 
-// Clients can only take so many messages, of any feature.
+// Protects clients from floods, whatever the feature.
 TEST_F(Hostile, MessagesFromACrowdedAddressAreLimited) {
   constexpr int kCrowd = 10, kTimes = 90;  // below each player's limit
   server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {

@@ -206,7 +206,7 @@ TEST(TownsStart, SucceedsDespiteDamagedRecords) {
       sums = summed.size();
     });
   }
-  sqlite3* store = nullptr;  // damages the first of each kind that a start reads
+  sqlite3* store = nullptr;  // damages one record of each kind read at start
   sqlite3_open(file.c_str(), &store);
   for (auto* kind :
        {Kept::PaidRequests::Table().name, Kept::Couple::Table().name, Kept::Opinions::Table().name})

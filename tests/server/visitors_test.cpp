@@ -92,7 +92,7 @@ struct Visitors : Hall {
     server.Do([&] { server.Leave(*server.FindPlayer(guest.usersn)); });
     return found;
   }
-  int neighbour = 0;  // everybody's favourite
+  int neighbour = 0;  // the inhabitant that all visitors befriend
 };
 
 }  // namespace

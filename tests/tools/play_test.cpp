@@ -273,7 +273,7 @@ TEST_F(Play, ReportsAFullDisk) {
   fs::create_symlink("/dev/full", folder / "home/server.log");
   Start(folder).ReadAfter("Is the disk full?");
 
-  // What did not fit was deleted.
+  // Simulates a build whose incomplete files were deleted.
   fs::rename(folder / "build/play/content_builder", folder / "aside");
   Program("content_builder", "mv aside build/play/content_builder; exit 1");
   Start(folder, "prlimit --fsize=100000000").ReadAfter("The disk is full");

@@ -138,7 +138,7 @@ TEST_F(Library, PlayingARecordingAsksToLeaveTheRoomFirst) {
   EXPECT_EQ(Search("kofi").at(0)->plays, info->plays + 1);
   Until("its start", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Room::Replay->Game->OnBack();
-  WaitFor("HallWindow", 60);  // where she entered the room
+  WaitFor("HallWindow", 60);  // she entered the room from here
 }
 
 TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
@@ -270,7 +270,7 @@ TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
   EXPECT_FALSE(records.IsReplay() || Sees("SongDownTip"));
   EXPECT_EQ(*Files::Read(own), whole);
 
-  // Intact, but the round would never begin
+  // Readable, but its round could never begin
   ExpectRefusal<DanceRecorder>(
       "noor-20026-3", [](auto& round) { round.roomInfo->roominfo->roomkind = ROOMKIND::ROOMKIND_KTV; });
   ExpectRefusal<DanceRecorder>("noor-20026-3", [](auto& round) {
@@ -316,7 +316,7 @@ TEST_F(Library, ASavedMixOfAnotherPlayersSongIsKept) {
 }
 
 TEST_F(Library, ARecordedLessonRoundCanBePlayedBack) {
-  Lua("GlobalConfig.values.GUIDE_TAIGU = 20026");  // has a recording
+  Lua("GlobalConfig.values.GUIDE_TAIGU = 20026");  // this song has a recording
   DanceRecorder round;
   round.Load(Bytes(*Files::Read("content/recordings/noor-20026-3.replay")));
   round.roomInfo->roominfo->musicid = DanceSongData::kLesson;
@@ -358,7 +358,7 @@ TEST_F(Library, OnlyCopiesAreDeletedToMakeRoom) {
   Files::Copy(own, copy);
   Files::Copy(own, records.savePath + "202606122000007.replay");
   const std::string fetched = Format("{0}20260612200000{1}.replay", records.savePath, usersn);
-  Files::Copy(own, fetched);  // made on another device; may be gone online
+  Files::Copy(own, fetched);  // downloaded after sharing; maybe no longer online
   LocalRecord::LimitCopies(copy, 1);
   EXPECT_EQ(RecordingFiles().size(), 4u);
   LocalRecord::LimitCopies("", 1);
@@ -402,7 +402,7 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   server.CutLines();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noorli"; }, 60);
   library.Choose("ToggleSearch");
-  search("zolimba");  // may still be offline: that answer could have come just before the cut
+  search("zolimba");  // maybe still offline: the last answer can precede the cut
   Until("her song", [&] { return library.Text(0) == "Paper Boats"; }, 60);
   Shot("found");
   library.Tap(0);

@@ -277,7 +277,7 @@ TEST_F(Photos, AlbumPhotosCanBeAddedLikedCommentedAndDeleted) {
   Shot("own_photo");
   const std::string toggle = "PhotoViewWindow/Mask/PhotoView/BottomRight/mine/Toggle";
   const auto closes = WaitFor(toggle)->Get<Toggle>();
-  for (bool value : {true, false}) closes->SetValue(value);  // before the first answer
+  for (bool value : {true, false}) closes->SetValue(value);  // both before the first answer
   Seconds(1);
   EXPECT_FALSE(album()[0]->commentlimit);
   Tap(toggle);
@@ -523,7 +523,7 @@ TEST_F(Photos, AVisitorCanLikeAndCommentPhotos) {
     Type(comments + "PrivateUI/InputChat", words);
     TapTwice(*this, PointOf(WaitFor(comments + "PrivateUI/ButtonSend")));
     Until("the comment", [&] { return Shows(list, words); });
-    Seconds(1.5);  // the confirmation comes first
+    Seconds(1.5);  // the confirmation tip comes first
     EXPECT_FALSE(Shows("TopUI/Tips", "Write something first."));
   }
   Type(comments + "PrivateUI/InputChat", "Take me along!");
@@ -569,7 +569,7 @@ TEST_F(Photos, APhotoUploadedDuringADisconnectAppearsInTheAlbum) {
   line.value().delay = 3;
   Client::Instance().ping();
   Frames(1);
-  server.CutLines();  // noticed after the messages under way
+  server.CutLines();  // the client gets pending messages first
   Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
   line.value().delay = ConnectionDelay();
   Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });

@@ -55,7 +55,7 @@ TEST_F(InSong, CommentsFlyOverASongAndStayInItsRecording) {
   EXPECT_EQ(WaitFor(kInput + "Input")->Get<InputField>()->Value(), "Thank you, Ada") << "closed by mistake";
   server.Do([&] { Server::Talk::Ban(server, usersn, 60); });
   Tap(kInput + "ButtonSend");
-  Seconds(1);  // is refused
+  Seconds(1);  // the comment is refused
   Until("the next comment", [&] {
     Tap(review + "tl/ButtonReview");
     return Sees("InputVideoReviewWindow");
@@ -154,7 +154,7 @@ TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   Shot("watching");
 
   auto given = [&](const char* what) { return ToNumber<int>(Text(kReview + "b/Label" + what)).value(); };
-  const int flowers = given("Flower"), eggs = given("Egg");  // inhabitants'
+  const int flowers = given("Flower"), eggs = given("Egg");  // from inhabitants
   const auto asked = server.Received<CS_PacketEvaluateMediaReq>().size();
   TapTwice(*this, PointOf(WaitFor(kReview + "b/ButtonFlower")));
   Until("the flower", [&] { return given("Flower") == flowers + 1; });

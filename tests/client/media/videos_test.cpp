@@ -147,7 +147,7 @@ TEST_F(Videos, OfOtherPlayersCanBeWatched) {
   Shot("playing");
   Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
   Until("his page", [&] { return Reaches("PersonalWindow/Mask/Tabs/Tab8"); }, 60);
-  WaitFor(grid + "Video1");  // has the recording
+  WaitFor(grid + "Video1");
   Shot("afterwards");
 }
 

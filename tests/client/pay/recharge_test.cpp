@@ -72,7 +72,7 @@ TEST_F(Paying, TheFirstPaymentGiftAndItsPreviewCoverThePageBehind) {
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
   Until("the leading couple", [&] { return Reaches(couple); });
   Tap(kBar + "Diamond");
-  Tap(gift + "Grid/reward_4/Background");  // below the list of couples
+  Tap(gift + "Grid/reward_4/Background");
   Tap("ItemTipCenter/Tip/Sprite/BtnOk");
   Look("before_the_couples");
   EXPECT_TRUE(Reaches(gift + "btn_close"));

@@ -217,7 +217,7 @@ TEST_F(ShownPrices, AnAnchorsSongIsNotBoughtAtAnUnseenPrice) {
   Touch(TouchPhase::Ended, ok);
   Seconds(1);
   EXPECT_EQ(Diamonds(), before) << "her finger said yes to 30";
-  auto releaseAHigherOne = [&] {  // unknown to the room
+  auto releaseAHigherOne = [&] {  // the room is not notified
     server.Do([&] { server.store.Get<Kept::Anchor>(ada.usersn).price = 40; });
   };
   ExpectARefusal(releaseAHigherOne, "AnchorSelectSongWindow/OtherOK");

@@ -36,7 +36,7 @@ TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
   EXPECT_TRUE(Sees("ShopWindow") && !Sees("CartWindow")) << "one step at a time";
   EXPECT_FALSE(escape());
   for (std::string window : {"MountWindow", "HallMenuWindow"}) {
-    Open(window);  // the second closes by a tap beside it
+    Open(window);  // HallMenuWindow closes by a tap beside it
     Seconds(1);
     EXPECT_FALSE(escape()) << window;
     EXPECT_FALSE(Sees(window)) << window;

@@ -310,7 +310,7 @@ TEST_F(Download, OfALargeFileRunsInPartsAndResumes) {
     EXPECT_TRUE(Files::Read(Saved(name)) == bytes);
     EXPECT_FALSE(Files::Exists(Saved(name) + ".downloadcfg"));
     auto again = game.server.Transfers();
-    again.erase(again.begin());  // a length query
+    again.erase(again.begin());  // only queries the length
     for (auto& transfer : again) EXPECT_GE(transfer.from, 400000);
   }
 }

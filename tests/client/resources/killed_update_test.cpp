@@ -68,7 +68,7 @@ struct Game {
     HttpServer http(0);  // another program may have taken the port of the last one
     http.Serve("/", (folder / "server").string());
     http.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
-    http.Answers("/asked", [&](auto&) {  // read once
+    http.Answers("/asked", [&](auto&) {  // transfers since the last request
       std::string all;
       for (auto& transfer : http.Transfers()) all += transfer.path + "\n";
       http.ForgetTransfers();

@@ -17,11 +17,11 @@ struct Beats : Rehearsing {
   }
   // Beats by which a dancer is ahead of the song; none while a clip fades in or has no beats.
   std::optional<float> Ahead(const Animator& animator) const {
-    constexpr float kDance = 8, kShow = 16;  // beats of the clips
+    constexpr float kDance = 8, kShow = 16;  // beats per clip
     const std::string state = animator.State();
     const bool isShow = state.starts_with("Showtime");
     if (isShow && game->m_GameMode != Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC)
-      return {};  // others last 9 seconds
+      return {};  // other modes' clips last 9 seconds
     if (animator.NextLength() > 0 || state == "dance_daiji_01" || (!isShow && !state.starts_with("dance_")))
       return {};
     return std::remainder(animator.NormalizedTime() * (isShow ? kShow : kDance) - Passed(),

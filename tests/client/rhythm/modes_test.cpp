@@ -173,7 +173,7 @@ TEST_P(EveryMode, TheReplayOfARoundShowsTheSameResults) {
   Shot("playback");
   DanceTo(recorder->baseInfo->gamelen + 1);
   EXPECT_EQ(judged, danced);
-  if (mode != kBubbles) {  // not judged again
+  if (mode != kBubbles) {  // playback does not judge bubbles
     EXPECT_EQ(std::ranges::count(seen, DS_Miss), std::ranges::count(danced, DS_Miss));
   }
   EXPECT_EQ(game->m_RoleScores, scores);

@@ -43,7 +43,7 @@ struct Figures : InRoom {
       Server::Raise(*server.FindPlayer(she.usersn), Server::LooksChanged{});
     });
   }
-  Vector3 PlaceOf(int who, Guest& beside) {  // seen on entry
+  Vector3 PlaceOf(int who, Guest& beside) {  // as sent to players who enter
     Vector3 place{0};
     server.Do([&] {
       auto& room = *Server::Rooms::Of(*server.FindPlayer(beside.usersn));

@@ -48,7 +48,7 @@ TEST_F(Leaving, PrizesOfUnfinishedGamesShowAfterJoiningAFriend) {
   server.Do([&] {
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
     for (auto& prize : server.Rows<DrawPrize>("drawprize"))
-      const_cast<DrawPrize&>(prize).weight = prize.itemcode != 0;  // all win
+      const_cast<DrawPrize&>(prize).weight = prize.itemcode != 0;  // every draw wins
     for (auto& kind : server.Rows<ClawInfo>("claw")) const_cast<ClawInfo&>(kind).downchance = 0;
   });
   Tap("CommunityWindow/TopRight/Lucky");
@@ -96,7 +96,7 @@ TEST_F(Leaving, FurtherLevelsAreShownAfterTheOpenLevelUp) {
   WaitFor(level);
   const std::string first = Text(level);
   const int before = RoleManager::Instance().SelfData()->Gold;
-  server.Do([&] { Server::Experience::Give(server, usersn, 2000); });  // several at once
+  server.Do([&] { Server::Experience::Give(server, usersn, 2000); });  // several levels at once
   Seconds(2);
   EXPECT_EQ(Text(level), first);
   Tap("RoleLevelUpWindow/Board/Ok");
@@ -119,7 +119,7 @@ TEST_F(Leaving, ALevelWonWhileOfflineShowsAfterReconnecting) {
   Seconds(1);
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
   server.Do([&] {
-    server.between = [](Server::Session& session, const std::string& body) {  // drops her values
+    server.between = [](Server::Session& session, const std::string& body) {  // drops updates of her values
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketUpdateInfoRes>()) session.SendBody(body);
     };
   });

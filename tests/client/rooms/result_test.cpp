@@ -109,7 +109,7 @@ TEST_F(ResultScreens, CloseAfterTenSecondsAndThenShowTheGifts) {
   stranger->usersn = 123456;
   room().ShowResults(records);
   EXPECT_EQ(Window()._items.size(), 1u);
-  Hear<Qm::CS_PacketRoomMasterCloseRes>();  // for watchers
+  Hear<Qm::CS_PacketRoomMasterCloseRes>();  // only affects watchers
   WaitFor(kResults + "Buttons/Count");
   EXPECT_EQ(Text(kResults + "Buttons/Count"), "10");
   Seconds(10.5);

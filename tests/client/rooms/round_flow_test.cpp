@@ -216,7 +216,7 @@ TEST_F(RoundFlow, AFailedStageDownloadRemovesThePlayerFromTheRoom) {
   JoinReady(ada);
   Lua(kNoPlaceComes);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
-  WaitFor("HallWindow");  // where she entered the room
+  WaitFor("HallWindow");  // she entered the room from here
   Until("the server's word for it", [&] {
     bool isIn = true;
     server.Do([&] { isIn = Server::Rooms::FindByPlayer(server, usersn) != nullptr; });

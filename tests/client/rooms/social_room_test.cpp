@@ -214,7 +214,7 @@ TEST_F(SocialRoom, RidesAreSynchronisedAfterTheClientResumes) {
   constexpr double kNap = 7, kAnswer = 1, kFullSpeed = 6, kCycle = 2;
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_HORSE; });
   Seconds(kFullSpeed);
-  for (int push = 0; push < 3; ++push) ada.Send<CS_PacketRoomPushSwingReq>();  // the first wears off
+  for (int push = 0; push < 3; ++push) ada.Send<CS_PacketRoomPushSwingReq>();  // the first push wears off
   const double pushed = Time::Real() + ConnectionDelay();
   Seconds(kAnswer);
   Node *carousel = room().Scene->node->Need("muma1"), *swing = room().Scene->node->Need("swing_0");
@@ -451,7 +451,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Choose(3);
   Tap(kWindow + "TopRight/ButtonPlayers");
   Until("the ride", [&] { return me().player->driversn == ada.usersn; });
-  for (bool on : {true, false}) {  // her own is hidden
+  for (bool on : {true, false}) {  // her own scooter is hidden
     Client::Send<CS_PacketItemEquipReq>(
         [&](auto& request) { request.itemcode = kScooter, request.inuse = on; });
     Until("it in her record", [&] { return (RoleManager::Instance().SelfData()->MountID() != 0) == on; });
@@ -467,7 +467,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Until("the end of the ride", [&] { return me().player->driversn == 0; });
   EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
 
-  Wear(ada.usersn, kScooter);  // now boards by a tap on her
+  Wear(ada.usersn, kScooter);  // Juno now boards by tapping Ada
   Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(other().node->ToWorld({0, 0.8f, 0}))));
   Seconds(0.5);
   Shot("ride_at_the_figure");

@@ -252,7 +252,7 @@ TEST_F(WaitingRoom, ButtonsOpenTheirWindowsAndALoneMasterCannotWatch) {
     Seconds(1.5);
   }
   Shot("afterwards");
-  Tap(kButtons + "Watch");  // needs others
+  Tap(kButtons + "Watch");  // needs other players
   Seconds(0.3);
   EXPECT_EQ(room().SelfSlot(), 0);
 }
@@ -379,7 +379,7 @@ TEST_F(WaitingRoom, TheMasterIsNotAskedToStartAfterADancerLeaves) {
   Tap(question + "/Mask/Background/Cancel");
   Until("the others know", [] { return ChatShows("The host wants to wait a little."); });
   for (bool yes : {false, true}) getReady(ada, yes);
-  WaitFor(question, 90);  // despite her change of mind
+  WaitFor(question, 90);  // asked again, though Ada changed her mind
   line->delay = 1;        // declines before hearing that Cleo left
   cleo.Send<CS_PacketRoomLeaveReq>();
   Tap(question + "/Mask/Background/Cancel");
@@ -470,7 +470,7 @@ TEST_F(WaitingRoom, AnAnswerLostWhileReconnectingDoesNotLoseTheRoom) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
   server.CutLines();
-  WaitForReturn();  // a loss right after a reconnect is noticed latest
+  WaitForReturn();  // cuts right after a reconnect are noticed latest
   auto loseOne = [&]<class Request>(const Request&) {
     server.Replace<Request>([](Session&, const auto&) {});
     const auto asked = server.Received<Request>().size();

@@ -511,7 +511,7 @@ TEST_F(Shopping, ADisconnectNeitherBlocksTheCartNorChargesTwice) {
   Seconds(1);
   const int gift = Pick(1);
   Tap(kShop + "Cart");
-  income = priceOf(gift);  // her purse looks as before
+  income = priceOf(gift);  // the same amount comes in: her balance is unchanged
   Tap(kCart + "Give");
   Tap(kYes);
   ChooseFriend("GiftGiving", ada.usersn);

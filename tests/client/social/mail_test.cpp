@@ -100,7 +100,7 @@ TEST_F(Mailbox, MailAttachmentsCanBeTakenAndLettersDeleted) {
   Shot("mail_empty");
   Tap("Email/Container/TopLeft/btnClose");
 
-  server.Do([&] {  // a second opening shows what has come since
+  server.Do([&] {  // shown when the window opens again
     PacketNoteInfoLite reward;
     Server::Mail::Attach(reward, kHoodie, 7);
     Server::Mail::Send(server, usersn, reward, "Well danced");

@@ -104,7 +104,7 @@ TEST_F(Pages, ThePlayerCanEditTheirOwnProfile) {
   Until("the motto", [&] { return Kept().sign == "Two left feet"; });
   EXPECT_EQ(Kept().costellation, 12);
   EXPECT_NE(Kept().location, "");
-  EXPECT_NE(Kept().location, "Lantern Quay");  // the wheel's start
+  EXPECT_NE(Kept().location, "Lantern Quay");  // the wheel's initial value
   Tap(kBack);
   WaitFor("CommunityWindow");
   EXPECT_FALSE(Sees("SocialSystemMenu"));

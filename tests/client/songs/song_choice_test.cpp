@@ -284,7 +284,7 @@ TEST_F(Songs, TheMusicBoxControlsThePlaylist) {
   Drag({10, 300}, {width - 20, 300});
   Tap(Vector2(width - 20, 300));
   Shot("music_box_at_the_edge");
-  Tap(kBox + "/Panel/Next");  // unfolded inwards
+  Tap(kBox + "/Panel/Next");  // the box has unfolded inwards
   Screen::SetSize(1200, 640);
   Frames(2);
   Drag(PointOf(WaitFor(kBox)), {1180, 300});

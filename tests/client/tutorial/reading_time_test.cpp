@@ -3,7 +3,7 @@
 #include "engine/base/text.hpp"
 #include "tests/client/ui/stage.hpp"
 
-// Tips use this speed.
+// Uses the reading speed of tips.
 TEST_F(Stage, TutorialAndWeddingTextsStayLongEnoughToRead) {
   constexpr float kLettersASecond = 16;
   const std::string longName = "Bartholomäus";

@@ -15,9 +15,8 @@
 #include "tests/errors.hpp"
 #include "tools/journey/player.hpp"
 
-// The main scene with its real interface, window table, scripts and templates, without a server: a Player at
-// a window. Nothing has to load here, so nothing is waited for: what a test names stands there at once, and
-// what it taps lies in front.
+// A Player in the main scene with its real interface, window table, scripts and templates, without a server.
+// Nothing has to load, so tests need not wait: named nodes must exist already, and tapped ones be uncovered.
 //
 //   struct ShopWindowTest : Stage {};
 //   TEST_F(ShopWindowTest, ...) {
@@ -51,7 +50,7 @@ struct Stage : testing::Test, Player {
     Screen::Close();
   }
 
-  // Shown or hidden, "MessageBoxWindow/Mask/Background/OK": below the windows' root, or from the top with
+  // Returns a node, even if hidden, by its path below the windows' root, or from the top if it begins with
   // "/".
   static Node* Find(const std::string& path) {
     Node* node = path.starts_with('/') ? World::Find(path) : World::Find("NormalUI/Camera")->Find(path);

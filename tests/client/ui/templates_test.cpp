@@ -23,7 +23,7 @@ TEST_F(Playing, NoTemplateTruncatesItsOwnTexts) {
   EXPECT_GT(labels, 100);
 }
 
-// Below its number the name has one line.
+// A plate has one line for the name.
 TEST_F(Playing, DefaultRoomNamesFitTheirPlates) {
   const std::pair<const char*, std::vector<std::string>> rooms[] = {
       {"UI/karaoke/SingWattingWindow.tmpl", {"1161", "server_room_karaoke"}},

@@ -313,7 +313,7 @@ TEST_F(Shopping, AWishCanBeSpokenIntoTheMicrophone) {
   Seconds(0.5);
   Shot("spoken_wish");
 
-  open();  // closes it in the middle of a word
+  open();  // this time closed while she speaks
   Seconds(1);
   Touch(TouchPhase::Began, button);
   WaitFor("ChatRecordWindow");

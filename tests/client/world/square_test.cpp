@@ -385,7 +385,7 @@ TEST_F(WorldSquare, TextsOverTheSquareDoNotOverlapAndFriendsHaveNames) {
   Lua(Format("SocialSystemMgr.Ins:AddFriend({0})", ada.usersn));
   Crowd::AddPlayers(server, 40);
   const Vector3 me = Me()->GetPosition();
-  float side = 0.8f;  // close on both sides
+  float side = 0.8f;  // one friend close on each side
   for (Guest* friendly : {&ada, &ben}) {
     friendly->Send<CS_PacketUserlistReq>();
     friendly->Send<CS_PacketRoomWalkReq>(
@@ -544,7 +544,7 @@ TEST_F(WorldSquare, SettingsApplyAtOnceAndHaveASignOutButton) {
   };
   open();
   for (std::string key : {"BgVolume", "MusicVolume", "MusicEffect", "MusicOffset"}) {
-    Tap("SysSet/Board/" + key);  // halfway
+    Tap("SysSet/Board/" + key);  // the slider's middle
     EXPECT_NEAR(Settings::GetFloat(key, -1), key == "MusicOffset" ? 0.1f : 0.5f, 0.02f) << key;
   }
   for (std::string key : {"RefuseInvite", "RefuseShake"}) Tap("SysSet/Board/" + key);

@@ -291,7 +291,7 @@ TEST_F(Worn, OverASlowConnectionTheLastChosenRideCounts) {
   Until("both", [] { return BagDataManager::Instance().GetMountItems().size() == 2; });
   Open("MountWindow");
   Tap(rides + "Item1");
-  Seconds(0.7);  // the server has agreed
+  Seconds(0.7);  // the server has confirmed the first ride
   Tap(rides + "Item2");
   const Role* me = RoleManager::Instance().Self();
   const int ride = me->MountID();

@@ -141,7 +141,7 @@ TEST_F(SmallTalk, InhabitantsDoNotPraiseTheirOwnSong) {
       server.Do([&] { singer = Karaoke::Singer(*Rooms::Of(*server.FindPlayer(ada.usersn))); });
     }
     ASSERT_TRUE(singer);
-    // The tests' clock runs too fast for a voice.
+    // Ends the song: the test clock is too fast to sing.
     server.Do([&] {
       server.FindPlayer(singer)->Ask<CS_PacketGameEndReq>(0, [](auto& request) { request.score = 100; });
     });

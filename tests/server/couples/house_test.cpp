@@ -23,7 +23,7 @@ struct AtHome : Hall {
       Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
     });
   }
-  std::vector<int> Go(Guest& guest, bool in = true) {  // returns who is there; empty if he was refused
+  std::vector<int> Go(Guest& guest, bool in = true) {  // returns the players inside; empty if refused
     auto fill = [&](auto& request) { request.inRoom = in; };
     auto answer = guest.Ask<CS_PacketBabyInRoomRes, CS_PacketBabyInRoomReq>(fill);
     EXPECT_EQ(answer->usersn, guest.usersn);

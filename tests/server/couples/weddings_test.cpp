@@ -354,7 +354,7 @@ TEST_F(Weddings, InhabitantsGiveSeatsAndWeddingRolesToPlayers) {
   for (int i = 0; i < seats; ++i) {
     friends.emplace_back(server, Format("Friend{0}", i));
     EXPECT_EQ(Enter(friends.back(), ""), kYes) << i;
-    Seconds(6);  // a helper gives way
+    Seconds(6);  // an inhabitant makes room
     EXPECT_EQ(takesPart(), i < kParts) << i;
   }
   EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_OVERFLOW);

@@ -102,7 +102,7 @@ TEST_P(SilentFriend, HandsOverTheRoomAsItsMaster) {
   Meet({&ben, &cleo});
   for (Guest* guest : {&ben, &cleo}) GetReady(*guest);
   const auto [isLocked, hasDanced] = GetParam();
-  const int patience = !isLocked ? 90 : hasDanced ? 120 : 300;  // an open room is full
+  const int patience = !isLocked ? 90 : hasDanced ? 120 : 300;  // inhabitants fill an open room
   Seconds(patience - 10);
   EXPECT_EQ(Info().mastersn, ada.usersn);
   Seconds(25);

@@ -309,7 +309,7 @@ TEST_F(Giving, AnUnfilledGroupPurchaseIsRefunded) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-  Pass(kDay);  // no inhabitant joins in time; nobody opens the sale
+  Pass(kDay);  // past the deadline at once; nobody opens the sale
   EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
 }
 

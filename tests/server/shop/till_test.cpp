@@ -21,7 +21,7 @@ constexpr int kRose = 25001, kCrown = 25011, kDress = 20001, kWings = 21040, kCo
               kBox = 27104, kGreenPiece = 27001, kLesserTop = 100063, kGreaterTop = 100064;
 constexpr int kGold = 700001, kDiamonds = 700000;
 constexpr int Entry(int code, int choice = 1) { return code * 10 + choice; }
-constexpr int kForEver = 3;  // a choice
+constexpr int kForEver = 3;  // the choice to own an item permanently
 
 struct Goods : Hall {
   ret_error_code Buy(std::vector<int> entries, std::vector<int> counts, int coupon = 0) {

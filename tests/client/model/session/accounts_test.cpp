@@ -34,7 +34,7 @@ TEST_F(Playing, ANewAccountInheritsNoUnfinishedActions) {
   });
   WaitFor("DanceWaitingWindow");
   server.Replace<Qm::CS_PacketRoomLeaveReq>([](Session&, auto&) {});
-  LoversTreeMgr::Ins().FreeOpenLoversTree();  // waits for the square
+  LoversTreeMgr::Ins().FreeOpenLoversTree();  // opens once the room is left
   SignInAs(*this, ada.usersn);
   WaitFor("CommunityWindow");
   Seconds(2);

@@ -72,7 +72,7 @@ struct Notices : InRoom {
 struct Question {
   std::vector<std::string> taps;  // paths to tap to accept; the first is on the question
   std::function<void(Notices&)> prepare, ask;
-  std::function<bool(Notices&)> isHeard;  // accepted
+  std::function<bool(Notices&)> isHeard;  // true once accepted
 };
 const std::map<std::string, Question> kQuestions{
     {"Guild",
@@ -127,7 +127,7 @@ const std::map<std::string, Question> kQuestions{
 };
 
 struct Moment {
-  std::function<void(Notices&)> before, after;  // the question
+  std::function<void(Notices&)> before, after;  // run before and after the question
 };
 const std::map<std::string, Moment> kMoments{
     {"ResultsCloseByThemselves",

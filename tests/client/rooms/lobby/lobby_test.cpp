@@ -288,7 +288,7 @@ TEST_F(Lobby, QuickJoinSkipsCouplesRoomsWithoutASuitablePlace) {
     server.Do([&] {
       Server::Players::Base(server, girl.usersn).gender = Server::Players::Base(server, usersn).gender;
       Server::Channels::Enter(*server.FindPlayer(girl.usersn), 1);
-      for (auto* boy : Server::Inhabitants::All(server))  // none joins
+      for (auto* boy : Server::Inhabitants::All(server))  // so that none joins
         server.store.Get<Kept::Friends>(girl.usersn).blocked.push_back(boy->usersn);
     });
     if (i == 1) {
@@ -378,7 +378,7 @@ TEST_F(Lobby, FollowingAFriendContinuesAfterReconnecting) {
   const int adas = Create(ada, "sesame"), bens = Create(ben, "");
   Invite(ada);
   for (auto lose : {LoseRequest<CS_PacketRoomEtnerReq>, LoseAnswer<CS_PacketRoomEtnerReq>}) {
-    WaitFor("RoomAcceptInviteWindow");  // once the last answer's outcome is known
+    WaitFor("RoomAcceptInviteWindow");  // reopens once the outcome is known
     lose(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
   }
   Tap("RoomAcceptInviteWindow/Ensure");
@@ -474,7 +474,7 @@ TEST_F(Lobby, AJustLockedRoomNeedsItsPasswordExceptByInvitation) {
   const std::string cell = Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, number);
   OpenHall();
   WaitFor(cell);
-  server.Do([&] {  // the update is still under way
+  server.Do([&] {  // drops the update, as if still under way
     server.between = [](Session& session, const std::string& body) {
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketRoomUpdateRes>()) session.SendBody(body);
     };
@@ -533,7 +533,7 @@ TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
   Tap("on_the_way/Cancel");
   Until("it has gone", [&] { return !Sees("on_the_way"); });
-  Seconds(2);  // is refused
+  Seconds(2);  // the server refuses the request
   line->delay = usual;
   anchor->channelno = 3;
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
