@@ -2,7 +2,7 @@
 #include "client/core/callbacks.hpp"
 #include "engine/objects/node.hpp"
 
-// For files outside the package, or that refer to such files: a pet, a baby's body, a rare place.
+// Fetches files that the package lacks, with dependencies: a pet, a baby's body, a rare place.
 class OptionalFiles : public Object {
  public:
   static bool AreHere(std::string path);

@@ -907,7 +907,7 @@ TEST_F(ReleaseJourney, AGiftOfANewTimedGarmentKeepsItsSevenDays) {
   Shot("tip_of_a_kite");
 }
 
-// Unsold items lent for days: only the server knows they expire.
+// Items that no shop sells: only the server knows they expire.
 TEST_F(ReleaseJourney, UnknownRewardsCanBeClaimedWithTheirTimeLimit) {
   const std::string unknown = "Something new", stars = "StarRewardWindow/Scroll View/Grid/0/",
                     gift = "FriendShipWindow/mask/Boards/Gift/Panel/Grid/1/";

@@ -16,7 +16,7 @@ TEST_F(ShopJourney, ClothesAreTriedOnBoughtAndGivenAway) {
   EXPECT_EQ(RoleManager::Instance().Extra()->Data()->Avatar[coat], top);
   EXPECT_NE(Me().Avatar[coat], top);
   const int other = Pick(2), unwanted = Pick(3);
-  Pick(2);  // a timed item is added once
+  Pick(2);  // adds no second timed item
   Seconds(1.5);
   Shot("shop");
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// A pet or baby that follows a player. The rooms that raise them have subclasses.
+// Base of pets and babies that follow a player.
 class Companion : public LuaBehaviour {
  public:
   int m_ID = 0;  // item code of a pet

@@ -17,7 +17,7 @@ namespace {
 
 using namespace Qm;
 
-// A garden without a room: Juno marries an unknown player.
+// A wedding with an unknown player, without a room.
 struct Ceremony : Playing {
   void EnterGarden(const std::string& scene) {
     UIManager::OpenWindow("EmptyWindow");

@@ -90,7 +90,7 @@ struct HouseForTwo : Playing {
 };
 
 TEST_F(HouseForTwo, CouplesCanSitSleepAndLeaveTheHouse) {
-  GoHome("MessageBoxWindow");  // only for married players
+  GoHome("MessageBoxWindow");  // refused while unmarried
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Others/LabelTitle"), "My House");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Marry();

@@ -310,14 +310,14 @@ TEST_F(Photos, AlbumPhotosCanBeAddedLikedCommentedAndDeleted) {
     Tap(toggle);
   }
   Seconds(0.5);
-  server.CutLines();  // after the first answer
+  server.CutLines();  // second request is lost
   server.Restore<CS_PacketMediaCommentCloseReq>();
   Until("closed comments, as she wished last", [&] { return album()[0]->commentlimit; }, 20);
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "More"), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
   EXPECT_EQ(album()[0]->praise, 1);
   EXPECT_EQ(album()[0]->comments, 1);
 
-  // The owner can read and delete her comment.
+  // The owner can read and delete comments.
   const std::string logs = "CommentAndPraiseLogWindow/Mask/";
   {
     const HeldNews comments(*this);

@@ -121,7 +121,7 @@ TEST_F(Match, AFixedCameraShowsAllDancersBesideTheRanking) {
           const Rect area = ranking.BoundsIn(nullptr);
           for (auto& [id, role] : game->m_Roles) {
             if (!role) continue;
-            auto seen = [&, &role = role](float aside) {  // in interface units
+            auto seen = [&, &role = role](float aside) {  // 1: half the height
               const Vector3 head = role->GetPosition() + Vector3(aside, kHeadsHeight, 0);
               const Vector3 point = Camera::Main()->WorldToScreen(head);
               return Vector2(point.x - width / 2.0f, point.y - height / 2.0f) / (height / 2.0f);

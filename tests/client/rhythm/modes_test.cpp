@@ -235,7 +235,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   Seconds(0.5);  // a new box ignores input at first
   escape();
   Until("the question taken back", [this] { return !Sees("MessageBoxWindow"); });
-  Seconds(0.5);  // the game ignores input, too
+  Seconds(0.5);  // the game ignores early keys
   for (auto& [moment, hasCome] : moments) {
     SCOPED_TRACE(moment);
     EXPECT_EQ(game->m_RoleScores[usersn], 0);

@@ -287,7 +287,7 @@ TEST_F(WorldSquare, OthersChangesWhileOfflineShowAfterReconnecting) {
   server.CutLines();
   ada.Send<CS_PacketRoomWalkReq>([&](auto& walk) { walk.posx = goal.x, walk.posz = goal.z; });
   ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
-  Time::Turn(1);  // sends Ada's news before the reconnect
+  Time::Turn(1);  // Juno misses Ada's news
   server.Do([] {});
   Until("her new place", [&] { return her() && glm::distance(her()->GetPosition(), goal) < 0.5f; });
   Until("her ride", [&] { return her()->MountID() == kScooter; });
