@@ -2,8 +2,8 @@
 #include "engine/base/calendar.hpp"
 #include "engine/base/time.hpp"
 
-// A fixture's first base: sets the date before its server starts, which would otherwise plan another day's
-// battles.
+// Sets the date before the server starts, so that it plans that day's battles. Must be a fixture's first
+// base.
 struct BeginsOn {
   explicit BeginsOn(Date local) {
     Time::SetUtc(local.LocalToUtc());

@@ -7,7 +7,7 @@
 
 namespace {
 
-std::mutex mutex;  // any thread may log
+std::mutex mutex;  // guards the lists below, as any thread may log
 std::vector<std::string> errors, expected;
 
 class ErrorsFail : public testing::EmptyTestEventListener {

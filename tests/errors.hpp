@@ -2,8 +2,8 @@
 #include <string>
 #include <vector>
 
-// An error in the log fails the test, unless it contains an expected text:
-// ExpectErrors("crc not match", "404").
+// Errors in the log fail a test, except those that contain an expected text: ExpectErrors("crc not match",
+// "404").
 void ExpectErrors(std::string containing);
 template <class... More>
 void ExpectErrors(std::string containing, More... more) {
@@ -11,4 +11,4 @@ void ExpectErrors(std::string containing, More... more) {
   ExpectErrors(more...);
 }
 
-std::vector<std::string> UnexpectedErrors();  // logged in this test
+std::vector<std::string> UnexpectedErrors();  // returns unexpected errors logged in this test

@@ -3,7 +3,7 @@
 
 #include "engine/graphics/screen.hpp"
 
-// Opens a window like a player's, but needs no display.
+// Opens a window like the player's, but without a display.
 struct HiddenWindow {
   HiddenWindow(int width, int height) {
     setenv("SDL_VIDEODRIVER", "offscreen", true);

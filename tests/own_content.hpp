@@ -19,7 +19,7 @@ inline std::string OwnContent() {
 }
 
 using TableRows = std::vector<std::shared_ptr<Message>>;
-// Discards earlier edits of the table.
+// Changes a table's original rows; earlier edits of the table are lost.
 inline void EditTable(const std::string& content, const std::string& name,
                       const std::function<void(TableRows&)>& change) {
   auto text = Files::Read("content/tables/server/" + name + ".table");

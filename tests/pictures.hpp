@@ -1,5 +1,5 @@
 #pragma once
-// Compares rendered pictures with references in the repository.
+// Compares rendered pictures with reference pictures in the repository.
 #include <gtest/gtest.h>
 
 #include <cstdlib>

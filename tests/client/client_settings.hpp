@@ -1,7 +1,7 @@
 #pragma once
 #include "client/config/data_manager.hpp"
 
-// Sets the package's settings, which scripts usually read.
+// Fills the table of client settings with empty ones. Usually, scripts load it.
 inline void GiveClientSettings() {
   std::vector<Value> rows;
   for (const char* id : {"versionTag", "gateways", "gateways2"}) {

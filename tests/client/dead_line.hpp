@@ -1,7 +1,7 @@
 #pragma once
 #include "tests/client/playing.hpp"
 
-// Loses `send`'s request on a dead connection that is not noticed yet. Returns after the reconnect.
+// Loses `send`'s request, as the client has not noticed a dead connection. Returns after the reconnect.
 template <class Request>
 void LoseRequest(LiveGame& game, const std::function<void()>& send) {
   bool isBack = false;
@@ -17,10 +17,10 @@ void LoseRequest(LiveGame& game, const std::function<void()>& send) {
     const auto search = Qm::UIManager::GetWindow("ReconnectServerWindow");
     return isBack && !(search && search->IsOpen());
   });
-  game.Seconds(2 * ConnectionDelay());  // until new requests are answered
+  game.Seconds(2 * ConnectionDelay());  // waits until the server answers new requests
 }
 
-// The request arrives, but the connection breaks before the answer.
+// Like LoseRequest, but the server gets the request, and only its answer is lost.
 template <class Request>
 void LoseAnswer(LiveGame& game, const std::function<void()>& send) {
   auto sent = [&] { return game.server.Received<Request>().size(); };

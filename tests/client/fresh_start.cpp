@@ -65,7 +65,7 @@ class FreshStart : public testing::EmptyTestEventListener {
 
 }  // namespace
 
-// Simulated latency in seconds. LINE_DELAY=0.25 ctest ... tries another.
+// Simulated latency in seconds. To change it: LINE_DELAY=0.25 ctest ...
 double ConnectionDelay() {
   const char* given = std::getenv("LINE_DELAY");
   return given ? std::atof(given) : 0.08;

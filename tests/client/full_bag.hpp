@@ -1,7 +1,7 @@
 #pragma once
 #include "server/player/players.hpp"
 
-// Fills the bag. Items that do not fit beside the existing ones arrive by mail.
+// Fills the bag by giving BAG_LIMIT items. Items that do not fit arrive by mail.
 inline void FillTheBag(GameServer& server, int usersn) {
   const int room = server.catalogue.Value("BAG_LIMIT");
   for (int code = 21000, given = 0; given < room; ++code)

@@ -1,8 +1,8 @@
 #pragma once
 #include "tests/client/playing.hpp"
 
-// While this exists, the server gets Juno's messages, but holds back its own, so she acts on old data. Then
-// all are delivered in order.
+// During its lifetime, the server gets Juno's messages, but holds back its own, so she acts on old data. The
+// destructor delivers them in order.
 class HeldNews {
  public:
   explicit HeldNews(LiveGame& game) : game(game) {
@@ -11,7 +11,7 @@ class HeldNews {
     });
   }
   ~HeldNews() {
-    game.Seconds(0.5);  // waits for answers to her requests
+    game.Seconds(0.5);  // waits until the server has answered Juno's requests
     game.server.Do([&] {
       game.server.between = nullptr;
       for (auto& body : waiting) game.server.FindPlayer(game.usersn)->SendBody(body);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Folders may include their own floor (layer) and those below. Unlisted folders are on the features' floor.
+// Each folder's layer. Files include only their own or lower layers. Unlisted folders are features.
 using Floors = std::map<std::string_view, int>;
 constexpr int kFeatures = 8;
 const Floors kClient{{"core", 0}, {"protocol", 1}, {"net", 2},    {"config", 2}, {"resources", 3},
@@ -27,7 +27,7 @@ auto NoHigherIn(const Floors& floors) {
 
 struct Rule {
   Pattern use;
-  const char* example;  // matches the pattern
+  const char* example;  // a text that `use` matches
   const char* fault;
   std::function<bool(const std::string& name, std::string_view folder)> holds;
 };
@@ -58,7 +58,7 @@ bool IsText(const std::string& id, std::string_view) { return Helper::GetLanguag
 bool HasRow(const std::string& window, std::string_view) { return FindWindowRow(window) != nullptr; }
 
 bool HasWords(const std::string& text) {
-  static const Pattern markup(R"(\[.*?\]|\{.*?\})"), word("[A-Za-z][a-z]{2}");  // [ff0000], {0}; Hello
+  static const Pattern markup(R"(\[.*?\]|\{.*?\})"), word("[A-Za-z][a-z]{2}");  // such as [ff0000] {0}; Hello
   return !word.All(Without(markup, text)).empty();
 }
 bool HasNoWords(const std::string& text, std::string_view) { return !HasWords(text); }
@@ -70,7 +70,7 @@ Pattern Phrases(const std::string& phrase) {
 }
 bool Never(const std::string&, std::string_view) { return false; }
 
-// Reads "kOne = 1", and in scripts "kOne, kTwo = 1, 2".
+// Returns constants with their numbers, from "kOne = 1", and in scripts from "kOne, kTwo = 1, 2".
 std::map<std::string, std::string> NumbersIn(const std::string& source) {
   static const Pattern several(R"(((?:[\w.]+, )+[\w.]+) = (\d+(?:, \d+)*)\b)"), one(R"(\b(k\w+) = (\d+)\b)");
   std::map<std::string, std::string> numbers;
@@ -132,9 +132,9 @@ TEST_F(Names, ClientCodeFollowsTheLayersAndUsesExistingNames) {
         "crashes on a wrong name: use OnTap or ListenerOf", Never}});
 }
 
-// Each name is defined in its file or shared.
+// Each constant for a text number is defined in the file that uses it, or in a shared one.
 TEST_F(Names, EveryNamedTextNumberExists) {
-  // ShowTip(isFull ? kFull : kBusy)
+  // Finds the constants in calls such as ShowTip(isFull ? kFull : kBusy).
   const Pattern name(R"(\bk[A-Z]\w*)"),
       shown(R"((?|(?:GetLanguage|\bText|Hint|ShowTip)\(([^(),+]*)|Box(?:::|\.)\w+\(([^()+]*))[,)])");
   for (auto* folder : {"client", "content/scripts"})
@@ -150,7 +150,7 @@ TEST_F(Names, EveryNamedTextNumberExists) {
     }
 }
 
-// A row names its template and a class in C++ or Lua; base classes may have no row.
+// Each row of the window table names a template and a class in C++ or Lua; base classes may have no row.
 TEST_F(Names, EveryWindowClassHasATableRowAndTemplate) {
   const auto* window = reflect::ClassInfo::Find("UIWindow");
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
@@ -217,14 +217,14 @@ TEST_F(Names, ScriptsUseExistingTextsAndWindows) {
         [](auto&, auto folder) { return folder == "core"; }}});
 }
 
-// Includes rarely shown parts. A missing text or sprite logs an error.
+// Creates each template with its rarely shown parts. A missing text or sprite logs an error.
 TEST_F(Names, TemplatesUseExistingTextsAndSprites) {
   Template::SetTextLookup([](std::string name) { return Helper::GetLanguage(name), std::string("*"); });
   for (auto& file : std::filesystem::recursive_directory_iterator("content/ui")) {
     const std::string path = file.path().string();
     if (file.path().extension() != ".tmpl" || IsSample(path)) continue;
     const std::string source = *Files::Read(path);
-    if (source.find("<piece") != source.npos) continue;  // checked where it is used
+    if (source.find("<piece") != source.npos) continue;  // pieces are checked in the templates that use them
     Node* root = ReadTemplate(path, source);
     auto check = [&](const Component* part, const std::string& text) {
       EXPECT_FALSE(HasWords(text)) << path << ": \"" << text << "\" at " << part->node->Path()
@@ -240,7 +240,7 @@ TEST_F(Names, TemplatesUseExistingTextsAndSprites) {
   Template::SetTextLookup(Helper::GetLanguage);
 }
 
-TEST(FirstPages, NameOnlyExistingFiles) {  // such as `client/ui/boxes/box.hpp`
+TEST(FirstPages, NameOnlyExistingFiles) {  // file names such as `client/ui/boxes/box.hpp`
   const Pattern path(R"(`((?:engine|client|server|content|tools|tests|benchmarks)/[\w./-]+)`)");
   for (const char* page : {"README.md", "ARCHITECTURE.md", "content/scripts/README.md"}) {
     const std::string text = *Files::Read(page);

@@ -1,4 +1,4 @@
-// A phone in a pocket: the client sleeps, the server goes on.
+// Tests a phone that sleeps while the server goes on.
 #include "client/model/items/item.hpp"
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -54,7 +54,7 @@ TEST_F(Naps, MayHappenDuringAReconnect) {
   for (int frames = 0; frames < kWayBack; frames += 2) {
     server.CutLines();
     Seconds(0.1);
-    Sleep(1);  // notices the cut on waking
+    Sleep(1);  // on waking, the client notices that it is disconnected
     Frames(frames);
     hasNewSocket = false;
     Sleep(100);
@@ -63,7 +63,7 @@ TEST_F(Naps, MayHappenDuringAReconnect) {
 }
 
 TEST_F(Naps, DoNotInterruptSigningIn) {
-  constexpr double kNap = 20;  // beyond any request's timeout
+  constexpr double kNap = 20;  // seconds; longer than any request's timeout
   for (int frames : {5, 10}) {
     SignInAs(*this, ada.usersn);
     Frames(frames);
@@ -72,7 +72,7 @@ TEST_F(Naps, DoNotInterruptSigningIn) {
   }
 }
 
-// On a machine so slow that game time falls behind.
+// Simulates a machine so slow that game time falls behind the clock.
 TEST_F(Naps, CountersFollowTheClockThoughFramesAreSlow) {
   constexpr double kLongFrame = 4;
   auto wait = [&](int seconds) { Frames(static_cast<int>(seconds / kLongFrame), kLongFrame); };

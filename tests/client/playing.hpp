@@ -9,7 +9,7 @@
 #include "tests/server/guest.hpp"
 #include "tools/live/live_game.hpp"
 
-double ConnectionDelay();  // seconds each way
+double ConnectionDelay();  // simulated latency each way, in seconds
 
 // Tests a feature in the whole client: see LiveGame, and Player for input. PICTURES=folder saves the pictures
 // of Shot.

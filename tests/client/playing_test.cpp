@@ -51,7 +51,7 @@ TEST_F(Playing, ATipCoversNoTitleOrTabOfAWindow) {
 
 TEST_F(Playing, AWaveOnTheSquareIsSeenByOtherPlayers) {
   Guest ada(server, "Ada");
-  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // enters the square
+  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // Ada enters the square
   Client::Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 1; });
   Until("the wave", [&] {
     return std::ranges::count(ada.Heard<CS_PacketRoomSnsActionRes>(), usersn,

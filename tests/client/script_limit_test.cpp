@@ -1,4 +1,4 @@
-// What a foreign server's scripts can do with files outside the game.
+// Tests which files outside the game a foreign server's scripts can reach.
 #include "engine/data/file_limit.hpp"
 #include "engine/device/files.hpp"
 #include "engine/script/script.hpp"
@@ -11,7 +11,7 @@ TEST_F(Playing, ScriptsCannotAccessFilesOutsideTheGame) {
   const std::string secret = "her diary";
   Files::Write(outside / "diary", secret);
   Files::Write(home / "own", "own");
-  FileLimit::Set({home}, {".", "content"});  // the server reads these
+  FileLimit::Set({home}, {".", "content"});  // the server reads "." and "content"
   Lua(Format("home, diary, new = '{0}/', '{1}/diary', '{1}/new'", home.string(), outside.string()));
 
   int told = 0;

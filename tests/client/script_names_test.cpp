@@ -1,4 +1,4 @@
-// Errors in scripts that no run detects.
+// Finds errors in scripts that no run detects.
 #include <cxxabi.h>
 
 #include "engine/data/pattern.hpp"
@@ -9,7 +9,7 @@
 namespace {
 
 struct ScriptNames : Stage {
-  // Returns each match of the pattern's first group in a folder, with a file that has it.
+  // Returns each match of the pattern's first group in a folder's files, with a file that has the match.
   static std::map<std::string, std::string> Found(const char* folder, const char* ending,
                                                   const Pattern& pattern) {
     std::map<std::string, std::string> found;
@@ -28,7 +28,7 @@ std::map<std::string, int> FormsIn(const std::string& source) {
   const std::set<std::string_view> ofTheProgram{"template", "friend",     "istream",
                                                 "ofstream", "ByteReader", "IItemObj"};
   std::map<std::string, int> forms;
-  std::vector<std::string_view> open, statement;  // class of each open bracket, or ""
+  std::vector<std::string_view> open, statement;  // `open`: class of each open bracket, or ""
   std::string_view named;
   bool isNaming = false;
   for (auto token : Tokens(source)) {
@@ -56,7 +56,7 @@ std::map<std::string, int> FormsIn(const std::string& source) {
   return forms;
 }
 
-// The nearest base that scripts know.
+// Returns the nearest base class that scripts know.
 reflect::ClassInfo* BaseOf(const std::type_info& type) {
   std::vector<const std::type_info*> bases;
   if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) bases.push_back(one->__base_type);
@@ -72,7 +72,7 @@ reflect::ClassInfo* BaseOf(const std::type_info& type) {
 
 }  // namespace
 
-// Otherwise scripts cannot call the base's methods.
+// Unless a class names its base, scripts cannot call the base's methods.
 TEST_F(ScriptNames, EachClassNamesItsBase) {
   for (auto* info : reflect::ClassInfo::All())
     if (const auto* base = info->isObject ? BaseOf(*info->id) : nullptr; base && *base->id != typeid(Object))
@@ -90,7 +90,7 @@ TEST_F(ScriptNames, ScriptConditionsCallTheirMethods) {
   for (const char* value : {"Instance", "Ins"}) questions.erase(value);
   for (auto& [name, file] :
        Found("content/scripts", ".lua", Pattern(R"(\w\.(\w+) *(?:=(?!=)|, *[\w.]+ *=(?!=)))")))
-    questions.erase(name);  // fields that scripts assign
+    questions.erase(name);  // removes fields that scripts assign
   for (auto& [name, file] : Found("content/scripts", ".lua", Pattern(R"([{,] *(\w+) =)")))
     questions.erase(name);
   const Pattern condition(R"(\b(?:if|elseif|while|until|not|and|or) [\w.]+\.(\w+)(?= (?:then|do|and|or)\b))");
@@ -98,7 +98,7 @@ TEST_F(ScriptNames, ScriptConditionsCallTheirMethods) {
     EXPECT_FALSE(questions.contains(name)) << file << ": write :" << name << "()";
 }
 
-// Otherwise scripts would call another overload, which refuses the arguments or does something else.
+// Without this, scripts would call another overload, which refuses the arguments or does something else.
 TEST_F(ScriptNames, EachOverloadIsBoundSeparately) {
   std::map<std::string, std::int64_t> known;
   for (auto* info : reflect::ClassInfo::All())
@@ -109,7 +109,7 @@ TEST_F(ScriptNames, EachOverloadIsBoundSeparately) {
   for (auto& file : std::filesystem::recursive_directory_iterator("client"))
     if (const auto type = file.path().extension(); type == ".hpp" || type == ".cpp")
       for (auto& [name, forms] : FormsIn(*Files::Read(file.path().string())))
-        if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // one binding serves both
+        if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // its forms share a binding
           ++seen;
           EXPECT_LE(forms, known[name]) << file.path() << ": " << name << " has a form without SCRIPTED";
         }
@@ -118,7 +118,7 @@ TEST_F(ScriptNames, EachOverloadIsBoundSeparately) {
 
 TEST_F(ScriptNames, EachConstantInCapitalsIsVisibleToScripts) {
   const Pattern inCapitals("^[A-Z][A-Z0-9_]+$");
-  std::map<std::string, std::set<std::string_view>> known;  // by class name, which may be ambiguous
+  std::map<std::string, std::set<std::string_view>> known;  // class name (may be ambiguous) -> its fields
   for (auto* info : reflect::ClassInfo::All()) {
     auto& fields = known[info->name.substr(info->name.rfind('.') + 1)];
     info->EachField([&](const reflect::Field& field) { fields.emplace(field.name); });

@@ -9,7 +9,7 @@
 using Qm::UIManager;
 
 TEST_F(Playing, TheClientsScriptInterfaceWorksFromLua) {
-  ExpectErrors("none.csv", "/nothing", "127.0.0.1");  // downloads that slow machines stop too late
+  ExpectErrors("none.csv", "/nothing", "127.0.0.1");  // errors of downloads that slow machines stop too late
   Script::SetGlobal("home", Device::persistentPath);
   Script::SetGlobal("cases",
                     Script::Run(*Files::Read("tests/client/script_offers.lua"), "script_offers.lua"));
@@ -24,7 +24,7 @@ TEST_F(Playing, TheClientsScriptInterfaceWorksFromLua) {
 }
 
 TEST_F(Playing, TheClientSurvivesEachWindowOpenedWithoutData) {
-  ExpectErrors("");  // most windows log missing parts
+  ExpectErrors("");  // allows any error: most windows log missing parts
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
     names.push_back(row->winName);

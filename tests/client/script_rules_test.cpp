@@ -1,4 +1,4 @@
-// What scripts may rely on in every class of the client.
+// Tests what scripts may rely on in every class of the client.
 #include "client/config/data_manager.hpp"
 #include "client/core/local_texture_cache.hpp"
 #include "client/core/lua_behaviour.hpp"
@@ -53,7 +53,7 @@ void DestroyTried(const ClassInfo& info, const Value& object) {
     DestroyNow(object.To<Object*>());
 }
 
-// Nil wherever an object or record is wanted; with `onlyWhereAllowed`, a node where the method needs one.
+// Returns nil for each object or record argument; with `onlyWhereAllowed`, a node where the method needs one.
 std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAllowed) {
   std::vector<Value> arguments(method.count);
   for (std::size_t i = 0; i < method.count; ++i) {
@@ -99,7 +99,7 @@ std::vector<Value> EmptyArguments(const reflect::Method& method) {
 }  // namespace
 
 TEST_F(ScriptRules, TheGameSurvivesNilForEveryObjectAndRecord) {
-  // For empty template and picture names, item 0, and an invalid reply.
+  // Expected errors for empty template and picture names, item 0, and an invalid reply.
   ExpectErrors("there is no", "has no picture", "The item : 0 is null", "pares json fail");
   int refused = 0, taken = 0;
   for (auto* info : ClassInfo::All())
@@ -120,7 +120,7 @@ TEST_F(ScriptRules, TheGameSurvivesNilForEveryObjectAndRecord) {
         try {
           method->Call(reflect::ToObject(self), NilArguments(*method, true).data(), method->count);
           ++taken;
-        } catch (const std::exception&) {  // an exception is fine, a crash is not
+        } catch (const std::exception&) {  // exceptions are allowed, crashes are not
         }
         DestroyTried(*info, self);
       }
@@ -154,9 +154,9 @@ TEST_F(ScriptRules, TheGameSurvivesNilAndADeadObjectInEachField) {
   EXPECT_GT(emptied, 100) << "those that held nothing, and those that may";
 }
 
-// Each field and property reads the same value twice, accepts it back, and accepts a new object of its class.
+// Reads each field and property twice, writes the value back, and then writes a new object of its class.
 TEST_F(ScriptRules, FieldsReadEqualValuesTwiceAndAcceptThemBack) {
-  ExpectErrors("");  // setters may lack their template
+  ExpectErrors("");  // allows any error: setters may lack their template
   Do(R"(function complaint(object, name, class)
           local known, value = pcall(function() return object[name] end)
           if not known or value == nil or value ~= value or type(value) == 'function' or tostring(value):find 'Callback' then return '' end
@@ -191,9 +191,9 @@ TEST_F(ScriptRules, FieldsReadEqualValuesTwiceAndAcceptThemBack) {
   EXPECT_GT(tried, 5000);
 }
 
-// Without a player, records or lists to show, and with empty arguments.
+// Calls the methods without a player, without records or lists to show, and with empty arguments.
 TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
-  ExpectErrors("");  // most windows log missing parts
+  ExpectErrors("");  // allows any error: most windows log missing parts
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
     names.push_back(row->winName);
@@ -223,9 +223,9 @@ TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
   EXPECT_GT(calls, 1000);
 }
 
-// Objects as scripts create them: components without their template, empty records, windows that never open.
+// Creates objects as scripts do: components without their template, empty records, windows that never open.
 TEST_F(ScriptRules, TheGameSurvivesEachMethodOfObjectsMadeByScripts) {
-  ExpectErrors("");  // most objects log missing parts
+  ExpectErrors("");  // allows any error: most objects log missing parts
   Do("function SceneManager:ChangeScene() end");
   int calls = 0;
   for (auto* info : ClassInfo::All()) {
@@ -314,7 +314,7 @@ TEST_F(ScriptRules, AComponentDestroyedInWakeIsNotRegistered) {
   EXPECT_EQ(Camera::Active().size(), before);
 }
 
-// A script has removed the piece's node.
+// Simulates a script that has removed the piece's node.
 TEST_F(ScriptRules, APieceWithoutItsNodeThrowsInsteadOfCrashing) {
   EXPECT_ANY_THROW(PriceTag::Show(nullptr, CostType::Gold, 3));
   EXPECT_ANY_THROW(CostDisplay::Show(nullptr, 3, 0));
@@ -324,7 +324,7 @@ TEST_F(ScriptRules, APieceWithoutItsNodeThrowsInsteadOfCrashing) {
 
 // Scripts that refill a list use the client's row classes.
 TEST_F(ScriptRules, ScriptsCanCreateListRowsOnTheirNodes) {
-  ExpectErrors("");  // this node has none of their parts
+  ExpectErrors("");  // allows any error: the node lacks the rows' parts
   for (auto* row :
        {"DanceSongItem", "RoomInfoItem", "RoomPlayerItem", "SingSongItem", "CommentBoard.CommentCell",
         "PersonalGift.GiftItem", "RechargeWindowItemInfo", "UsePropInfo"})
@@ -370,9 +370,9 @@ TEST_F(ScriptRules, AReplacementThatReturnsNothingThrowsInTheClient) {
   EXPECT_FALSE(UpImageFileInfo("gone.jpg").form()) << "its file may be gone";
 }
 
-// If one did, its Lua replacement could not.
+// If the client's look-up could return nil, its Lua replacement could not.
 TEST_F(ScriptRules, LookUpsThatMustReturnARecordNeverReturnNil) {
-  ExpectErrors("");  // most objects log missing parts
+  ExpectErrors("");  // allows any error: most objects log missing parts
   constexpr auto kResult = static_cast<std::size_t>(-1);
   for (auto* info : ClassInfo::All())
     for (auto& [name, overloads] : info->methods)

@@ -1,4 +1,4 @@
-// What players can do and must not see while an answer is pending.
+// Tests what players can do and must not see while an answer is pending.
 #include "client/model/badges/badge_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
@@ -77,7 +77,7 @@ TEST_F(OnASlowLine, ABadgeMenuStillWorksAfterTheListReloads) {
   Open("BadgeMineWindow");
   Tap(badge);
   const Ref<Node> cell = World::Find(badge);
-  Client::Send<CS_PacketBadgeInfoReq>([&](auto& request) { request.targetsn = usersn; });  // like a reconnect
+  Client::Send<CS_PacketBadgeInfoReq>([&](auto& request) { request.targetsn = usersn; });  // as reconnects do
   Until("the new list", [&] { return !cell; });
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_01");
   WaitFor(badge + "/equipFlag");

@@ -1,5 +1,4 @@
-// Operators' scripts may fill the lists of windows. They can use the fields on which the rest of the window
-// relies.
+// Operators' scripts may fill the lists of windows, using the fields on which the rest of the window relies.
 #include "tests/client/playing.hpp"
 
 TEST_F(Playing, AScriptCanFillTheGuildList) {
@@ -20,7 +19,7 @@ TEST_F(Playing, AScriptCanFillTheGuildList) {
   Open("GuildWindow");
   const std::string row = "GuildWindow/Mask/Bottom/AllGuildActive/Right/guild_list/Grid/own_1/";
   Tap(row + "Functions/btn_apply");
-  WaitFor(row + "Functions/btn_unapply");  // finds the script's own row
+  WaitFor(row + "Functions/btn_unapply");  // the window finds the row that the script made
 }
 
 TEST_F(Playing, AScriptCanHandleTheListOfBlessedCouples) {

@@ -40,7 +40,7 @@ std::string ClassIn(const std::vector<std::string_view>& words) {
   int angles = 0;
   for (auto word : words) {
     if (word == "final" || word == "enum" || (isClass && word == ":")) break;
-    if (isClass && word == "<") return "";  // a template specialization
+    if (isClass && word == "<") return "";  // a template specialization has no name of its own
     if (isClass) name += word;
     angles += (word == "<") - (word == ">");
     isClass |= !angles && (word == "class" || word == "struct");
@@ -72,7 +72,7 @@ std::vector<std::string_view> Tokens(std::string_view source) {
 std::vector<std::string> GlobalClasses(std::string_view source) {
   std::vector<std::string> found;
   std::vector<std::optional<std::string>> spaces(1, "");  // namespace of each open bracket, if any
-  std::vector<std::string_view> words;                    // since the last statement
+  std::vector<std::string_view> words;                    // tokens since the last statement
   for (auto token : Tokens(source)) {
     if (token == "{") {
       std::optional<std::string> space;

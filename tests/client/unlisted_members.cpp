@@ -1,5 +1,5 @@
-// Scripts may add values to any object, so a member missing from FIELDS would silently become one. In tests,
-// this is an error: missing members are found in the sources.
+// Scripts may add values to any object, so writing a member missing from FIELDS would only add a value. In
+// tests this is an error: the sources tell which members exist.
 #include <gtest/gtest.h>
 
 #include "engine/device/files.hpp"
@@ -9,14 +9,14 @@
 
 namespace {
 
-using Members = std::map<std::string, std::set<std::string>>;  // by class name
+using Members = std::map<std::string, std::set<std::string>>;  // class name -> its members
 
 // Data members are the words that stand directly in a class, outside of brackets, before one of `; , = { [`.
 void Collect(std::string_view source, Members& members) {
   const auto tokens = Tokens(source);
   std::vector<std::string_view> open;  // class of each open bracket, or ""
   std::string_view named;
-  bool skipping = false;  // in an initial value, or after `using` or `friend`
+  bool skipping = false;  // true in an initial value, or after `using` or `friend`
   int angles = 0;
   for (std::size_t i = 1; i + 1 < tokens.size(); ++i) {
     const std::string_view token = tokens[i], next = tokens[i + 1];
@@ -39,7 +39,7 @@ void Collect(std::string_view source, Members& members) {
 
 }  // namespace
 
-// Collects per class, as most tests need few.
+// Reads a class only when a test needs it, as most tests need few.
 const std::set<std::string>& DeclaredMembers(const std::string& className) {
   static const std::vector<std::string> headers = [] {
     std::vector<std::string> all;

@@ -1,4 +1,4 @@
-// Built with the thread sanitizer, which finds what no assertion can.
+// Tests events across threads. Built with the thread sanitizer, which finds errors that no assertion can.
 #include <gtest/gtest.h>
 
 #include "client/core/client_msg_dispatcher.hpp"
@@ -7,7 +7,7 @@
 
 namespace {
 
-struct Voice : Object {  // gets events on the voice thread, dies on the main thread
+struct Voice : Object {  // gets events on the voice thread, and is destroyed on the main thread
   Voice() { ClientMsgDispatcher::Instance().Register(MH_Room, MA_RcvUdpBuffer, {this, &Voice::Hear}); }
   void OnDestroy() override {
     ClientMsgDispatcher::Instance().Unregister(MH_Room, MA_RcvUdpBuffer, {this, &Voice::Hear});
@@ -35,7 +35,7 @@ TEST(Threads, ListenersComeAndGoWhileEventsAreRaised) {
 }
 
 TEST(Threads, TimersAndWorkersRunCallbacksOnTheMainThread) {
-  TimerManager::Instance();  // managers are made on the main thread
+  TimerManager::Instance();  // creates the manager on the main thread
   auto& timers = TimerManager::Instance();
   OneThread worker;
   std::atomic<int> done = 0;

@@ -25,7 +25,7 @@ std::vector<ExportWorkers::VoiceFrame> Hum() {
 
 }  // namespace
 
-// Meanwhile the main thread uses the same codec and clip, as for other playback.
+// During the export, the main thread uses the same codec and clip, as for other playback.
 TEST(Threads, AnExportFinishesFailsOrIsCancelledCleanly) {
   namespace fs = std::filesystem;
   const fs::path folder = fs::temp_directory_path() / ("export_test_" + std::to_string(getpid()));
@@ -52,7 +52,7 @@ TEST(Threads, AnExportFinishesFailsOrIsCancelledCleanly) {
         int length = hum[0].length, size = 0;
         AudioTool::DecodeAudio(hum[0].aac, length, size);
         music->Write(0, {0.1f, 0.1f});
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));  // lets the workers use the codec
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));  // lets the worker threads use the codec
         workers.MainRunning();
         World::Frame(0.01);
       }

@@ -26,7 +26,7 @@ TEST(Gallery, MatchesItsStoredPictures) {
     ExpectPicture(Screen::Shot(), "gallery/" + page);
     if (page == "Choose") EXPECT_LE(Screen::DrawCalls(), 10);
   }
-  Screen::LoseContext();  // everything is uploaded again
+  Screen::LoseContext();  // everything must be uploaded again
   tap("Window/BottomRight/Dialog");
   ExpectPicture(Screen::Shot(), "gallery/Dialog");
   World::Clear();

@@ -1,4 +1,4 @@
-// The builder refuses content that names missing items or files, says where, and releases nothing.
+// Tests that the builder refuses content that names missing items or files, says where, and releases nothing.
 #include <gtest/gtest.h>
 
 #include "client/config/rows/catalogue.hpp"
@@ -12,7 +12,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// A rebuilt file replaces only its link.
+// Links each file, so that rebuilding a file replaces only its link.
 void LinkEachFile(const fs::path& from, const fs::path& to) {
   for (auto& file : fs::recursive_directory_iterator(from)) {
     const auto place = to / file.path().lexically_relative(from);
@@ -30,7 +30,7 @@ fs::path BuildWith(const std::string& file, const std::string& text) {
     fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
   for (auto part : {"art", "effects", "models", "songs", "sounds", "world"})
     fs::create_directory_symlink(fs::absolute("content") / part, folder / "content" / part);
-  fs::create_directory_symlink(fs::absolute("client"), folder / "client");  // the columns' rules
+  fs::create_directory_symlink(fs::absolute("client"), folder / "client");  // has the rules for table columns
   fs::create_directories(folder / "out/assets");
   LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
   if (text.empty())
@@ -39,7 +39,7 @@ fs::path BuildWith(const std::string& file, const std::string& text) {
     Files::Write((folder / "content" / file).string(), text);
   Build build(folder / "content", folder / "out");
   build.Run("scripts");
-  build.Release("songs/20021.txt", "La la");  // as an earlier step does
+  build.Release("songs/20021.txt", "La la");  // simulates the step that releases songs
   build.Run("catalogue");
   return folder / "out";
 }
@@ -176,13 +176,13 @@ TEST(ContentBuilder, RefusesInvalidReferencesAndValues) {
   }
 }
 
-// A song for falling notes, with one error each.
+// Each song is for falling notes, and has one error.
 TEST(ContentBuilder, RefusesIncompleteOrInvalidSongs) {
   const fs::path folder = Device::persistentPath + "/songs", songs = folder / "content/songs";
   const std::string chart = "#BPM 124\n#00116:01", table = "../tables/server/dancesong.table",
                     row = "table Qm.DanceSongInfo by id\n[20029]\nname = Kite\nbpm, meter = 124, 4\n";
   const struct {
-    std::string file, text, error;  // no `text`: a missing file
+    std::string file, text, error;  // an empty `text` removes the file
   } cases[] = {
       {"charts/Vos/20029-2.txt", chart, "nothing"},
       {"charts/Vos/20029-2.txt", "", "dancesong.table:2: 'Kite' needs content/songs/charts/Vos/20029-2.txt"},

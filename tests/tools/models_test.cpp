@@ -15,7 +15,7 @@
 
 namespace {
 
-// The game's own models, built as for a player.
+// Tests the game's own models, built as for a player.
 class ModelsTest : public testing::Test {
  protected:
   static void SetUpTestSuite() { Assets::AddSource("test models", Assets::Folder("build/content/assets")); }
@@ -34,11 +34,11 @@ TEST_F(ModelsTest, FiguresWearTheirPartsInEveryPose) {
   const auto skirt = mika->Find("pleated_skirt")->Get<SkinnedMesh>();
   ASSERT_EQ(skirt->bones.size(), 37u);
   EXPECT_EQ(skirt->bones[0], Ref<Node>(mika->Find("Bip01")));
-  EXPECT_FALSE(mika->Find("trunk")->Active());  // covered by the hoodie
+  EXPECT_FALSE(mika->Find("trunk")->Active());  // the hoodie covers the trunk
   const auto animator = mika->Get<Animator>();
-  EXPECT_TRUE(animator->HasState("w_daiji001"));  // by the name that the game uses
+  EXPECT_TRUE(animator->HasState("w_daiji001"));  // the game knows the clip by this name
   EXPECT_NEAR(FindBone(mika, "Bip01 Head")->Position().y, 1.0f, 0.1f);
-  // The mirrored axes keep its right hand on its right side.
+  // Although the axes are mirrored, the right hand stays on the figure's right side.
   animator->Play("wave", 1);
   animator->Sample();
   EXPECT_GT(FindBone(mika, "Bip01 R Hand")->Position().y, 0.8f);

@@ -1,4 +1,4 @@
-// Runs ./play in a folder with spaces and brackets in its name, with a tiny build, a game that only prints
+// Tests ./play in a folder with spaces and brackets in its name, with a tiny build, a game that only prints
 // its arguments, and the real server.
 #include <gtest/gtest.h>
 #include <httplib.h>
@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A running ./play.
+// Runs ./play during its lifetime.
 class Start {
  public:
   explicit Start(const fs::path& folder, const std::string& settings = "") {
@@ -26,12 +26,12 @@ class Start {
   }
   Start(const Start&) = delete;
   ~Start() { End(SIGTERM); }
-  int End(int signal) {  // returns the status
+  int End(int signal) {  // sends `signal`, and returns the exit status
     if (!output) return 0;
     kill(process, signal);
     return pclose(std::exchange(output, nullptr));
   }
-  // Reads up to a line with `words`, and returns the rest of it.
+  // Reads up to a line with `words`, and returns the line's rest.
   std::string ReadAfter(const std::string& words) {
     for (std::string line = NextLine(); !line.empty(); line = NextLine()) {
       said += line;
@@ -43,7 +43,7 @@ class Start {
   std::string said;
 
  private:
-  std::string NextLine() {  // empty at the end, or after a timeout
+  std::string NextLine() {  // returns "" at the output's end, or after a timeout
     constexpr int kMilliseconds = 120'000;
     std::string line;
     pollfd ready{fileno(output), POLLIN, 0};
@@ -68,7 +68,7 @@ class Play : public testing::Test {
     for (const char* part : {"cmake", "CMakePresets.json", "tools/protocol", "tools/town.sh"})
       fs::create_symlink(fs::absolute(part), folder / part);
     for (const char* part : {"play", "tools/setup.sh"})
-      fs::copy(part, folder / part);  // find the folder by their own path
+      fs::copy(part, folder / part);  // copies, as these scripts find the folder by their own path
     Files::Write(folder / "tools/packages.txt", "cmake\n");
     Files::Write(folder / "empty.cpp", "");
     Files::Write(folder / "client/one.proto",
@@ -91,8 +91,8 @@ endforeach()
     Program("game", "echo plays \"$@\"; exec sleep ${LASTS:-600}");
   }
   static void TearDownTestSuite() { fs::remove_all(folder); }
-  void TearDown() override {  // keeps the build
-    Kill("");                 // surviving processes
+  void TearDown() override {  // deletes the players' files, but keeps the build
+    Kill("");                 // kills all surviving processes
     for (const char* home : {"home", "home2", "build/home"}) fs::remove_all(folder / home);
   }
   // Kills the folder's processes named `name`, or all.
@@ -113,7 +113,7 @@ endforeach()
   static inline fs::path folder;
 };
 
-// The game's arguments: the town's address, and the folder for the player's files there.
+// The arguments that the game got: the town's address, and the folder for the player's files there.
 struct GameArguments {
   explicit GameArguments(Start& start) {
     const auto words = start.ReadAfter("plays ");
@@ -131,7 +131,7 @@ TEST_F(Play, KeepsTheTownAfterAKillOrAMovedFolder) {
   EXPECT_EQ(GameArguments(*start), before);
   EXPECT_NE(start->said.find("no work to do"), std::string::npos) << start->said;
 
-  start->End(SIGKILL);  // its server survives
+  start->End(SIGKILL);  // the server survives its ./play
   start = std::make_unique<Start>(folder);
   start->ReadAfter("takes it over");
   EXPECT_EQ(GameArguments(*start), before);
@@ -229,7 +229,7 @@ exit 100)");
 }
 
 TEST_F(Play, ACrashedServerRestartsOnTheSamePort) {
-  httplib::Server other;  // occupies the town's usual port
+  httplib::Server other;  // occupies the port that the town used before
   const int taken = other.bind_to_any_port("127.0.0.1");
   fs::create_directory(folder / "home");
   Files::Write(folder / "home/ports", Format("{0} {0} {0}\n", taken));
@@ -268,12 +268,12 @@ TEST_F(Play, AFailedStartKeepsTheAddressForFriends) {
 TEST_F(Play, ReportsAFullDisk) {
   Start(folder, "prlimit --fsize=2000000").ReadAfter("The disk is full");
   Start(folder, "prlimit --fsize=9000000")
-      .ReadAfter("server.log. Is the disk full?");  // a new town needs more
+      .ReadAfter("server.log. Is the disk full?");  // a new town writes larger files
   fs::remove(folder / "home/server.log");
   fs::create_symlink("/dev/full", folder / "home/server.log");
   Start(folder).ReadAfter("Is the disk full?");
 
-  // Simulates a build whose incomplete files were deleted.
+  // Simulates a failed build that deleted its incomplete files.
   fs::rename(folder / "build/play/content_builder", folder / "aside");
   Program("content_builder", "mv aside build/play/content_builder; exit 1");
   Start(folder, "prlimit --fsize=100000000").ReadAfter("The disk is full");

@@ -1,4 +1,4 @@
-// A bad edit of a table is refused, with the file, the line and the column.
+// Tests that a bad edit of a table is refused, with the file, the line and the column.
 #include "tools/tables/rules.hpp"
 
 #include <gtest/gtest.h>
@@ -18,7 +18,7 @@ TEST(TableRules, RefuseInvalidNumbersNamesAndRows) {
       {"server/invitetask", "", "", "nothing"},
       {"server/giftcode", "1   LANTERNS", "1   KITES", "nothing"},
       {"server/guildlevellist", "2000   35 ", "2000   99 ", "nothing"},
-      // Numbers
+      // Edits with invalid numbers
       {"server/wawarewardinfo", "100    100051", "100    0", ":5: 'malerewardid' is 0, but 1 is the least"},
       {"server/dailysign", "120  1 ", "0    1 ", ":5: 'cnt' is 0, but 'male_rewardid' names Gold"},
       {"server/heartgift", "200    40", "-1     40",
@@ -28,7 +28,7 @@ TEST(TableRules, RefuseInvalidNumbersNamesAndRows) {
       {"server/friendtask", "\n4 ", "\n5 ", ":8: 'id' is 5, but 4 is the most"},
       {"client/RedBag", "1    10   5", "11   10   5", ":5: 'max' is 10, but 'min' is 11"},
       {"server/charmlevellist", "\n\n", "\n\n0  ", "charmlevellist.table:4: 0 fills no level"},
-      // Names
+      // Edits with unknown names
       {"server/exchangeshop", "1       21053", "1       21099",
        ":7: 'cid' names the thing 21099, which is not there"},
       {"server/friendgift", "25003         25003", "700001        25003",
@@ -45,7 +45,7 @@ TEST(TableRules, RefuseInvalidNumbersNamesAndRows) {
       {"client/WeddingPlanning", "m_jinchang", "m_juggles",
        ":7: 'maleanim' names the gesture 'm_juggles', which no figure knows"},
       {"client/Weddingnpc", "20290", "25001", "names Rose, which nobody can put on"},
-      // Comparisons of rows and lists
+      // Edits that break rules between rows or lists
       {"server/guildgift", "true, false  ", "true  ", ":5: 'always' and 'dataid' differ in length"},
       {"server/giftcode", "2   ENCORE", "2   Lanterns", ":7: line 6 has the same 'code'"},
       {"server/dailysign", "\n2 ", "\n99 ", "'id' counts from 1, but there is no 2"},

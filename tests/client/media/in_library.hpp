@@ -2,7 +2,7 @@
 #include "client/media/library/museum_window.hpp"
 #include "tests/client/playing.hpp"
 
-// The library as a player uses it. Rows count from 0.
+// Uses the library's window by taps. Rows count from 0.
 struct InLibrary {
   inline static const std::string kCenter = "MuseumWindow/Container/Center/",
                                   kBack = "MuseumWindow/Container/TopLeft/TitleArea/ButtonClose";

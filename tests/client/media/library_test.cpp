@@ -33,7 +33,7 @@ struct Library : Playing {
     Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
     ada.emplace(server, "Ada");
   }
-  // Search results in another client.
+  // Returns the library's search results in Ada's client.
   std::vector<std::shared_ptr<MEDIA_INFO>> Search(const std::string& words) {
     return ada
         ->Ask<CS_PacketSearchMediaRes, CS_PacketSearchMediaReq>([&](auto& request) {
@@ -54,7 +54,7 @@ struct Library : Playing {
       AddUpload(*server.FindPlayer(by ? by : ada->usersn), upload, bytes);
     });
   }
-  // A round that Juno has danced and saved.
+  // Saves a recording as Juno's own, and returns its path.
   template <class Recorder = DanceRecorder>
   std::string SaveOwn(const std::string& original = "noor-20026-3") {
     Recorder own;
@@ -84,7 +84,7 @@ TEST_F(Library, AnotherPlayersReplayEndsWithTheRecordedScores) {
   MeetAda();
   library.Enter();
   Tap(library.kCenter + "title/Toggle2");
-  library.Choose("ToggleDance");  // starts at its own first page
+  library.Choose("ToggleDance");  // the dances open at their first page
   Shot("dances");
   const std::string song = library.Text(1);
   const auto before = Search(song).at(0);
@@ -138,7 +138,7 @@ TEST_F(Library, PlayingARecordingAsksToLeaveTheRoomFirst) {
   EXPECT_EQ(Search("kofi").at(0)->plays, info->plays + 1);
   Until("its start", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Room::Replay->Game->OnBack();
-  WaitFor("HallWindow", 60);  // she entered the room from here
+  WaitFor("HallWindow", 60);  // Juno had entered the room from the hall
 }
 
 TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
@@ -169,7 +169,7 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   Until("the server's list", [&] { return library.Find(0, "/Right/Manage/Down")->IsActive(); });
   Shot("shared");
 
-  // Comments are read and deleted by a tap on their number.
+  // A tap on the number of comments opens them, to read or delete.
   const auto media = Search("Juno")[0]->mediaid;
   ada->Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
@@ -224,7 +224,7 @@ TEST_F(Library, AFriendsNewRecordingShowsAtOnce) {
   Share("Nine Bells Running", "a round");
   Until("her round", [&] { return library.Text(0) == "Nine Bells Running"; });
   EXPECT_FALSE(Sees(library.kCenter + "Empty"));
-  Tap(library.kBack);  // resets the page
+  Tap(library.kBack);  // leaving the library resets its page
 }
 
 TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
@@ -270,14 +270,14 @@ TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
   EXPECT_FALSE(records.IsReplay() || Sees("SongDownTip"));
   EXPECT_EQ(*Files::Read(own), whole);
 
-  // Readable, but its round could never begin
+  // Readable recordings whose round could never begin
   ExpectRefusal<DanceRecorder>(
       "noor-20026-3", [](auto& round) { round.roomInfo->roominfo->roomkind = ROOMKIND::ROOMKIND_KTV; });
   ExpectRefusal<DanceRecorder>("noor-20026-3", [](auto& round) {
     for (int line = 0; line < 1000; ++line)
       round.recordNotesText += Format("\n#00011:{0}", Replace(std::string(1000, '1'), "1", "01"));
   });
-  for (float apart : {0.0f, 0.0001f, -1.0f})  // negative times are due at the start
+  for (float apart : {0.0f, 0.0001f, -1.0f})  // events with negative times are due at the start
     ExpectRefusal<DanceRecorder>("noor-20026-3", [&](auto& round) {
       for (int i = 0; i < 5000; ++i) round.AddSelfDanceRate(static_cast<float>(i) * apart, 1);
     });
@@ -285,7 +285,7 @@ TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
     for (int i = 0; i < 250'000; ++i) round.AddSelfDanceRate(1000 + static_cast<float>(i) * 0.01f, 1);
   });
   ExpectRefusal<DanceRecorder>("noor-20026-3", [](auto& round) {
-    for (int i = 1; i < 5000; ++i) Timed::At(round.baseInfo->playerScores, -i);  // all empty
+    for (int i = 1; i < 5000; ++i) Timed::At(round.baseInfo->playerScores, -i);  // adds empty entries
   });
   ExpectRefusal<ClassicsDanceRecoder>("kofi-20025-1", [](auto& round) {
     for (int i = 0; i < 5000; ++i)
@@ -316,7 +316,7 @@ TEST_F(Library, ASavedMixOfAnotherPlayersSongIsKept) {
 }
 
 TEST_F(Library, ARecordedLessonRoundCanBePlayedBack) {
-  Lua("GlobalConfig.values.GUIDE_TAIGU = 20026");  // this song has a recording
+  Lua("GlobalConfig.values.GUIDE_TAIGU = 20026");  // the lesson's song, which has a recording
   DanceRecorder round;
   round.Load(Bytes(*Files::Read("content/recordings/noor-20026-3.replay")));
   round.roomInfo->roominfo->musicid = DanceSongData::kLesson;
@@ -353,12 +353,12 @@ TEST_F(Library, OnlyCopiesAreDeletedToMakeRoom) {
   const std::string own = SaveOwn(), copy = records.savePath + "202606122000005.replay";
   DanceRecorder other;
   other.Load(Bytes(*Files::Read(own)));
-  other.roomInfo->self = usersn + 1;  // another player on this device
+  other.roomInfo->self = usersn + 1;  // recorded by another player on this device
   ASSERT_TRUE(other.Save());
   Files::Copy(own, copy);
   Files::Copy(own, records.savePath + "202606122000007.replay");
   const std::string fetched = Format("{0}20260612200000{1}.replay", records.savePath, usersn);
-  Files::Copy(own, fetched);  // downloaded after sharing; maybe no longer online
+  Files::Copy(own, fetched);  // simulates a downloaded recording, which may no longer be online
   LocalRecord::LimitCopies(copy, 1);
   EXPECT_EQ(RecordingFiles().size(), 4u);
   LocalRecord::LimitCopies("", 1);
@@ -397,19 +397,19 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   EXPECT_EQ(library.Find(1), nullptr);
   server.CutLines();
   Until("all dances on a new line", [&] { return library.Find(3) != nullptr; }, 60);
-  Shot("all_again");  // reuses hidden rows
+  Shot("all_again");  // the list reuses its hidden rows
   ClientMsgDispatcher::Instance().Dispatch(MH_Museum, MA_Search, {"noor"});
   server.CutLines();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noorli"; }, 60);
   library.Choose("ToggleSearch");
-  search("zolimba");  // maybe still offline: the last answer can precede the cut
+  search("zolimba");  // the client may still be offline: the last answer can precede the cut
   Until("her song", [&] { return library.Text(0) == "Paper Boats"; }, 60);
   Shot("found");
   library.Tap(0);
   Until("the playback", [&] { return records.IsReplay(); }, 60);
   Tap("SingGameWindow/Container/TopRight1/ButtonClose");
   Until("what was found", [&] { return Reaches(library.kBack) && library.Text(0) == "Paper Boats"; }, 60);
-  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from another program
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // as if the client resumed
   library.Choose("ToggleDance");
   Until("all dances again", [&] { return library.Find(3) != nullptr; });
   library.Tap(0, "/Song");

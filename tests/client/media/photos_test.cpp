@@ -1,4 +1,4 @@
-// Players' own pictures, from the file to others' screens.
+// Tests players' own pictures, from choosing a file to other players' screens.
 #include <cstdio>  // the next header needs it
 
 #include <jpeglib.h>
@@ -79,7 +79,7 @@ TEST(Pictures, FromACameraAreRotatedAndScaledDown) {
   EXPECT_EQ(std::pair(large.width, large.height), std::pair(3000, 4000));
 }
 
-// A CMYK JPEG, with inverted values: how much white each ink leaves.
+// Returns a CMYK JPEG. Its values are inverted: they say how much white each ink leaves.
 std::string ForPrint(std::array<JSAMPLE, 4> white) {
   constexpr int kSide = 8;
   jpeg_compress_struct file{};
@@ -165,7 +165,7 @@ TEST_F(Photos, AProfilePictureIsSeenByOtherPlayers) {
         ->baseinfo->headmd5;
   };
   Picture drawn = Stripes(400, 300);
-  for (int y = 100; y < 200; ++y) std::fill_n(drawn.At(150, y), 100 * 4, std::uint8_t(0));  // transparent
+  for (int y = 100; y < 200; ++y) std::fill_n(drawn.At(150, y), 100 * 4, std::uint8_t(0));  // clears a square
   Files::Write(folder + "/beach.png", drawn.Png());
   Tap("CommunityWindow/TopLeft/Face");
   Seconds(1);
@@ -217,7 +217,7 @@ TEST_F(Photos, APhonePhotoBecomesAnUprightProfilePicture) {
   WaitFor(gallery + "Picture2");
   Seconds(0.5);
   Shot("phones_pictures");
-  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/phone.jpg";  // as if dropped
+  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/phone.jpg";  // a dropped picture
   auto self = RoleManager::Instance().SelfData();
   Until("the new picture", [&] { return !self->HeadIconMd5.empty() && !Sees("HeadPortraitWindow"); });
   const Picture kept =
@@ -277,7 +277,7 @@ TEST_F(Photos, AlbumPhotosCanBeAddedLikedCommentedAndDeleted) {
   Shot("own_photo");
   const std::string toggle = "PhotoViewWindow/Mask/PhotoView/BottomRight/mine/Toggle";
   const auto closes = WaitFor(toggle)->Get<Toggle>();
-  for (bool value : {true, false}) closes->SetValue(value);  // both before the first answer
+  for (bool value : {true, false}) closes->SetValue(value);  // toggles twice before the first answer
   Seconds(1);
   EXPECT_FALSE(album()[0]->commentlimit);
   Tap(toggle);
@@ -293,7 +293,7 @@ TEST_F(Photos, AlbumPhotosCanBeAddedLikedCommentedAndDeleted) {
     Tap(toggle);
     Seconds(0.5);
     if (leaves) Tap("PhotoViewWindow/Mask/PhotoView/TopRight/ButtonClose");
-    server.CutLines();  // request is lost
+    server.CutLines();  // loses the request that changes the setting
     server.Restore<CS_PacketMediaCommentCloseReq>();
     Until("open comments", [&] { return !album()[0]->commentlimit; }, 20);
     if (leaves) Tap(grid + "Photo1/photo1/ButtonPhoto");
@@ -310,14 +310,14 @@ TEST_F(Photos, AlbumPhotosCanBeAddedLikedCommentedAndDeleted) {
     Tap(toggle);
   }
   Seconds(0.5);
-  server.CutLines();  // second request is lost
+  server.CutLines();  // loses the second request
   server.Restore<CS_PacketMediaCommentCloseReq>();
   Until("closed comments, as she wished last", [&] { return album()[0]->commentlimit; }, 20);
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "More"), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
   EXPECT_EQ(album()[0]->praise, 1);
   EXPECT_EQ(album()[0]->comments, 1);
 
-  // The owner can read and delete comments.
+  // The picture's owner can read and delete its comments.
   const std::string logs = "CommentAndPraiseLogWindow/Mask/";
   {
     const HeldNews comments(*this);
@@ -419,7 +419,7 @@ TEST_F(Photos, SharingAScreenshotUploadsItInOneEdition) {
   Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face") && !Sees("LogoWindow"); });
 }
 
-// Like the client, scripts hide the touch effect in pictures.
+// Scripts hide the touch effect while they take a screenshot, as the client does.
 TEST_F(Photos, TouchEffectsHiddenForAScreenshotComeBack) {
   auto isThere = [] { return TopTouchEffect::Instance()->node->IsActive(); };
   for (const char* picture : {"ScreenSnapshot", "ResultScreenSnapshot"}) {
@@ -523,7 +523,7 @@ TEST_F(Photos, AVisitorCanLikeAndCommentPhotos) {
     Type(comments + "PrivateUI/InputChat", words);
     TapTwice(*this, PointOf(WaitFor(comments + "PrivateUI/ButtonSend")));
     Until("the comment", [&] { return Shows(list, words); });
-    Seconds(1.5);  // the confirmation tip comes first
+    Seconds(1.5);  // a wrong tip would follow the confirmation tip
     EXPECT_FALSE(Shows("TopUI/Tips", "Write something first."));
   }
   Type(comments + "PrivateUI/InputChat", "Take me along!");
@@ -538,7 +538,7 @@ TEST_F(Photos, AVisitorCanLikeAndCommentPhotos) {
   Tap(comments + "Mask/BtnClose");
   Tap(grid + "Photo1/photo1/ButtonPraise");
   EXPECT_EQ(WaitFor(input)->Get<InputField>()->Value(), "And me") << "closed by mistake";
-  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the connection is dead, unnoticed
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // drops all messages, unnoticed by the client
   Tap(comments + "PrivateUI/ButtonSend");
   EXPECT_EQ(WaitFor(input)->Get<InputField>()->Value(), "");
   server.CutLines();
@@ -569,7 +569,7 @@ TEST_F(Photos, APhotoUploadedDuringADisconnectAppearsInTheAlbum) {
   line.value().delay = 3;
   Client::Instance().ping();
   Frames(1);
-  server.CutLines();  // the client gets pending messages first
+  server.CutLines();  // cuts after the client has read pending messages
   Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
   line.value().delay = ConnectionDelay();
   Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
@@ -587,7 +587,7 @@ TEST_F(Photos, ADoubleTapDeletesOnlyOnePhoto) {
   EXPECT_TRUE(Sees(grid + "Photo2/photo1/ButtonDel"));
 
   {
-    const HeldNews shorterList(*this);  // arrives while she confirms the next one
+    const HeldNews shorterList(*this);  // the shorter list arrives while Juno confirms the next deletion
     for (int time = 0; time < 2; ++time) {
       Tap(grid + "Photo1/photo1/ButtonDel");
       Tap("MessageBoxWindow/Mask/Background/OK");
@@ -638,7 +638,7 @@ TEST_F(Photos, NoCommentIsMissedWhenThePagesShift) {
     photo = AddUpload(*server.FindPlayer(usersn), upload, Stripes(100, 80).Jpeg());
   });
   auto say = [&](const std::string& words) {
-    Time::Turn(4);  // avoids the rate limit
+    Time::Turn(4);  // avoids the rate limit for comments
     ada.Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
       request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
       request.mediaid = static_cast<std::uint64_t>(photo);
@@ -676,7 +676,7 @@ TEST_F(Photos, NoCommentIsMissedWhenThePagesShift) {
   EXPECT_EQ(std::ssize(seen), kWords - 1);
 }
 
-// Lost requests are repeated.
+// The client repeats lost requests.
 TEST_F(Photos, AnAlbumAndItsCommentsSurviveADisconnect) {
   OpenPageOf("Ravolo");
   const auto photos = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();

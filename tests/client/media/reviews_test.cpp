@@ -1,4 +1,4 @@
-// Comments that fly over songs.
+// Tests comments that fly across the screen during songs.
 #include "client/chat/horns/super_horn.hpp"
 #include "client/media/review/watch_video_review_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
@@ -17,7 +17,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kLagoon = 10002;  // a pen for sale
+constexpr int kLagoon = 10002;  // item code of a pen for comments
 const std::string kInput = "InputVideoReviewWindow/bg/";
 
 }  // namespace
@@ -55,7 +55,7 @@ TEST_F(InSong, CommentsFlyOverASongAndStayInItsRecording) {
   EXPECT_EQ(WaitFor(kInput + "Input")->Get<InputField>()->Value(), "Thank you, Ada") << "closed by mistake";
   server.Do([&] { Server::Talk::Ban(server, usersn, 60); });
   Tap(kInput + "ButtonSend");
-  Seconds(1);  // the comment is refused
+  Seconds(1);  // until the comment is refused
   Until("the next comment", [&] {
     Tap(review + "tl/ButtonReview");
     return Sees("InputVideoReviewWindow");
@@ -96,7 +96,7 @@ TEST_F(InSong, CommentsFlyOverASongAndStayInItsRecording) {
 
 namespace {
 
-// A recording that Zolimba has shared, with a comment of Ada's in each half second. Juno watches it.
+// Juno watches Zolimba's shared recording, which has a comment by Ada in each half second.
 struct Watching : Playing {
   static constexpr int kComments = 45;
   inline static const std::string kReview = "WatchVideoReviewWindow/bg/",
@@ -107,7 +107,7 @@ struct Watching : Playing {
     upload.name = "Kites on the Roof";
     server.Do([&] { id = AddUpload(*server.FindPlayer(zola.usersn), upload, *Files::Read(kFile)); });
     for (int i = 0; i < kComments; ++i) {
-      Time::Turn(4);  // avoids the rate limit
+      Time::Turn(4);  // avoids the rate limit for comments
       Say("10001#Step " + std::to_string(i), i * 0.5f);
     }
     recording->localRecord = std::make_shared<LocalRecord>();
@@ -143,10 +143,10 @@ struct Watching : Playing {
 TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   MuseumMgr::Instance().PlayRecord(recording);
   Until("its window", [] { return Qm::UIManager::GetWindow<WatchVideoReviewWindow>(); }, 60);
-  server.CutLines();  // the first page is lost
+  server.CutLines();  // loses the first page of comments
   WaitFor(kReview + "b/ButtonReview", 60);
   auto number = [&] { return ToNumber<int>(Text(kReview + "b/LabelReview")).value(); };
-  Until("all pages", [&] { return number() >= kComments; });  // inhabitants may have written, too
+  Until("all pages", [&] { return number() >= kComments; });  // inhabitants may have added comments
   Until("the sixth second", [] { return Board().time() > 6; });
   const int latest = static_cast<int>(Board().time() * 2) - 1;
   EXPECT_EQ(std::ranges::count(InFlight(), Format("10001#Step {0}", latest)), 1);
@@ -154,21 +154,21 @@ TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   Shot("watching");
 
   auto given = [&](const char* what) { return ToNumber<int>(Text(kReview + "b/Label" + what)).value(); };
-  const int flowers = given("Flower"), eggs = given("Egg");  // from inhabitants
+  const int flowers = given("Flower"), eggs = given("Egg");  // gifts from inhabitants
   const auto asked = server.Received<CS_PacketEvaluateMediaReq>().size();
   TapTwice(*this, PointOf(WaitFor(kReview + "b/ButtonFlower")));
   Until("the flower", [&] { return given("Flower") == flowers + 1; });
   Seconds(0.5);
   Shot("flower");
   EXPECT_EQ(server.Received<CS_PacketEvaluateMediaReq>().size(), asked + 1);
-  Tap(kReview + "b/ButtonFlower");  // one each
+  Tap(kReview + "b/ButtonFlower");  // a viewer can give only one flower
   Tap(kReview + "b/ButtonEgg");
   Until("the egg", [&] { return given("Egg") == eggs + 1; });
   EXPECT_EQ(given("Flower"), flowers + 1);
   Seconds(0.5);
   Shot("egg");
 
-  // A double purchase pays for the pen once, and the comment uses it.
+  // Buying the pen twice charges once, and the comment uses the pen.
   auto gold = [&] {
     int gold = 0;
     server.Do([&] { gold = Server::Players::Base(server, usersn).gcash; });
@@ -192,7 +192,7 @@ TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   EXPECT_EQ(before - gold(), 500);
   Tap(PointOf(pen(1)));
   const int others = number();
-  Tap(kInput + "ButtonSend");  // default text
+  Tap(kInput + "ButtonSend");  // sends the default text
   Until("the own comment", [&] { return number() == others + 1; });
   Until("its flight",
         [] { return std::ranges::any_of(InFlight(), [](auto& one) { return one.starts_with("10002#"); }); });
@@ -206,7 +206,7 @@ TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   Shot("hidden");
   Tap(kReview + "bl/sliderBtntm");
 
-  // Garbage from others neither stops the board nor fills the screen.
+  // Invalid comments by others neither stop the board nor fill the screen.
   std::vector<CommentBoard::Comment> flood;
   const float now = Board().time();
   for (int i = 0; i < 5000; ++i) {
@@ -220,7 +220,7 @@ TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   Shot("flood");
   EXPECT_LE(InFlight().size(), 40u);
   for (auto& cell : Board()._commentCells) EXPECT_LT(cell->w(), 1600);
-  Seconds(15);  // all have flown past
+  Seconds(15);  // until all comments have flown past
   Board().ShowComment("10001#Still here", 1);
   Until("a sane one", [] { return std::ranges::count(InFlight(), "10001#Still here") == 1; });
 

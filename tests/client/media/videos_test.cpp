@@ -1,4 +1,4 @@
-// The recordings on a player's page.
+// Tests the recordings on a player's page.
 #include "client/core/dir_container.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/records/game_record_manager.hpp"

@@ -9,7 +9,7 @@
 using namespace Qm;
 
 TEST(AddTempMsgHandle, GivesEachRequestItsAnswerOrNoneAfterTenSeconds) {
-  static constexpr int kNobody = 0;  // the answer for an unknown player
+  static constexpr int kNobody = 0;  // player number in the answer for an unknown player
   Time::Turn(0);
   Client::Instance();
   std::string told;

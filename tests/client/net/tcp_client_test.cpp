@@ -20,7 +20,7 @@ std::string Hex(std::string_view bytes) {
   return text;
 }
 
-// The server side, byte by byte.
+// Simulates a server that sends and receives raw bytes.
 class Peer {
  public:
   Peer()
@@ -108,7 +108,7 @@ TEST_F(TcpClientTest, ReadsFiveMessagesAFrameAndTheLastOnesAfterADisconnect) {
   message->gsid = 77;
   std::string bytes;
   for (int i = 0; i < 7; ++i) bytes += Frame(*message);
-  peer.Send(bytes + bytes.substr(0, 5));  // the last one is cut
+  peer.Send(bytes + bytes.substr(0, 5));  // the last message is incomplete
   peer.Line()->CloseWhenSent();
   ASSERT_TRUE(Soon([&] { return !client.CanSend(); }));
   client.Run();
@@ -131,7 +131,7 @@ TEST_F(TcpClientTest, SurvivesRandomBytesAndClosesAfterAnInvalidLength) {
     try {
       client.Channel->Handle(body);
     } catch (const std::exception&) {
-      // logged by the caller
+      // The caller logs the error.
     }
   }
   peer.Send(std::string("\1\0", 2));
@@ -151,7 +151,7 @@ TEST(TcpClient, ReportsAFailedConnection) {
 }
 
 TEST(TcpClient, ConnectsToAServerByHostName) {
-  Peer peer;  // listens on one address of the name
+  Peer peer;  // listens on only one of the host name's addresses
   TCPClient client;
   client.Connect("localhost", peer.Port(), [](bool) {});
   EXPECT_TRUE(Soon([&] { return client.IsConnected(); }));

@@ -1,4 +1,4 @@
-// Scripts' requests, when the request or answer is lost or late, or the window closes.
+// Tests scripts' requests when the request or its answer is lost or late, or the window closes.
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lottery.hpp"
@@ -15,7 +15,7 @@ const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
 struct Asking {
   std::string window;
   std::vector<std::string> taps;
-  std::string thanks;  // tip after success
+  std::string thanks;  // tip shown after success
   std::function<std::size_t(Playing&)> sent;
   std::function<void(Playing&, bool)> refuses;
   std::function<void(Playing&, const std::function<void()>&)> losesRequest, losesAnswer;

@@ -1,4 +1,4 @@
-// Purchases over a connection with seconds of latency or lost messages.
+// Tests purchases with seconds of latency or lost messages.
 #include "client/items/presents/interact_window.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
@@ -59,7 +59,7 @@ struct LateLine : InRoom {
     server.Do([&] { server.between = nullptr; });
     Seconds(1);
   }
-  // The answer is lost, yet the client reports the payment.
+  // Expects the client to report the payment although the answer is lost.
   template <class Request>
   void ExpectWord(const std::vector<std::string>& buttons,
                   const std::string& words = "That went through after all.") {
@@ -125,7 +125,7 @@ TEST_F(LateLine, PurchasesInRoomsAreChargedOnce) {
                                          "PresentSendWindow/Mask/Board/Information/btn_send",
                                          "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0"};
   ExpectOne<CS_PacketItemSendPresentReq>(present);
-  for (int i = 0; i < 2; ++i)  // works again right after the reconnect
+  for (int i = 0; i < 2; ++i)  // the button works again right after the reconnect
     ExpectWord<CS_PacketItemSendPresentReq>(present, "Your present is on its way.");
 }
 
@@ -208,7 +208,7 @@ TEST_F(LateLine, UsingTheLastItemTwiceBuysNoReplacement) {
     });
     use();
     Seconds(kSecondsLate + 0.5);
-    use();  // her bag is not updated yet
+    use();  // uses the item before Juno's bag is updated
     Seconds(3 * kSecondsLate);
     server.Do([&] { server.between = nullptr; });
     EXPECT_EQ(sent(), sentBefore + 2);

@@ -1,4 +1,4 @@
-// The payment windows, by taps.
+// Tests the payment windows by taps.
 #include <future>
 
 #include "client/config/client_configs.hpp"
@@ -48,7 +48,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Tap(kBar + "Gold");
   WaitFor("MoneyExchangeWindow/Today"), Look("buy_gold");
   Tap("MoneyExchangeWindow/Today");
-  TapBlindly(*this, PointOf(WaitFor("MoneyExchangeWindow/Today")));  // while fading
+  TapBlindly(*this, PointOf(WaitFor("MoneyExchangeWindow/Today")));  // second tap, while the window fades
   Until("the gold", [&] { return Text(kBar + "Gold/Label") == std::to_string(gold + 1500); });
   Tap(kBar + "Heart");
   Tap(kBox + "OK");
@@ -58,7 +58,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Look("what_hearts_are_for");
   Tap(kBox + "OKOne");
 
-  Tap(kBar + "Gold");  // no diamonds are left
+  Tap(kBar + "Gold");  // Juno has no diamonds left
   Tap("MoneyExchangeWindow/ButtonExchange");
   Tap(kBox + "OK");
   Tap("FirstPaySurprise/Mask/Board/btn_close");
@@ -84,7 +84,7 @@ TEST_F(Paying, TheFirstPaymentGiftAndItsPreviewCoverThePageBehind) {
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
   server.CutLines();
   Until("a new line", [&] { return isBack; });
-  Look("wings_on_a_new_line");  // the list requests its couple again
+  Look("wings_on_a_new_line");  // the list requests its couple again after the reconnect
   const auto model = RoleManager::Instance().Extra();
   EXPECT_EQ(model->Data()->ID, usersn);
   const auto eye = model->node->GetInParents<Camera>();
@@ -103,7 +103,7 @@ TEST_F(Paying, GoldThatIsNotForSaleIsNotOfferedForFree) {
   Tap(kBar + "Gold");
   WaitFor(kBox + "OK"), Look("gold_unsold");
   const int gold = Me().Gold;
-  Tap(kBox + "OK");  // buys today's offer
+  Tap(kBox + "OK");  // confirms buying today's offer
   Until("the gold", [&] { return Me().Gold == gold + 1500; });
 }
 
@@ -125,7 +125,7 @@ TEST_F(Paying, TokenOffersDependOnTheDaysPurchases) {
 }
 
 TEST_F(Paying, AFailedOrCancelledPaymentDoesNotBlockTheNext) {
-  ClientConfigs::Instance().versionTag = "en";  // such editions take one purchase at a time
+  ClientConfigs::Instance().versionTag = "en";  // this edition allows one purchase at a time
   const int before = Me().Diamond;
   Open("RechargeWindow", {1});
   auto buyAndWait = [&](auto meanwhile) {

@@ -1,4 +1,4 @@
-// Another player changes a shown price, and Juno taps before the update arrives.
+// Another player changes a price that Juno sees, and she taps before the update arrives.
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
@@ -36,7 +36,7 @@ struct ShownPrices : AtKaraoke {
     }
     WaitForTip(*this, "Prices have just changed. Try again, or reopen this page.");
   }
-  // The update arrives during the tap.
+  // Changes a price during the tap, and expects no purchase.
   template <class Request>
   void ExpectNoPurchase(const std::function<void()>& changes, const std::string& button,
                         const std::string& price) {
@@ -93,7 +93,7 @@ TEST_F(ShownPrices, GuildSpaceIsNotBoughtAtAnUnseenPrice) {
   ExpectARefusal(adaBuysOne, more + "Bottom/btn_ensure");
   expectThatNothingIsPaid();
   Until("the new price of both", [&] { return Text(more + "Board/Cost/lab_cost") == "350"; });
-  constexpr int kNext = 450;  // she owns exactly the new price
+  constexpr int kNext = 450;  // the new price, for which Juno has just enough
   server.Do([&] {
     Server::Players::Base(server, usersn).gcash = 0;
     Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, kNext);
@@ -147,7 +147,7 @@ TEST_F(ShownPrices, ABabyNameThatStopsBeingFreeIsNotPaidUnasked) {
   EXPECT_EQ(Diamonds(), before - 5) << "nothing was typed";
 }
 
-// Her partner's choices arrive in the same message as answers to her own; only the request number tells them
+// Choices by Juno's partner arrive in the same message as answers to hers; only the request number tells them
 // apart.
 TEST_F(ShownPrices, EachSignInDetectsWhetherAnswersRepeatRequestNumbers) {
   AdoptABaby();
@@ -170,7 +170,7 @@ TEST_F(ShownPrices, EachSignInDetectsWhetherAnswersRepeatRequestNumbers) {
     Until(end, [&] { return BabyManager::Instance().GetBaby(baby)->name.ends_with(end); });
   };
 
-  signInAgain([](Server::Session& session, const std::string& body) {  // echoes no numbers
+  signInAgain([](Server::Session& session, const std::string& body) {  // echoes no request numbers
     session.SendBody(body.substr(Frames::NumberInFront(Frames::ReadIds(body).number).size()));
   });
   for (const char* end : {"Do", "Re"}) chooses(end), isCalled(end);
@@ -179,7 +179,7 @@ TEST_F(ShownPrices, EachSignInDetectsWhetherAnswersRepeatRequestNumbers) {
   const int before = Diamonds();
   server.Do([&] {
     server.between = [](Server::Session& session, const std::string& body) {
-      if (!Frames::ReadIds(body).number) session.SendBody(body);  // her answer is late
+      if (!Frames::ReadIds(body).number) session.SendBody(body);  // drops answers, as if late
     };
   });
   chooses("Mi");
@@ -217,7 +217,7 @@ TEST_F(ShownPrices, AnAnchorsSongIsNotBoughtAtAnUnseenPrice) {
   Touch(TouchPhase::Ended, ok);
   Seconds(1);
   EXPECT_EQ(Diamonds(), before) << "her finger said yes to 30";
-  auto releaseAHigherOne = [&] {  // the room is not notified
+  auto releaseAHigherOne = [&] {  // raises the price without notifying the room
     server.Do([&] { server.store.Get<Kept::Anchor>(ada.usersn).price = 40; });
   };
   ExpectARefusal(releaseAHigherOne, "AnchorSelectSongWindow/OtherOK");
@@ -232,7 +232,7 @@ TEST_F(ShownPrices, NewBabyTasksArePaidByOnlyOneParent) {
   AdoptABaby();
   Open("BabyTaskWindow");
   Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
-  Seconds(3);  // she reads the price
+  Seconds(3);  // until Juno has read the price
   const int before = Diamonds();
   const auto shown = BabyManager::Instance().m_TaskList;
   ada.Send<CS_PacketBabyTaskRefreshReq>([&](auto& request) {

@@ -17,7 +17,7 @@ struct WorldHeadIcons : testing::Test {
   void Show(const std::string& name, int icon = 3) {
     RoleData::GetHeadIcon(1, image, icon, web.Url() + "photo", name);
   }
-  void Wait() {  // until all requests are done
+  void Wait() {  // waits until all requests are done
     do Town::Frames(1);
     while (DownHeadIconHelper::Ins->_worktag != DownHeadIconHelper::kIdle);
   }
@@ -40,7 +40,7 @@ TEST_F(WorldHeadIcons, APhotoIsShownOnlyIfItMatchesAndIsStillWanted) {
   EXPECT_FALSE(PlayerPhotos::Head(anothers));
 
   Show(md5);
-  RoleData::GetHeadIcon(2, image, 4, "", "");  // the cell is reused
+  RoleData::GetHeadIcon(2, image, 4, "", "");  // reuses the image for player 2
   Wait();
   EXPECT_FALSE(IsPhoto());
 
@@ -65,7 +65,7 @@ TEST_F(WorldHeadIcons, AHeavyPictureIsNeitherShownNorRequestedAgain) {
   for (auto& [what, bytes] : HeavyPictures()) {
     photo = bytes;
     asked = 0;
-    for (int line = 0; line < 3; ++line) {  // list rows
+    for (int line = 0; line < 3; ++line) {  // simulates three list rows
       Show(Md5(photo));
       Wait();
     }

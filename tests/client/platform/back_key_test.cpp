@@ -7,7 +7,7 @@
 
 TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
   auto escape = [this] {
-    Seconds(0.5);  // like taps, keys ignore windows just opened
+    Seconds(0.5);  // windows that have just opened ignore keys, like taps
     Input::PostKey(Key::Escape);
     Seconds(1);
     return Sees("QuitAppWindow");
@@ -21,7 +21,7 @@ TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
   const std::string page = "PersonalWindow/Mask/Page/Details/";
   Tap("CommunityWindow/TopLeft/Face");
   Tap(page + "Face/Change");
-  WaitFor(page + "HeadMenu");  // reaches far beyond the screen
+  WaitFor(page + "HeadMenu");  // the menu reaches far beyond the screen
   EXPECT_FALSE(escape());
   EXPECT_TRUE(Sees(page + "Face") && !Sees(page + "HeadMenu"));
   EXPECT_FALSE(escape());
@@ -49,7 +49,7 @@ TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
   EXPECT_FALSE(Sees("GMWindow"));
   EXPECT_TRUE(escape()) << "from the square there is no way back";
   EXPECT_FALSE(escape()) << "it is taken back";
-  Qm::UIManager::OpenWindow("DanceGameInfoTip");  // hides itself, as there is no song
+  Qm::UIManager::OpenWindow("DanceGameInfoTip");  // the window hides itself, as there is no song
   EXPECT_TRUE(escape());
 
   Tap("QuitAppWindow/Mask/Background/Cancel");
@@ -93,13 +93,13 @@ TEST_F(Playing, EveryDialogHasAWayBackForEscape) {
   };
   for (auto [name, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
     const std::string& window = row->winName;
-    if (window == "WindowGallery") continue;  // shows all pieces
+    if (window == "WindowGallery") continue;  // the gallery shows all pieces
     Node* made = Assets::Load<Template>("UI/" + row->templateName + ".tmpl")->Instantiate(asleep);
     const auto buttons = made->AllInChildren<Button>();
     bool hasWayBack = buttons.empty() || losesSomething.contains(window) || wantsAnAnswer.contains(window) ||
                       closesByATapBeside.contains(window);
     for (auto* button : buttons) {
-      if (button->node->GetInParents<ScrollView>()) continue;  // belongs to a list row
+      if (button->node->GetInParents<ScrollView>()) continue;  // the button belongs to a list row
       const auto sound = button->node->Get<SoundEffect>();
       const bool leaves = sound && sound->soundID == kLeaves;
       if (leaves && !isHidden(button->node)) hasWayBack = true;

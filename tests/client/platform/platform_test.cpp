@@ -1,4 +1,4 @@
-// The managers that talk to the phone, without windows or a server.
+// Tests the managers that use the phone's functions, without windows or a server.
 #include "client/config/client_configs.hpp"
 #include "client/config/rows/shops.hpp"
 #include "client/core/game.hpp"
@@ -30,7 +30,7 @@ struct Platform : Stage {
   }
   ~Platform() override { Phone::Use(std::make_unique<DesktopPhone>()); }
 
-  std::string Reports(const char* member) {  // since the last call
+  std::string Reports(const char* member) {  // returns the reports since the last call
     std::string found;
     for (auto& command : std::exchange(phone->commands, {}))
       found += Json::Parse(command)[member].Text() + " ";
@@ -106,7 +106,7 @@ TEST_F(Platform, ReceiptsFindTheirOrdersAndADamagedListIsKept) {
   Files::Write(InHome("pay.txt"), "opaque\n\n4:named\n");
   orders.InitUnfinishPay();
   EXPECT_FALSE(Files::Exists(InHome("pay.txt")));
-  orders.InitUnfinishPay();  // reads only the file
+  orders.InitUnfinishPay();  // reloads the orders from their own file
   std::string receipts;
   for (auto& order : orders._unfinishPayment)
     receipts += (order.hasPay ? Json::Parse(order.json)["receipt"].Text() : "-") + " ";
@@ -172,7 +172,7 @@ TEST_F(Platform, PlayerStatisticsAreReportedOnceAndInPairs) {
   EXPECT_EQ(Reports("number"), "3 8 ");
 }
 
-TEST_F(Platform, ReportingItemsWithoutAPriceLogsNoWarning) {  // letters list items by code
+TEST_F(Platform, ReportingItemsWithoutAPriceLogsNoWarning) {  // letters hold only item codes
   std::string warnings;
   WatchLog([&](LogLevel, std::string_view line) { warnings += line; });
   AliCollection::consumeForItems("letter", std::vector{25001}, std::vector{1});

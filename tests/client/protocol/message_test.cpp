@@ -42,7 +42,7 @@ void Fill(pb::Message& message, int depth) {
     };
     using R = pb::Reflection;
     while (count--) {
-      bool plain = Below(4) == 0;  // 0 and empty strings are error-prone
+      bool plain = Below(4) == 0;  // often uses 0 and empty strings, which are error-prone
       auto bits = plain ? 0 : chance() >> Below(64);
       switch (field->cpp_type()) {
         case pb::FieldDescriptor::CPPTYPE_INT32:
@@ -72,7 +72,7 @@ void Fill(pb::Message& message, int depth) {
         }
         case pb::FieldDescriptor::CPPTYPE_STRING: {
           std::string text = plain ? "" : std::string(static_cast<std::size_t>(Below(200)), 'a') + "é";
-          if (field->type() == pb::FieldDescriptor::TYPE_BYTES) {  // empty bytes are encoded
+          if (field->type() == pb::FieldDescriptor::TYPE_BYTES) {  // bytes are encoded even if empty
             if (field->is_repeated())
               reflection->AddString(&message, field, text + '\xff');
             else
@@ -119,7 +119,7 @@ class MessageTest : public testing::Test {
 
 }  // namespace
 
-// The same bytes as the library's, for every class there is.
+// Each message class encodes to the same bytes as with the library.
 TEST_F(MessageTest, EncodingMatchesTheProtocolBuffersLibrary) {
   int messages = 0;
   EachClass([&](const pb::Descriptor& type) {
@@ -170,11 +170,11 @@ TEST_F(MessageTest, MessagesHaveTheExpectedBytesAndText) {
   EXPECT_EQ(line.gender, GENDER::GENDER_MALE);
   EXPECT_EQ(line.pencode, 10001);
   EXPECT_EQ(line.Encode(), FromHex("08 00 10 00 18 00"));
-  line.Decode(FromHex("22 02 05 07"));  // number and text swapped
+  line.Decode(FromHex("22 02 05 07"));  // a field of the wrong type
   EXPECT_EQ(line.sourcesn, 0);
 }
 
-// Any input is read or refused.
+// Damaged bytes are either read or refused, and never crash.
 TEST_F(MessageTest, DamagedBytesAreRefused) {
   int refused = 0, read = 0;
   EachClass([&](const pb::Descriptor& type) {

@@ -75,7 +75,7 @@ TEST_F(Download, FetchesEveryFileOnceAndReportsProgress) {
   Downloader::DownloadList files;
   for (int i = 0; i < 40; ++i) files.push_back(File("a" + std::to_string(i), Noise(5000, i)));
   Files::Write(Saved("a3"), Noise(5000, 3));
-  files.push_back(files[5]);  // named twice
+  files.push_back(files[5]);  // lists a file twice
   auto task = Start(files);
   ASSERT_TRUE(Finish());
   EXPECT_EQ(arrived.size(), 41u);
@@ -276,7 +276,7 @@ TEST_F(Download, GroupsNearbyPartsOfALargeFileIntoOneRequest) {
     EXPECT_EQ(Asked(), std::vector<std::string>(requests, "/files/packed.bin")) << what;
     EXPECT_TRUE(Files::Read(Saved("c")) == packed.substr(150001)) << what;
   }
-  // A mismatch ends its group; that file and later ones are fetched singly.
+  // A wrong file ends its group's download; it and later files are fetched singly.
   auto wrong = part("d", 2000, 3000);
   Files::Write((folder / "d").string(), "right");
   wrong->crc = Crc32("right");
@@ -310,7 +310,7 @@ TEST_F(Download, OfALargeFileRunsInPartsAndResumes) {
     EXPECT_TRUE(Files::Read(Saved(name)) == bytes);
     EXPECT_FALSE(Files::Exists(Saved(name) + ".downloadcfg"));
     auto again = game.server.Transfers();
-    again.erase(again.begin());  // only queries the length
+    again.erase(again.begin());  // ignores the first transfer, which only queries the length
     for (auto& transfer : again) EXPECT_GE(transfer.from, 400000);
   }
 }

@@ -27,7 +27,7 @@ TEST_F(Playing, AMissingPictureAppearsOnceItIsDownloaded) {
   Until("the picture", [&] { return OptionalFiles::AreHere("Optional/" + path); });
   Until("its pixels", [&] { return texture->Read().pixels == real.pixels; });
 
-  texture.reset();  // the next load is complete
+  texture.reset();  // so that the next load reads the complete picture
   EXPECT_TRUE(Assets::Load<Texture>(path)->Read().pixels == real.pixels);
 }
 

@@ -18,10 +18,10 @@ using Common::UpdateState;
 
 namespace {
 
-constexpr int kGames = 4, kKills = 50;  // kGames in parallel
+constexpr int kGames = 4, kKills = 50;  // `kGames` clients run in parallel
 enum Ending { kUpdated = 0, kInterrupted = 1, kCannotStart = 3 };
 
-pid_t Fork() {  // on failure, killing pid -1 would kill all
+pid_t Fork() {  // aborts on failure: killing pid -1 would kill all processes
   const pid_t child = fork();
   if (child < 0) abort();
   return child;
@@ -65,10 +65,10 @@ struct Game {
   }
 
   void Serve(int ready) {
-    HttpServer http(0);  // another program may have taken the port of the last one
+    HttpServer http(0);  // any free port: the last server's may be taken by another program
     http.Serve("/", (folder / "server").string());
     http.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
-    http.Answers("/asked", [&](auto&) {  // transfers since the last request
+    http.Answers("/asked", [&](auto&) {  // returns the transfers since the last request
       std::string all;
       for (auto& transfer : http.Transfers()) all += transfer.path + "\n";
       http.ForgetTransfers();
@@ -162,7 +162,7 @@ int KillUpdates(unsigned seed) {
   Game game;
   game.chance.seed(seed);
   game.Change();
-  std::uint32_t longest = 50000;  // microseconds: longest known update
+  std::uint32_t longest = 50000;  // longest update so far, in microseconds
   for (int kills = 0, runs = 0; kills < kKills; ++runs) {
     auto start = std::chrono::steady_clock::now();
     bool isFull = runs % 23 == 22, loses = runs % 29 == 28;
@@ -228,7 +228,7 @@ int KillAll() {
 }  // namespace
 
 TEST(KilledUpdateDeathTest, LosesNothing) {
-  setenv("ASAN_OPTIONS", "detect_leaks=0:quarantine_size_mb=1", 1);  // small processes fork fast
-  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process of its own, without threads of other tests
+  setenv("ASAN_OPTIONS", "detect_leaks=0:quarantine_size_mb=1", 1);  // small processes fork faster
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // runs in a new process, without other tests' threads
   EXPECT_EXIT(_exit(KillAll()), testing::ExitedWithCode(0), "");
 }

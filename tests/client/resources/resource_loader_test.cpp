@@ -23,7 +23,7 @@ struct Loader : testing::Test {
                      {"Optional/Unpackage/C.bin", "c"},
                      {"Town.scene", "<scene><object name=\"Sky\"/><object name=\"Ground\"/></scene>"}}};
   Loader() { ResourceManager::Instance().Init(); }
-  // The callback appends its result to `heard`.
+  // Returns a callback that appends its result to `heard`.
   Common::ParamCallBack Heard(std::string name) {
     return [this, name](Value value) {
       heard += name + "=";

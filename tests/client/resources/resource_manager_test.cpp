@@ -142,7 +142,7 @@ TEST(ResourceManager, ResolvesCircularAndDeepDependenciesOnce) {
   Installation game;
   ASSERT_TRUE(Manager().Init());
   auto before = SetLogSink([](LogLevel, std::string_view) {});
-  for (auto [levels, width] : {std::pair(40, 2), {20000, 1}}) {  // each needs all of the next level
+  for (auto [levels, width] : {std::pair(40, 2), {20000, 1}}) {  // each resource needs all of the next level
     auto key = [](int level, int i) { return Md5(Format("{0} {1}", level, i)); };
     Common::NewResourceDatas list;
     for (int level = 0; level < levels; ++level)

@@ -50,7 +50,7 @@ class SelfUpdate : public testing::Test {
     Device::network = 1;
   }
 
-  // Runs until the last state, or the first failure.
+  // Runs the update until its last state, or its first failure.
   void Run() { Run(game.server.Url()); }
   void Run(const std::string& server) {
     states.clear();
@@ -97,7 +97,7 @@ TEST_F(SelfUpdate, DownloadsOnlyChangedFiles) {
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 17})) << "nothing new";
 
-  const auto shown = Common::ResourceLoader::Load<TextAsset>("A.txt");  // as on the launch screen
+  const auto shown = Common::ResourceLoader::Load<TextAsset>("A.txt");  // as the launch screen loads it
   auto assets = game.released;
   assets["A.txt"] = "changed";
   assets["New.txt"] = "new";
@@ -242,7 +242,7 @@ TEST_F(SelfUpdate, AbortsFilesLargerThanExpected) {
   const std::string flood(2 << 20, ' ');
   for (auto [name, state] : {std::pair(Common::ResourceKey("A.txt") + ".ab", 8), {"newversion.txt", 3}}) {
     Files::Write((game.folder / "server/Android" / name).string(), flood);
-    game.server.faults.bytesPerSecond = 100000;  // all of it would take longer than the test waits
+    game.server.faults.bytesPerSecond = 100000;  // downloading all of it would exceed the test's time
     Run();
     EXPECT_EQ(std::pair(states.back(), failure), std::pair(state, 0)) << name;
   }

@@ -11,11 +11,11 @@ constexpr int kOther = 12;
 constexpr double kSlowFrame = 0.1;
 
 struct Beats : Rehearsing {
-  float Passed() const {  // in beats
+  float Passed() const {  // returns the song's position in beats
     const float first = DancingManager::Instance().GetDanceMotion(game->m_SongData->ID())->begin()->first;
     return (game->m_MusicTime - first) / game->m_SongData->BeatTime();
   }
-  // Beats by which a dancer is ahead of the song; none while a clip fades in or has no beats.
+  // Returns how many beats a dancer is ahead of the song; none while a clip fades in or has no beats.
   std::optional<float> Ahead(const Animator& animator) const {
     constexpr float kDance = 8, kShow = 16;  // beats per clip
     const std::string state = animator.State();
@@ -44,7 +44,7 @@ TEST_P(OnTheBeat, DancersStayInTimeAfterMissesAndInShowTimes) {
   for (bool stumbles = false, shows = false; game && game->m_MusicTime < kEnd; Step(kSlowFrame)) {
     if (!game->m_IsStart) continue;
     if (const bool now = std::fmod(Passed(), 32) < 8;
-        now != std::exchange(stumbles, now))  // never in the show time
+        now != std::exchange(stumbles, now))  // the dancer never misses in the show time
       World::Post([this, now] { game->OnPlayerMissed(kOther, now); });
     if (game->inShowTime && !std::exchange(shows, true))
       World::Post([this] { game->OnShowTime(kOther, game->showtimenum, true, false); });

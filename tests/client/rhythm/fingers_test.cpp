@@ -1,4 +1,4 @@
-// Results by chart and skill: the client judges, the server grades.
+// Checks results by chart and skill: the client judges, the server grades.
 #include "server/rooms/rounds.hpp"
 #include "server/rooms/tally.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"

@@ -1,4 +1,4 @@
-// Common to all modes, tested on the drum.
+// Tests what all modes share, on the drum.
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/avatar/role.hpp"
@@ -102,7 +102,7 @@ TEST_F(Match, TheTeamScoreBarCoversNoDancersName) {
   }
 }
 
-// On each screen size, whichever dancer has left.
+// Tries each screen size, and each dancer missing.
 TEST_F(Match, AFixedCameraShowsAllDancersBesideTheRanking) {
   constexpr float kHead = 0.2f, kHeadsHeight = 0.85f, kAside = 30;
   const char* windows[] = {"", "ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow"};
@@ -121,7 +121,7 @@ TEST_F(Match, AFixedCameraShowsAllDancersBesideTheRanking) {
           const Rect area = ranking.BoundsIn(nullptr);
           for (auto& [id, role] : game->m_Roles) {
             if (!role) continue;
-            auto seen = [&, &role = role](float aside) {  // 1: half the height
+            auto seen = [&, &role = role](float aside) {  // `aside`: 1 is half the screen's height
               const Vector3 head = role->GetPosition() + Vector3(aside, kHeadsHeight, 0);
               const Vector3 point = Camera::Main()->WorldToScreen(head);
               return Vector2(point.x - width / 2.0f, point.y - height / 2.0f) / (height / 2.0f);

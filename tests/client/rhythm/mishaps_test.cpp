@@ -1,4 +1,4 @@
-// Rounds that go wrong: unplayable charts, lost connections, leaving at a bad moment.
+// Tests rounds that go wrong: unplayable charts, lost connections, leaving at a bad moment.
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -19,7 +19,7 @@ struct Mishap : Rehearsing {
     game = room().Game;
   }
   void CutLinesUntil(const std::string& expected, const std::function<bool()>& test) {
-    server.Do([&] { server.between = [](auto&, auto&) {}; });  // or she might reconnect between cuts
+    server.Do([&] { server.between = [](auto&, auto&) {}; });  // else Juno might reconnect between cuts
     Until(expected, [&] { return server.CutLines(), test(); });
     server.Do([&] { server.between = nullptr; });
   }

@@ -23,7 +23,7 @@ namespace {
 constexpr int kBubbles = 4;
 
 struct Replaying : Rehearsing {
-  std::vector<DanceScore> seen;  // judged from the strokes, not from the recording's grades
+  std::vector<DanceScore> seen;  // grades judged from the strokes, not those in the recording
 
   void WatchPlayback() {
     Until(
@@ -52,7 +52,7 @@ struct EveryMode : Replaying, testing::WithParamInterface<int> {
     Until("the count-down", [] { return room().Game && room().Game->m_IsReady; }, 60);
     Watch(room().Game.get());
   }
-  void DanceWithServer(float musicTime) {  // also delivers the server's messages
+  void DanceWithServer(float musicTime) {  // dances while the client receives the server's messages
     Until("the song's progress", [&] { return game->m_MusicTime >= musicTime; }, 120);
   }
   static int CountObjects() {
@@ -75,7 +75,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryMode, testing::ValuesIn(ModeNumbers()),
 
 }  // namespace
 
-// Each chart once, at a varying frame rate: 60 frames a second, a frame of 200 ms, then 30 a second.
+// Dances each chart once, at a varying frame rate: 60 frames a second, a frame of 200 ms, then 30 a second.
 TEST_P(EveryMode, HittingEveryNoteOnTimeCausesNoMiss) {
   constexpr int kQuickFrames = 12, kCycle = 53;
   PerfectPlayer hands;
@@ -108,7 +108,7 @@ TEST_P(EveryMode, WithoutTapsEveryNoteIsMissed) {
   EXPECT_EQ(std::ranges::count(sent, "end 100"), 1);
 }
 
-// Line L sounds at (L + 1) lines into the file, and is heard MusicOffset later.
+// Chart line L sounds (L + 1) lines into the song's file, and is heard MusicOffset later.
 TEST_P(EveryMode, SoundAndNotesStayTogetherThroughPauses) {
   constexpr float kOffset = 0.25f;
   ::Settings::SetFloat("MusicOffset", kOffset);
@@ -197,7 +197,7 @@ TEST_P(EveryMode, ADisconnectCostsNoNote) {
   StartWithInhabitants("alone");
   PerfectPlayer hands;
   auto recorder = GameRecordManager::Instance().Dance();
-  for (const bool isHeard : {false, true}) {  // by the server, before the client notices the loss
+  for (const bool isHeard : {false, true}) {  // `isHeard`: only the server's answers are lost
     DanceWithServer(isHeard ? 32 : 10);
     if (isHeard)
       server.Do([&] { server.between = [](auto&, auto&) {}; });
@@ -232,10 +232,10 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   const int frames = Lua("return Match.current.framesBefore").To<int>();
   escape();
   WaitFor("MessageBoxWindow");
-  Seconds(0.5);  // a new box ignores input at first
+  Seconds(0.5);  // new message boxes ignore input at first
   escape();
   Until("the question taken back", [this] { return !Sees("MessageBoxWindow"); });
-  Seconds(0.5);  // the game ignores early keys
+  Seconds(0.5);  // the game ignores keys at first
   for (auto& [moment, hasCome] : moments) {
     SCOPED_TRACE(moment);
     EXPECT_EQ(game->m_RoleScores[usersn], 0);
@@ -258,7 +258,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   EXPECT_EQ(Count(DS_Miss), 0);
 }
 
-// Both songs' charts changed.
+// The charts of both songs have changed since the recordings.
 TEST_F(Replaying, AnOldRecordingReplaysItsOwnChart) {
   for (const std::string round : {"falling", "drum"}) {
     SCOPED_TRACE(round);
@@ -279,7 +279,7 @@ TEST_F(Replaying, AWatchedRoundHasNoNotesAndCannotBeShared) {
   auto& players = round.roomInfo->players;
   players.resize(Room::kDancers);
   players.push_back(Message::Copy(*players[0]));
-  players.back()->baseinfo->usersn = round.roomInfo->self = usersn;  // as a watcher
+  players.back()->baseinfo->usersn = round.roomInfo->self = usersn;  // Juno watched
   const std::string path = Files::Join(DirContainer::Instance().museum(), round.StandardName());
   round.Save(path);
   const auto own = LocalRecord::FindOwn();

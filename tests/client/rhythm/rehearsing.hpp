@@ -16,14 +16,14 @@ struct Rehearsing : InRoom {
     int mode = 3;  // plus 100 for teams, 200 for couples
     int song = 20024, diff = 2, speed = 1;
     std::string stage;
-    int slot = 0;  // Juno's; from 4 on she watches. The others are 11 to 14, red on the even slots.
+    int slot = 0;  // Juno's slot; from 4 on she watches. The others are players 11 to 14, red in even slots.
   };
 
   Rehearsing();
   void Rehearse(const Round& round);  // ends a running match; returns at the new count-down
 
   void Step(double seconds);                               // runs one frame
-  void DanceTo(float musicTime, double frame = 1.0 / 30);  // or until the match ends
+  void DanceTo(float musicTime, double frame = 1.0 / 30);  // dances to `musicTime`, or until the match ends
   void DanceToLine(float line, double frame = 1.0 / 60);
   int Count(DanceScore score) const { return static_cast<int>(std::ranges::count(judged, score)); }
   void Watch(DanceGame* match);  // sets `game`, and records judgements

@@ -43,7 +43,7 @@ struct Figures : InRoom {
       Server::Raise(*server.FindPlayer(she.usersn), Server::LooksChanged{});
     });
   }
-  Vector3 PlaceOf(int who, Guest& beside) {  // as sent to players who enter
+  Vector3 PlaceOf(int who, Guest& beside) {  // returns the place of `who` as sent to players who enter
     Vector3 place{0};
     server.Do([&] {
       auto& room = *Server::Rooms::Of(*server.FindPlayer(beside.usersn));
@@ -138,7 +138,7 @@ TEST_F(Figures, LookTheSameToPlayersWhoEnterLater) {
   }
   Seconds(kAfterTheHug);
   Shot("here_all_the_time");
-  std::map<std::string, std::string> seen;  // by script query
+  std::map<std::string, std::string> seen;  // script query -> its result
   for (std::size_t i = 0; i < people.size(); ++i) {
     const std::string look = Replace(Replace(kLook, "%d", std::to_string(people[i].usersn)), "\n", " ");
     seen[look] = Lua(look).Text();
@@ -208,7 +208,7 @@ TEST_F(Figures, KeepTheirKaraokePlacesAfterAHug) {
     Until("the hug", [&] { return me().frozen(); });
   };
   hug();
-  Join(ben, "x");  // her spot is kept
+  Join(ben, "x");  // Ben must not get Ada's spot
   Seconds(kAfterTheHug);
   EXPECT_GT(glm::distance(placeOf(ada), placeOf(ben)), 0.5f);
   hug();
@@ -218,7 +218,7 @@ TEST_F(Figures, KeepTheirKaraokePlacesAfterAHug) {
   EXPECT_LT(glm::distance(placeOf(ada), mark), 0.1f);
 }
 
-// The answer to "Dance" is lost.
+// The connection breaks before the answer to the "Dance" button.
 TEST_F(Figures, JoinTheDancersDespiteADisconnect) {
   Create({.password = "x"});
   Guest ada(server, "Ada");
@@ -267,7 +267,7 @@ TEST_F(Figures, GetOffBesideARideThatHasNeverMoved) {
   ada.Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = usersn; });
   Until("the passenger", [&] { return room().GetRole(ada.usersn)->player->driversn != 0; });
   Seconds(0.5);
-  Client::Send<CS_PacketHideKickReq>([&](auto& request) { request.usersn = ada.usersn; });  // Ada sleeps
+  Client::Send<CS_PacketHideKickReq>([&](auto& request) { request.usersn = ada.usersn; });  // dismounts Ada
   Until("her on foot", [&] { return room().GetRole(ada.usersn)->player->driversn == 0; });
   const Vector3 here = room().GetRole(ada.usersn)->GetPosition() * Vector3(1, 0, 1);
   EXPECT_LT(glm::distance(here, PlaceOf(ada.usersn, ada)), 0.1f);
@@ -288,7 +288,7 @@ TEST_F(Figures, ShowAGuildFoundedDuringTheRound) {
   Room::LeaveRoomReq();
 }
 
-// The others are back in the waiting room already.
+// The other players are already back in the waiting room.
 TEST_F(Figures, KeepTheirPosesOnTheResults) {
   Create({.password = "x"});
   Guest ada(server, "Ada");

@@ -41,13 +41,13 @@ struct InRoom : Playing {
   void WaitForCompany() {
     Until("three who are ready", [] { return room().AllPlayerExistAndReady(); });
   }
-  void LeaveResultsAtOnce() {  // later windows have their own tests
+  void LeaveResultsAtOnce() {  // skips the windows that follow the results
     RoleManager::Instance().isLevelUp = false;
     Lua("Winnings.Take 'RoleLevelUpWindow'");
     Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");
     Room::LeaveRoomReq();
   }
-  // A guest comes into Juno's room.
+  // Lets a guest enter Juno's room.
   void Join(Guest& guest, const std::string& password = "") {
     const int number = room().RoomInfo->roomno;
     guest.Ask<Qm::CS_PacketRoomEnterRes, Qm::CS_PacketRoomEtnerReq>([&](auto& request) {

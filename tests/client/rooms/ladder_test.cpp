@@ -61,7 +61,7 @@ TEST_F(InRoom, ALadderResultCopesWithFewPointsAndMissingFighters) {
   EXPECT_TRUE(Sees(window + "/middle/leftescape") && Sees(window + "/middle/rightescape"));
   EXPECT_FALSE(Sees(window + "/down/leftresult") || Sees(window + "/down/bottom/ButtonSave"));
 
-  show({recordOf(0, 50, 30), recordOf(2, 10, 0)});  // a stranger's in place of the rival's
+  show({recordOf(0, 50, 30), recordOf(2, 10, 0)});  // shows a stranger's record in place of the rival's
   EXPECT_TRUE(Sees(window + "/middle/rightescape") && Sees(window + "/down/leftresult/win"));
 
   Qm::UIManager::OpenWindow("EmptyWindow");

@@ -1,4 +1,4 @@
-// Following a friend in the middle of an activity works, and the winnings are shown at the new place.
+// Tests following a friend in the middle of an activity. Winnings are shown at the new place.
 #include "client/config/rows/draws.hpp"
 #include "client/config/rows/rankings.hpp"
 #include "client/game/rhythm/dance_game.hpp"
@@ -68,7 +68,7 @@ TEST_F(Leaving, PrizesOfUnfinishedGamesShowAfterJoiningAFriend) {
   Open("WaWaJiWindow");
   ClawPlayer::AimAt(*this, 1);
   Tap("WaWaJiWindow/BottomRight/Grab");
-  Seconds(6);  // the toy is carried
+  Seconds(6);  // the claw carries the toy
   GoWithMika();
   CloseRewardAndLeave("claw");
 }
@@ -96,7 +96,7 @@ TEST_F(Leaving, FurtherLevelsAreShownAfterTheOpenLevelUp) {
   WaitFor(level);
   const std::string first = Text(level);
   const int before = RoleManager::Instance().SelfData()->Gold;
-  server.Do([&] { Server::Experience::Give(server, usersn, 2000); });  // several levels at once
+  server.Do([&] { Server::Experience::Give(server, usersn, 2000); });  // Juno gains several levels at once
   Seconds(2);
   EXPECT_EQ(Text(level), first);
   Tap("RoleLevelUpWindow/Board/Ok");
@@ -119,7 +119,7 @@ TEST_F(Leaving, ALevelWonWhileOfflineShowsAfterReconnecting) {
   Seconds(1);
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
   server.Do([&] {
-    server.between = [](Server::Session& session, const std::string& body) {  // drops updates of her values
+    server.between = [](Server::Session& session, const std::string& body) {  // drops updates of Juno's data
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketUpdateInfoRes>()) session.SendBody(body);
     };
   });
@@ -163,7 +163,7 @@ TEST_F(Leaving, LevelUpsDuringADanceAreShownTogetherAfterIt) {
   Room::StartGameReq(0);
   Until("the music", [] { return room().Game && room().Game->m_IsStart; });
   giveLevels(9000);
-  Input::PostKey(Key::Escape);  // aborts, so that no results come
+  Input::PostKey(Key::Escape);  // aborts the round, so that no results are shown
   Tap("MessageBoxWindow/Mask/Background/OK");
   Tap("RoleLevelUpWindow/Board/Ok");
 }

@@ -15,7 +15,7 @@ using Records = std::vector<std::shared_ptr<Qm::PacketRecord>>;
 const std::string kBegin = "DanceWaitingWindow/Container/BottomRight/Begin", kResults = "DanceResultWindow/";
 
 struct ResultScreens : InRoom {
-  // Players in the room, last slot first.
+  // Returns records of the room's players, last slot first.
   Records Ranking() {
     Records records;
     for (int slot = Room::kDancers - 1; slot >= 0; --slot) {
@@ -109,7 +109,7 @@ TEST_F(ResultScreens, CloseAfterTenSecondsAndThenShowTheGifts) {
   stranger->usersn = 123456;
   room().ShowResults(records);
   EXPECT_EQ(Window()._items.size(), 1u);
-  Hear<Qm::CS_PacketRoomMasterCloseRes>();  // only affects watchers
+  Hear<Qm::CS_PacketRoomMasterCloseRes>();  // this message only affects watchers
   WaitFor(kResults + "Buttons/Count");
   EXPECT_EQ(Text(kResults + "Buttons/Count"), "10");
   Seconds(10.5);
@@ -203,6 +203,6 @@ TEST_F(ResultScreens, OfTeamsNameTheWinner) {
             : red < blue ? "lose"
                          : "draw");
   EXPECT_TRUE(Sees("DanceResultTeamWindow/Buttons/Count"));
-  Input::PostKey(Key::Escape);  // = OK
+  Input::PostKey(Key::Escape);  // Escape works like the OK button
   WaitForRoom();
 }

@@ -1,4 +1,4 @@
-// A room's way from waiting to the round and back, also if the round is aborted.
+// Tests a room's way from waiting to the round and back, also if the round is aborted.
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -89,7 +89,7 @@ TEST_F(RoundFlow, ARoundSurvivesADisconnectAndEndsInTheRoom) {
   Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 1; });
   Seconds(1);
   ASSERT_TRUE(Sees("TaiguDanceWindow"));
-  Time::Turn(300);  // the server ends it
+  Time::Turn(300);  // after 5 minutes, the server ends the round
   Until("the end", [this] { return !Sees("TaiguDanceWindow"); });
   Tap("DanceResultTeamWindow/Buttons/OK");
   WaitForRoom();
@@ -139,7 +139,7 @@ TEST_F(RoundFlow, AWatcherWhoseDancersAllLeaveBecomesTheMaster) {
   Seconds(7);
   Shot("watched_round");
   ada.Send<CS_PacketRoomLeaveReq>();
-  WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // shows no results
+  WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // the room shows no results
 }
 
 TEST_F(RoundFlow, AWatchersNameCoversNoDancerAndTheDanceCanBeSaved) {
@@ -152,7 +152,7 @@ TEST_F(RoundFlow, AWatchersNameCoversNoDancerAndTheDanceCanBeSaved) {
   ada.Send<CS_PacketGameStartReq>();
   for (Guest* each : {&ada, &ben}) each->Send<CS_PacketGameSyncReq>();
   Until("the music", [] { return room().Game && room().Game->m_IsStart; });
-  for (int i = 0; i < 8; ++i) {  // the camera moves
+  for (int i = 0; i < 8; ++i) {  // checks several times, as the camera moves
     Seconds(1);
     const Role& me = *room().GetMyRole();
     const float away =
@@ -216,7 +216,7 @@ TEST_F(RoundFlow, AFailedStageDownloadRemovesThePlayerFromTheRoom) {
   JoinReady(ada);
   Lua(kNoPlaceComes);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
-  WaitFor("HallWindow");  // she entered the room from here
+  WaitFor("HallWindow");  // Juno had entered the room from the hall
   Until("the server's word for it", [&] {
     bool isIn = true;
     server.Do([&] { isIn = Server::Rooms::FindByPlayer(server, usersn) != nullptr; });

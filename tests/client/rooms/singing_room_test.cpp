@@ -15,7 +15,7 @@ using namespace Qm;
 
 namespace {
 
-// Without a scene or a window: Juno is the master in slot 0, Ada (7) sits in slot 1.
+// Juno is the master in slot 0, Ada (player 7) sits in slot 1. There is neither a scene nor a window.
 struct SingingRoom : InRoom {
   SingingRoom() {
     Room::SetCurrentRoom(std::make_shared<Room>());
@@ -64,23 +64,23 @@ TEST_F(SingingRoom, TheVoiceLinkRetriesUntilTheRelayAnswers) {
   server.Replace<CS_PacketRoomGetUdpAddrReq>([asked = 0](Session& player, auto&) mutable {
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = "127.0.0.1";
-      answer.port = asked++ ? player.server.Voices().Port() : 0;  // not ready at first
+      answer.port = asked++ ? player.server.Voices().Port() : 0;  // the voice relay is not ready at first
       answer.ticket = player.server.Voices().MakeTicket(player.usersn);
     });
   });
   room().OpenVoiceLink();
   Until("the relay", [] { return room().hasReceive.load(); });
   EXPECT_EQ(server.Received<CS_PacketRoomGetUdpAddrReq>().size(), 2u);
-  room().RegetUdpAddr();  // from a new socket
+  room().RegetUdpAddr();  // requests the address with a new socket
   Until("the relay once more", [] { return room().hasReceive.load(); });
 
   Seconds(1);
-  room()._udpServerPort = 9;  // nobody answers there
+  room()._udpServerPort = 9;  // no server answers on this port
   room().RegetUdpAddr();
   Seconds(2.3);
   EXPECT_EQ(room()._udpTryTimes, 4);
   Seconds(0.5);
-  EXPECT_EQ(room()._udpTryTimes, 0);  // on a new socket
+  EXPECT_EQ(room()._udpTryTimes, 0);  // a new socket counts its attempts from 0
   auto released = Room::CurrentRoom();
   Room::SetCurrentRoom(nullptr);
   EXPECT_FALSE(released->_udpClient);

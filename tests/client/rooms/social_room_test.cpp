@@ -29,7 +29,7 @@ const std::string kWindow = "SocialRoomWindow/Container/", kSpot = kWindow + "Bo
 constexpr int kScooter = 23001;
 constexpr double kGlide = 0.3;  // seconds of camera motion
 
-// Juno and Ada, with nobody else.
+// Juno and Ada are alone in a room.
 struct SocialRoom : InRoom {
   SocialRoom() {
     Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
@@ -43,16 +43,16 @@ struct SocialRoom : InRoom {
       if (on) Server::Bag::Give(server, who, code, 1);
       server.FindPlayer(who)->Ask<CS_PacketItemEquipReq>(
           0, [&](auto& request) { request.itemcode = code, request.inuse = on; });
-      server.FindPlayer(who)->Send<CS_PacketUpdateBagRes>();  // her client has not asked for it
+      server.FindPlayer(who)->Send<CS_PacketUpdateBagRes>();  // the client has not requested this update
     });
-    Seconds(0.5 + 3 * ConnectionDelay());  // to fetch the bag
+    Seconds(0.5 + 3 * ConnectionDelay());  // until the client has fetched the bag
   }
   static int CodeOf(const std::string& model) {
     return Script::Run("return Wardrobe.CodeOf '" + model + "'", "test").To<int>();
   }
   void Choose(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
 
-  // Starts beside the seat: the way through the town is long.
+  // Starts beside the seat, as the way through the town is long.
   void SitOn(const char* name) {
     Node* seat = FindBone(room().Scene->node, name);
     me().SetPosition(Vector3(seat->Position().x - 0.5f, 0, seat->Position().z - 1));
@@ -109,7 +109,7 @@ TEST_F(SocialRoom, PlayersCanShareASwingAndRideTheCarousel) {
   Shot("carousel");
   EXPECT_GT(glm::distance(before, me().GetPosition()), 0.05f);
   EXPECT_EQ(ada.Heard<CS_PacketRoomPushWaterRes>().size(), 1u);
-  Seconds(13);  // longer than one turn
+  Seconds(13);  // longer than one turn of the carousel
   const Vector3 later = me().GetPosition();
   Seconds(1);
   EXPECT_GT(glm::distance(later, me().GetPosition()), 0.05f) << "it goes on";
@@ -247,7 +247,7 @@ TEST_F(InRoom, APushedSwingDoesNotEndTheLoadingBeforeTheCarouselTurns) {
   line.value().delay = kSlowLine;
   GameNetHandler::EnterRoomReq(number, "sesame");
   Until("her question about the rides", [] { return Room::CurrentRoom() && room().Scene; });
-  ada.Send<CS_PacketRoomPushSwingReq>();  // arrives before the answer
+  ada.Send<CS_PacketRoomPushSwingReq>();  // Ada's push arrives before the answer
   WaitForRoom();
   const Node* carousel = room().Scene->node->Need("muma1");
   const Quaternion before = carousel->LocalRotation();
@@ -272,7 +272,7 @@ TEST_F(SocialRoom, AGestureSentDuringAWalkStartsAfterIt) {
   const Vector3 goal = other().GetPosition() + Vector3(3, 0, 0);
   ada.Send<CS_PacketRoomWalkReq>(
       [&](auto& request) { request.posx = goal.x, request.posz = goal.z, request.finalstep = true; });
-  ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 2; });  // both at once
+  ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 2; });  // while walking
   Until("her walk", [&] { return other().Controller()->mMoving; });
   Seconds(0.3);
   EXPECT_TRUE(other().IsPlayingAnim("run"));
@@ -331,7 +331,7 @@ TEST_F(SocialRoom, ThePoolRequiresSwimwearAndWingsLetPlayersFly) {
   const Vector3 floats = me().GetPosition();
   Drag(stick + Vector2(10, 0), stick + Vector2(60, 0), 3);
   const float swum = glm::distance(floats, me().GetPosition());
-  EXPECT_TRUE(swum > 0.2f && swum < 2) << swum;  // up to the rim
+  EXPECT_TRUE(swum > 0.2f && swum < 2) << swum;  // Juno swims up to the pool's rim
   Tap(kSpot + "Play");
   Seconds(0.7);
   Shot("pool");
@@ -346,7 +346,7 @@ TEST_F(SocialRoom, ADoubleTapOnThePoolStartsSwimming) {
   Seconds(1);
   const Vector2 place(
       CameraControl::Instance->MainCamera()->WorldToScreen(seat->ToWorld(seat->Get<BoxCollider>()->center)));
-  TapTwice(*this, place);  // the second tap hits the rim
+  TapTwice(*this, place);  // the second tap hits the pool's rim
   Until("swimming", [&] { return me().IsPlayingAnim("youyong_01"); });
 }
 
@@ -357,7 +357,7 @@ TEST_F(SocialRoom, PlayersWithWingsFlyAfterDismounting) {
     Tap(kWindow + "BottomRight/Grid/Item");
     Tap("BagWindow/Right/Page/Rides");
     Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
-    if (clip == "fly") Tap("BagWindow/Right/Act");  // "Take off"
+    if (clip == "fly") Tap("BagWindow/Right/Act");  // taps "Take off"
     Seconds(1);
     Tap("BagWindow/TopLeft/Back");
     Seconds(1);
@@ -377,7 +377,7 @@ TEST_F(SocialRoom, TheCameraMovesInFrontOfObstacles) {
   const Vector3 start = me().GetPosition();
   const float usual = distance();
   for (auto place :
-       {Vector3(0, 0, 4.5f), Vector3(11.7f, 0, -5.5f)}) {  // behind a house, and a cafe's sunshade
+       {Vector3(0, 0, 4.5f), Vector3(11.7f, 0, -5.5f)}) {  // places behind a house and a cafe's sunshade
     me().SetPosition(place);
     Seconds(0.5);
     Shot("behind_something");
@@ -451,7 +451,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Choose(3);
   Tap(kWindow + "TopRight/ButtonPlayers");
   Until("the ride", [&] { return me().player->driversn == ada.usersn; });
-  for (bool on : {true, false}) {  // her own scooter is hidden
+  for (bool on : {true, false}) {  // Juno's own scooter is hidden
     Client::Send<CS_PacketItemEquipReq>(
         [&](auto& request) { request.itemcode = kScooter, request.inuse = on; });
     Until("it in her record", [&] { return (RoleManager::Instance().SelfData()->MountID() != 0) == on; });
@@ -481,7 +481,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Until("the offer", [&] { return !ada.Heard<CS_PacketInviteHidemeRes>().empty(); });
   ada.Send<CS_PacketInviteHideResponsReq>([&](auto& request) { request.driversn = usersn; });
   Until("the no", [&] { return room().passengerInviteRejectTime.contains(ada.usersn); });
-  room().InvitePassenger(ada.usersn);  // sends no request
+  room().InvitePassenger(ada.usersn);  // sends no request after a refusal
   Seconds(0.3);
   EXPECT_EQ(server.Received<CS_PacketInviteHidemeReq>().size(), 1u);
 }
@@ -580,7 +580,7 @@ TEST_F(SocialRoom, PlayersLeavingASeatStepAsideFromOthers) {
     GetUp();
     const Vector3 place = me().GetPosition();
     SitOn(seat);
-    other().SetPosition(place);  // Ada is there
+    other().SetPosition(place);  // Ada stands where Juno would get up
     GetUp();
     Until("a step aside", [&] { return apart() > kBodyWidth; });
     Seconds(1);
@@ -591,13 +591,13 @@ TEST_F(SocialRoom, PlayersLeavingASeatStepAsideFromOthers) {
   FindBone(room().Scene->node, "seat_horse_0")->Get<SceneSeat>()->Use();
   Until("her on the carousel", [&] { return me().GetPosition().y > floor + 0.2f; });
   other().SetPosition(WalkGround::Instance->Nearest(me().GetPosition()));
-  GetUp();  // before she sits
+  GetUp();  // gets up before Juno has sat down
   Until("her beside it", [&] { return !me().Controller()->mMoving; });
   EXPECT_GT(apart(), kBodyWidth);
 
   SitOn("seat_claw_0");
   Tap("WaWaJiWindow/TopLeft/Back");
-  Seconds(1);  // the server hears it
+  Seconds(1);  // until the server knows that Juno has left the seat
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_CLAWTOY; });
   Until("Ada at the machine", [&] { return other().IsPlayingAnim("clap"); }, 40);
   EXPECT_GT(apart(), kBodyWidth);
@@ -619,7 +619,7 @@ TEST_F(SocialRoom, EachPlayerCanCatchOneTumblerForAPresent) {
   EXPECT_TRUE(ChatShows("Ada has caught a roly-poly."));
 
   auto tap = [&](Node* tumbler) {
-    me().SetPosition(tumbler->Position() - Vector3(0.9f, 0, 0));  // beside it, for the camera
+    me().SetPosition(tumbler->Position() - Vector3(0.9f, 0, 0));  // beside the tumbler, in the camera's view
     Seconds(kGlide);
     Shot("tumblers");
     Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(tumbler->ToWorld({0, 0.3f, 0}))));
@@ -644,7 +644,7 @@ TEST_F(SocialRoom, TumblersCanBeReachedFromASeatAndExpireWhileTheBagIsOpen) {
   SitOn("seat_horse_2");
   Node* all = nullptr;
   Until("the tumblers", [&] { return (all = room().Scene->node->Find("tumblers")); }, 30);
-  all->Child(2)->Get<SceneInputReceiver>()->OnClick();  // too far away for a finger
+  all->Child(2)->Get<SceneInputReceiver>()->OnClick();  // called directly: too far away to tap
   Until("the way there", [&] { return Sees("CommonRewardWindow"); }, 40);
   Tap("CommonRewardWindow/Board/Ok");
   Tap(kWindow + "BottomRight/Grid/Item");
@@ -727,7 +727,7 @@ TEST_F(InRoom, NothingHidesThePlayerAfterEnteringASocialRoom) {
     for (auto& part : {figure - shoulder, figure, figure + shoulder})
       EXPECT_EQ(SightLines::Instance->FreeShare(part, eye), 1) << place;
     EXPECT_GT(glm::distance(figure, eye), 2.5f) << place;
-    int filled = 0;  // of 41 columns, left to right
+    int filled = 0;  // blocked ones of 41 lines of sight
     for (int side = -20; side <= 20; ++side)
       filled += SightLines::Instance->FreeShare(figure + shoulder * (side * 0.5f), eye) < 1;
     if (place < 6) EXPECT_LE(filled, 2) << "wood or a wall beside place " << place;
@@ -778,7 +778,7 @@ TEST_F(SocialRoom, NamesDoNotOverlapTheButtons) {
 
 TEST_F(SocialRoom, PlayersWalkToAMovingHorseAndDismountWhereItIsNow) {
   constexpr double kStraight = 14;  // seconds for the straight way, although the horse is at the back now
-  ada.Send<CS_PacketRoomEnterPosReq>([](auto& seat) { seat.pos = POS_HORSE, seat.point = 0; });  // it turns
+  ada.Send<CS_PacketRoomEnterPosReq>([](auto& seat) { seat.pos = POS_HORSE, seat.point = 0; });
   Until(
       "her horse at the back",
       [] {
@@ -868,9 +868,9 @@ TEST_F(SocialRoom, PlayersSlideAlongAWallMetAtAnAngle) {
 
 TEST_F(SocialRoom, PlayersStandOnStepsTheyWalkUp) {
   constexpr float kUppermost = 0.26f;
-  for (int who : {usersn, ada.usersn}) Wear(who, CodeOf("platforms"));  // her body stands above the ground
+  for (int who : {usersn, ada.usersn}) Wear(who, CodeOf("platforms"));  // platform shoes raise the body
   const Vector3 hall = FindBone(room().Scene->node, "dance_hall")->Position();
-  const float mat = me().GetPosition().y;  // the entrance's height
+  const float mat = me().GetPosition().y;  // height of the hall's entrance
   me().SetPosition(hall + Vector3(0.6f, mat, -4.5f));
   Seconds(0.5);
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
@@ -886,7 +886,7 @@ TEST_F(SocialRoom, PlayersStandOnStepsTheyWalkUp) {
   EXPECT_NEAR(ada.Heard<CS_PacketRoomWalkRes>().back()->posy, kUppermost, 0.01f)
       << "there she stands for whoever comes later";
 
-  ada.Send<CS_PacketRoomWalkReq>([&](auto& goal) {  // by a tap
+  ada.Send<CS_PacketRoomWalkReq>([&](auto& goal) {  // Ada walks as by a tap
     goal.posx = hall.x - 0.8f, goal.posz = hall.z - 3.5f;
     goal.finalstep = true;
   });

@@ -22,7 +22,7 @@ const std::string kPlates = "DanceWaitingWindow/FreePads/Pad";
 const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
 
 struct WaitingRoom : InRoom {
-  // Ada is the master, and Juno her guest.
+  // Juno enters Ada's room as a guest.
   void Visit(Guest& ada) {
     auto fill = [](auto& request) {
       request.roomname = "Ada's", request.passwd = "sesame", request.musicid = 20021;
@@ -31,7 +31,7 @@ struct WaitingRoom : InRoom {
         ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno, "sesame");
     WaitForRoom();
   }
-  // Moves Juno to the watchers, since the others have waited for her.
+  // Moves Juno to the watchers, since the other players have waited for her.
   void MakesWay() {
     server.Do([this] {
       auto& hers = *Server::Rooms::FindByPlayer(server, usersn);
@@ -92,7 +92,7 @@ TEST_F(WaitingRoom, TheMasterCanChangeTeamRenameKickAndLeave) {
   Until("the kick", [&] { return room().IDSlot(unwanted) < 0 && !room().RoleAt(2); });
   EXPECT_TRUE(ChatShows(name + " was removed by Juno."));
 
-  Input::PostKey(Key::Escape);  // the list is still open
+  Input::PostKey(Key::Escape);  // closes the player list, which is still open
   Seconds(1);
   EXPECT_TRUE(Sees(kButtons + "Begin") && !Sees(kPeople));
   Input::PostKey(Key::Escape);  // like a tap on "Back"
@@ -158,16 +158,16 @@ TEST_F(WaitingRoom, AGuestCanGetReadyWatchWalkAndBeKicked) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Visit(ada);
   Join(ben, "sesame");
-  for (auto [slot, operation] : {std::pair(2, 2), std::pair(3, 1)})  // Ben goes, and a place is closed
+  for (auto [slot, operation] : {std::pair(2, 2), std::pair(3, 1)})  // Ada removes Ben, and closes a slot
     ada.Send<CS_PacketOperateSlotReq>(
         [&](auto& request) { request.slot = slot, request.operate = operation; });
   Until("the closed place", [this] { return Text(kPlates + "3") == "Closed"; });
   EXPECT_TRUE(ChatShows("Ben was removed by Ada."));
-  Tap(PointOf(WaitFor(kPlates + "3")));  // not hers to open
+  Tap(PointOf(WaitFor(kPlates + "3")));  // a guest cannot open the closed slot
   Tap(kButtons + "Ready");
   Shot("guest");
   Tap(kButtons + "Cancel");
-  InterfaceCamera::Click(WaitFor(kButtons + "Ready"));  // too soon
+  InterfaceCamera::Click(WaitFor(kButtons + "Ready"));  // too soon after "Cancel"
   Frames(3);
   EXPECT_FALSE(room().PlayerReady(usersn));
 
@@ -252,7 +252,7 @@ TEST_F(WaitingRoom, ButtonsOpenTheirWindowsAndALoneMasterCannotWatch) {
     Seconds(1.5);
   }
   Shot("afterwards");
-  Tap(kButtons + "Watch");  // needs other players
+  Tap(kButtons + "Watch");  // a lone player cannot watch
   Seconds(0.3);
   EXPECT_EQ(room().SelfSlot(), 0);
 }
@@ -340,7 +340,7 @@ TEST_F(WaitingRoom, MessagesWithInvalidNumbersAreDropped) {
     });
     Hear<CS_PacketChangeTeamRes>([&](auto& push) { push.team = static_cast<TEAMIDX>(slot); });
   }
-  Hear<CS_PacketChangeMasterRes>([](auto& push) { push.slot = 3; });  // empty
+  Hear<CS_PacketChangeMasterRes>([](auto& push) { push.slot = 3; });  // slot 3 is empty
   EXPECT_EQ(room().Players[0]->Encode(), before);
   EXPECT_EQ(room().RoomInfo->mastersn, usersn);
 }
@@ -379,8 +379,8 @@ TEST_F(WaitingRoom, TheMasterIsNotAskedToStartAfterADancerLeaves) {
   Tap(question + "/Mask/Background/Cancel");
   Until("the others know", [] { return ChatShows("The host wants to wait a little."); });
   for (bool yes : {false, true}) getReady(ada, yes);
-  WaitFor(question, 90);  // asked again, though Ada changed her mind
-  line->delay = 1;        // declines before hearing that Cleo left
+  WaitFor(question, 90);  // Juno is asked again, though Ada changed her mind
+  line->delay = 1;        // Juno declines before she hears that Cleo left
   cleo.Send<CS_PacketRoomLeaveReq>();
   Tap(question + "/Mask/Background/Cancel");
   Seconds(90);
@@ -418,7 +418,7 @@ TEST_F(WaitingRoom, ABusyMasterGetsMoreTimeOnceAndForEachChange) {
   Until("the round", [] { return Room::IsGaming(); }, 20);
 }
 
-// The master leaves while she enters.
+// Ada, the master, leaves while Juno enters.
 TEST_F(WaitingRoom, BecomingMasterWhileEnteringIsAnnounced) {
   Guest ada(server, "Ada");
   const int number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
@@ -496,7 +496,7 @@ TEST_F(WaitingRoom, MasterRightsAndOpenSettingsSurviveADisconnect) {
   Tap(PointOf(WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->Get<Grid>()->ChildList().at(2)));
   server.CutLines();
   auto enter = [&](auto& request) { request.roomno = number, request.passwd = "sesame"; };
-  ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(enter);  // room still exists
+  ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(enter);  // Ben can enter: the room still exists
   ada.Send<CS_PacketEnterAudienceSlotReq>();
   WaitForReturn();
   Until("the two", [&] { return room().GetRole(ada.usersn) && room().GetRole(ben.usersn); });
@@ -514,7 +514,7 @@ TEST_F(WaitingRoom, ReturningFromTheShopKeepsTheCurrentTeam) {
   Tap(kWindow + "TopRight/ToggleTeamBlue");
   Until("blue", [this] { return room().PlayerTeam(usersn) == 2; });
   Open("ShopWindow");
-  server.Do([&] {  // as when teams are reshuffled
+  server.Do([&] {  // the server changes Juno's team, as when reshuffling
     server.FindPlayer(usersn)->Ask<CS_PacketChangeTeamReq>(
         0, [](auto& request) { request.team = TEAMIDX::TEAM_RED; });
   });
@@ -633,13 +633,13 @@ TEST_F(WaitingRoom, ReconnectingLateReturnsOnlyToTheSameRoom) {
   Join(ada, "sesame");
   const int number = room().RoomInfo->roomno;
   CutLinesForLong();
-  WaitFor(kButtons + "Ready");  // Ada has taken over
+  WaitFor(kButtons + "Ready");  // Ada has become the master
   EXPECT_TRUE(ChatShows("Ada is the host now."));
 
   CutLinesForLong();
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
   auto open = [](auto& request) { request.roomname = "Another"; };
-  ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open);  // reuses the free number
+  ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open);  // the new room reuses the free number
   server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)); });
   WaitForSquare();
 }

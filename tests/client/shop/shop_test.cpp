@@ -46,7 +46,7 @@ TEST_F(Shopping, TryingOnClothesDoesNotChangeThePlayersLook) {
   Tap(PointOf(WaitFor(kLook + "Empty")));
   Seconds(1);
   EXPECT_TRUE(Sees(kLook + "Empty"));
-  Tap(PointOf(WaitFor(kShop + "Undo")));  // a tap beside the board closes it
+  Tap(PointOf(WaitFor(kShop + "Undo")));  // a tap beside the cart's board closes it
   Until("the shop alone", [&] { return !Sees("CartSaveWindow"); });
   TryOn(2);
   Pick(0);
@@ -79,7 +79,7 @@ TEST_F(Shopping, ClothesBoughtWhileTriedOnStayOn) {
   Tap(kCart + "Close");
   const int first = TryOn(0);
   Shot("tried_on");
-  Tap(kShop + "Cart");  // holds nothing yet
+  Tap(kShop + "Cart");  // the cart is still empty
   Tap(kLook + "Close");
   Pick(0);
   Tap(kShop + "Cart");
@@ -239,7 +239,7 @@ TEST_F(Shopping, TheBoutiqueMarksClothesThatAreTriedOn) {
 TEST_F(Shopping, NewShopOffersAreNotDrawnBeforeTheirPriceIsKnown) {
   const int gold = Me().Gold;
   UIManager::OpenWindow("MysteryShopWindow");
-  Lua("Qm.UIManager.GetWindow('MysteryShopWindow'):OnRefresh()");  // quick taps on a slow network
+  Lua("Qm.UIManager.GetWindow('MysteryShopWindow'):OnRefresh()");  // as by quick taps on a slow network
   Seconds(2);
   EXPECT_EQ(Me().Gold, gold);
 }
@@ -322,7 +322,7 @@ TEST_F(Shopping, EverySpecialShopSellsAnItem) {
 
 namespace {
 
-constexpr double kLooksEvery = 20;  // seconds per date check
+constexpr double kLooksEvery = 20;  // seconds between date checks
 
 void PassMidnight(Player& game) {
   constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
@@ -435,10 +435,10 @@ TEST_F(Shopping, AfterReconnectingASaleOfferReportsItsPayment) {
     Tap(offer + "Buy");
     return losesLine(kYes);
   };
-  server.Replace<CS_PacketShopZhekouBuyReq>([](auto&, auto&) {});  // the request is lost
+  server.Replace<CS_PacketShopZhekouBuyReq>([](auto&, auto&) {});  // loses the request
   EXPECT_EQ(gives(), "That did not work. Please try again.");
   EXPECT_EQ(buys(), "That did not work. Please try again.");
-  server.Restore<CS_PacketShopZhekouBuyReq>();  // the answer is lost
+  server.Restore<CS_PacketShopZhekouBuyReq>();  // loses only the answer
   EXPECT_EQ(gives(), "Your present is on its way.");
   EXPECT_EQ(buys(), "Bought! You will find it in your bag.");
 }
@@ -490,7 +490,7 @@ TEST_F(Shopping, ADisconnectNeitherBlocksTheCartNorChargesTwice) {
     Tap(button);
     Seconds(0.3);
     EXPECT_FALSE(Reaches(button));
-    server.Do([&] {  // money comes in meanwhile
+    server.Do([&] {  // Juno receives money meanwhile
       server.between = nullptr;
       Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, income);
     });
@@ -500,18 +500,18 @@ TEST_F(Shopping, ADisconnectNeitherBlocksTheCartNorChargesTwice) {
   const int gold = Me().Gold, hair = Pick(0);
   Tap(kShop + "Cart");
   const int price = priceOf(hair);
-  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // loses the request
   loseLine(kCart + "Pay");
   Until("a second chance", [&] { return Reaches(kCart + "Pay"); });
   server.Restore<CS_PacketItemShopBuyReq>();
-  loseLine(kCart + "Pay");  // the answer is lost
+  loseLine(kCart + "Pay");  // loses only the answer
   Until("the purchase", [&] { return cart.empty() && Owns(hair); });
   EXPECT_EQ(Me().Gold, gold - price + 10'000);
 
   Seconds(1);
   const int gift = Pick(1);
   Tap(kShop + "Cart");
-  income = priceOf(gift);  // the same amount comes in: her balance is unchanged
+  income = priceOf(gift);  // Juno receives the gift's price: her balance is unchanged
   Tap(kCart + "Give");
   Tap(kYes);
   ChooseFriend("GiftGiving", ada.usersn);
@@ -519,7 +519,7 @@ TEST_F(Shopping, ADisconnectNeitherBlocksTheCartNorChargesTwice) {
   WaitForTip(*this, "Your present is on its way.");
 }
 
-// The server gets the request; its answers are lost.
+// The server gets the request, but its answers are lost.
 TEST_F(Shopping, RepeatedTapsPayOnceOverASilentConnection) {
   auto isSilent = [&](bool on) {
     server.Do([&] {
@@ -595,7 +595,7 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentConnection) {
     buy("101");
     buy("102");
     WaitForTip(*this, "One moment");
-    server.Do([&] { Server::Players::Base(server, usersn).lottery += 10; });  // points from elsewhere
+    server.Do([&] { Server::Players::Base(server, usersn).lottery += 10; });  // Juno earns points elsewhere
   });
   WaitForTip(*this, "Bought! You will find it in your bag.");
   EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 2);
@@ -609,7 +609,7 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentConnection) {
   WaitForTip(*this, "Bought! You will find it in your bag.");
   EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 3);
 
-  LoseRequest<CS_PacketLotteryShopReq>(*this, [&] {  // before her bag is updated
+  LoseRequest<CS_PacketLotteryShopReq>(*this, [&] {  // loses the request before Juno's bag is updated
     buy("101");
     server.Do([&] { server.between = nullptr; });
   });
@@ -672,7 +672,7 @@ TEST_F(Shopping, GoldIsPaidOnceDespiteHighLatency) {
   Tap("/TopUI/Riches/Riches/Gold");
   WaitFor(exchange);
   DelayAnswers();
-  Seconds(12);  // others' changes arrive while she waits
+  Seconds(12);  // other players' changes arrive while Juno waits
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1); });
   Seconds(8);
   const Vector2 button = PointOf(WaitFor(exchange));
@@ -684,7 +684,7 @@ TEST_F(Shopping, GoldIsPaidOnceDespiteHighLatency) {
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
 }
 
-// An item record that arrived just before does not confirm the gift.
+// An item record that arrived just before the gift must not confirm it.
 TEST_F(Shopping, AGiftIsPaidOnceDespiteHighLatency) {
   Guest ada(server, "Ada");
   FollowPlayer(ada.usersn);
@@ -728,21 +728,21 @@ TEST_F(Shopping, AfterReconnectingTheGoldDialogReportsItsPayment) {
     });
     server.CutLines();
   };
-  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // loses the request
   losesLine();
   Until("a second chance", [&] { return Reaches(exchange); });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
   EXPECT_EQ(Me().Gold, gold);
   const auto asked = server.Received<CS_PacketItemShopBuyReq>().back()->shopbatch;
   const int price = server.catalogue.Offer(asked->shopid[0])->cost * asked->buycnt[0];
-  losesLine([&] {  // the same amount is spent elsewhere
+  losesLine([&] {  // Juno spends the same amount elsewhere
     Server::Wallet::Pay(*server.FindPlayer(usersn), MONEYTYPE::MCASH, price,
                         ret_error_code::ERROR_OPERATE_FAILED);
   });
   Until("a second chance", [&] { return Reaches(exchange); });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
   server.Restore<CS_PacketItemShopBuyReq>();
-  losesLine([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, price); });  // the answer is lost
+  losesLine([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, price); });  // loses only the answer
   Until("her gold", [&] { return !Sees(exchange); });
   EXPECT_GT(Me().Gold, gold);
 }
@@ -751,7 +751,7 @@ TEST_F(Shopping, HornsCanBeBoughtAfterReconnecting) {
   constexpr int kSmallHorn = 100051;
   const std::string buy = "HornWindow/Container/SpriteItem1/ButtonBuy";
   UIManager::OpenWindow("HornWindow", {kSmallHorn});
-  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // loses the request
   Tap(buy);
   EXPECT_FALSE(Reaches(buy));
   server.CutLines();
@@ -765,7 +765,7 @@ TEST_F(Shopping, HornsCanBeBoughtAfterReconnecting) {
   UIManager::OpenWindow("HornWindow", {kSmallHorn});
   Tap(buy);
   Until("its end", [&] { return !Sees("HornWindow"); });
-  LoseRequest<CS_PacketItemShopBuyReq>(*this, [&] {  // before her bag is updated
+  LoseRequest<CS_PacketItemShopBuyReq>(*this, [&] {  // loses the request before Juno's bag is updated
     UIManager::OpenWindow("HornWindow", {kSmallHorn});
     Tap(buy);
     server.Do([&] { server.between = nullptr; });
@@ -798,7 +798,7 @@ TEST_F(Shopping, AnUnansweredPurchaseEndsInTheServersState) {
   const int gold = Me().Gold, hair = Pick(0);
   Tap(kShop + "Cart");
   const int price = std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, hair)));
-  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request gets lost
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // loses the request
   Tap(kCart + "Pay");
   EXPECT_FALSE(Reaches(kCart + "Pay"));
   WaitFor("CartWindow/Busy/Late", 4);
@@ -806,7 +806,7 @@ TEST_F(Shopping, AnUnansweredPurchaseEndsInTheServersState) {
   Until("a second chance", [&] { return Reaches(kCart + "Pay"); }, 20);
   EXPECT_EQ(std::pair(cart.size(), Me().Gold), std::pair(std::size_t{1}, gold));
 
-  server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // the answer gets lost
+  server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // loses only the answer
     Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
     player.NoteGranted();
@@ -843,7 +843,7 @@ TEST_F(Shopping, TheCartAcceptsOnlyItsOwnAnswerEvenIfLate) {
 
   Seconds(1);
   pay();
-  UIManager::CloseWindow("CartWindow", true);  // nobody awaits the answer
+  UIManager::CloseWindow("CartWindow", true);  // the window that awaits the answer is closed
   EXPECT_TRUE(cart.empty());
 }
 
@@ -913,7 +913,7 @@ TEST_F(Shopping, BuyingAnOwnedPetOrSkinAgainAsksForConfirmation) {
 
 TEST_F(Shopping, SpecialShopsMarkOwnedItems) {
   auto marks = [](const std::string& shelf, const char* amount) {
-    std::map<std::string, bool> shown;  // true if permanent items have the mark
+    std::map<std::string, bool> shown;  // cell name -> true if its item is marked as owned
     for (Node* cell : World::Find(shelf)->Children())
       if (cell->IsActive() && cell->Need(amount)->Need<Label>()->Text() == "Forever")
         shown[cell->name] = cell->Need("Owned")->IsActive();

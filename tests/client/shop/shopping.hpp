@@ -10,7 +10,7 @@
 inline const std::string kShop = "ShopWindow/Right/", kCart = "CartWindow/Right/Board/",
                          kLook = "CartSaveWindow/Right/Board/", kYes = "MessageBoxWindow/Mask/Background/OK";
 
-// Juno in the shop, with gold to spare.
+// Juno is in the shop, with more gold than she needs.
 struct Shopping : Playing {
   explicit Shopping(const std::string& content = Server::ServerOptions().content) : Playing(content) {
     server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50'000); });
@@ -21,7 +21,7 @@ struct Shopping : Playing {
   static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
   static bool Owns(int code) { return BagDataManager::Instance().CheckHasItem(code); }
 
-  int Press(std::size_t place, const char* child) {  // returns the cell's item
+  int Press(std::size_t place, const char* child) {  // taps a cell's child, and returns the cell's item
     Until("the cell", [&] { return Shelves().loopSrollView->itemsList.size() > place; });
     Node* cell = Shelves().loopSrollView->itemsList[place]->itemObj.get();
     Tap(PointOf(cell->Find(child)));
@@ -38,7 +38,7 @@ struct Shopping : Playing {
     Seconds(0.5);
     Shot(shop);
   }
-  void DelayAnswers() {  // by 15 s
+  void DelayAnswers() {  // delays the server's messages by 15 s
     server.Do([&] {
       server.between = [](Session& session, const std::string& body) {
         session.After(15, [body](Session& later) { later.SendBody(body); });

@@ -1,4 +1,4 @@
-// Pages and rooms: each leads to the other, and back.
+// Tests that pages and rooms lead to each other, and back.
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/world/avatar/role.hpp"
@@ -99,7 +99,7 @@ TEST_F(PageAndRoom, AProfileLeadsToAWhisperAndIntoThePlayersRoom) {
   EXPECT_TRUE(CameraControl::Instance->MainCamera()->IsActive());
 }
 
-// While she follows, the new channel puts her on the square and gets her position there.
+// While Juno follows a player, the new channel puts her on the square and gets her position there.
 TEST_F(PageAndRoom, FollowingAPlayerToAnotherChannelLeadsOntoAPad) {
   server.Do([&] {
     auto &guest = *server.FindPlayer(ada.usersn), &juno = *server.FindPlayer(usersn);

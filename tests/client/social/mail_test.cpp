@@ -83,7 +83,7 @@ TEST_F(Mailbox, AnExpiredLetterClosesWithAMessage) {
 TEST_F(Mailbox, MailAttachmentsCanBeTakenAndLettersDeleted) {
   const std::string welcome = Latest();
   Tap("CommunityWindow/BottomRight/Email");
-  Tap(welcome);  // the tab with the dot is open
+  Tap(welcome);  // the tab with the red dot is open
   WaitFor(kGift + "RewardNomalContainer/Item1");
   EXPECT_FALSE(Sees(kGift + "RewardNomalContainer/Item2"));
   Shot("mail_gift");
@@ -100,7 +100,7 @@ TEST_F(Mailbox, MailAttachmentsCanBeTakenAndLettersDeleted) {
   Shot("mail_empty");
   Tap("Email/Container/TopLeft/btnClose");
 
-  server.Do([&] {  // shown when the window opens again
+  server.Do([&] {  // the letter appears when the window opens again
     PacketNoteInfoLite reward;
     Server::Mail::Attach(reward, kHoodie, 7);
     Server::Mail::Send(server, usersn, reward, "Well danced");
@@ -108,7 +108,7 @@ TEST_F(Mailbox, MailAttachmentsCanBeTakenAndLettersDeleted) {
   Tap("CommunityWindow/BottomRight/Email");
   WaitFor(Latest());
   server.Do([&] { Server::Mail::Send(server, usersn, {}, "The [b]harbour {0} is open"); });
-  for (bool away : {true, false}) World::Pause(away);  // like resuming the phone
+  for (bool away : {true, false}) World::Pause(away);  // simulates a phone that sleeps and resumes
   Tap(Latest());
   WaitFor(kText + "btnOk");
   EXPECT_EQ(Text(kText + "EmailContent/Content"), "The [b]harbour {0} is open");

@@ -1,4 +1,4 @@
-// Pages, cards, lists and rankings, by taps.
+// Tests pages, cards, lists and rankings by taps.
 #include "client/config/data_manager.hpp"
 #include "client/model/badges/badge_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
@@ -56,7 +56,7 @@ struct Pages : Playing {
     });
   }
   void Befriend() {
-    for (int i = 0; i < 12; ++i) {  // more than are on the first page
+    for (int i = 0; i < 12; ++i) {  // more followers than the first page shows
       Guest fan(server, Format("Fan{0}", i));
       server.Do([&] { Server::Relations::AddFollower(server, fan.usersn, usersn); });
     }
@@ -84,7 +84,7 @@ struct Pages : Playing {
 
 TEST_F(Pages, ThePlayerCanEditTheirOwnProfile) {
   Tap("CommunityWindow/TopLeft/Face");
-  Type(kDetails + "OwnMotto", "Two left feet 👣");  // saved with the page, without the emoji
+  Type(kDetails + "OwnMotto", "Two left feet 👣");  // saved with the page, but without the emoji
   Tap(kDetails + "Birthday/Change");
   Look("birthday");
   Tap("SelectBrithdayWindow/Mask/Background/Button_OK");
@@ -112,7 +112,7 @@ TEST_F(Pages, ThePlayerCanEditTheirOwnProfile) {
 
 TEST_F(Pages, ABirthdayDoesNotDependOnTheTimeZone) {
   std::unique_ptr<InZone> abroad;
-  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // no other thread reads the zone now
+  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // no thread reads the time zone now
   Open("PersonalWindow");
   for (int times = 0; times < 2; ++times) {
     Tap(kDetails + "Birthday/Change");
@@ -156,7 +156,7 @@ TEST_F(Pages, TextTypedWithoutReturnSurvivesSigningOut) {
 
   WaitFor("CommunityWindow/BottomRight/BagWindow");
   Open("PersonalWindow");
-  server.Do([&] { server.between = [](auto&, auto&) {}; });  // all answers are lost
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // drops all answers
   Type(kDetails + "OwnMotto", ", a hat");
   Input::PostKey(Key::Return);
   Until("the hat", [&] { return Kept().sign.ends_with("hat"); });
@@ -179,7 +179,7 @@ TEST_F(Pages, AMottoResentAfterSigningInIsShown) {
   server.Restore<Change>();
   GameNetHandler::Instance().ReturnLoginUI();
   WaitFor("LoginWindow/Welcome/Continue");
-  Seconds(12);  // all requests have timed out
+  Seconds(12);  // until all requests have timed out
   Tap("LoginWindow/Welcome/Continue");
   WaitFor("CommunityWindow/BottomRight/BagWindow");
   Until("the motto", [&] { return Kept().sign == "Two left feet"; });
@@ -230,7 +230,7 @@ TEST_F(Pages, AnswersAreMatchedToTheirMottoInOrder) {
   server.Replace<Change>([](Server::Session&, const Change&) {});
   write("Two");
   write(" left feet");
-  answerOne(ret_error_code::ERROR_NONE);  // answers the first; the second is lost
+  answerOne(ret_error_code::ERROR_NONE);  // answers the first request; the second is lost
   server.Restore<Change>();
   server.CutLines();
   Until("the whole motto", [&] { return Kept().sign == "Two left feet"; }, 20);
@@ -375,7 +375,7 @@ TEST_F(Pages, AProfileWithInvalidDataOpens) {
   Look("gifts");
   Tap(kBack);
   Open("PersonalBriefWindow", {4711});
-  Tap("PersonalBriefWindow/mask/ButtonAttention");  // there is no such player
+  Tap("PersonalBriefWindow/mask/ButtonAttention");  // no such player exists
   Until("the follow undone", [&] {
     return Sees("PersonalBriefWindow/mask/ButtonAttention") &&
            Text("PersonalBriefWindow/mask/other/LabelFansNum") == "0";
@@ -421,7 +421,7 @@ TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   Look("together_gifts");
   Tap("FriendShipWindow/mask/left/Grid/rank");
   Look("together_ranking");
-  Tap(Vector2(560, 344));  // the second row
+  Tap(Vector2(560, 344));  // taps the ranking's second row
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
   Tap(kBack);
   Tap("FriendShipWindow/mask/ButtonClose");
@@ -544,7 +544,7 @@ TEST_F(Pages, EachProfileTabUpdatesWithoutNotifications) {
         [&] { return Text(couple + "CoupleData/coupleInfo/couplelevel/LabelCoupleLevel") != "Lv.1"; });
   server.Do([&] { Server::Couples::Part(server, pair); });
   WaitFor(couple + "OtherNoCouple");
-  WaitFor("RoleBoardWindow");  // alone again
+  WaitFor("RoleBoardWindow");  // shows the player alone again
   Tap(tabs + "10");
   WaitFor(page + "Wishes/OtherNoGift");
   EXPECT_EQ(Text(page + "Wishes/OtherNoGift"), "No wishes. The music is enough.") << "a guest throws none in";
@@ -606,7 +606,7 @@ TEST_F(Pages, NearbyPlayersLoadPageByPage) {
   Open("SocialSystemWindow");
   Tap(kFriends + "Tabs/Nearby");
   Until("the first page", [&] { return Lists("Mikuli"); });
-  stand(ben, 120.51f);  // pushes someone to the second page
+  stand(ben, 120.51f);  // moves Ben, which pushes a player to the second page
   Until("who is farthest", [&] {
     Drag({480, 150}, {480, 500}, 0.2);
     return Lists("Żaklina");
@@ -678,7 +678,7 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheListsScrollPosition) {
     EXPECT_TRUE(Lists(friendOfHers));
   }
 
-  std::vector<std::string> late;  // page 2, which arrives as she scrolls up
+  std::vector<std::string> late;  // page 2, which arrives as Juno scrolls up
   server.Do([&] {
     server.between = [&](Server::Session& player, const std::string& body) {
       const bool isFans = Frames::ReadIds(body).id2 == static_cast<int>(CS_PacketFanInfoRes::kMessage);
@@ -731,7 +731,7 @@ TEST_F(Pages, AnOpenListKeepsItsScrollPositionUntilItIsLeft) {
 
   Tap(PointOf(NameInTheMiddle()->node));
   WaitFor(kBack);
-  relations.SetPreOpenType(1);  // like windows that open the friends
+  relations.SetPreOpenType(1);  // preselects the friends, as some windows do
   Open("SocialSystemWindow");
   Seconds(1);
   EXPECT_TRUE(Lists(firstFriend)) << "another tab";
@@ -757,7 +757,7 @@ TEST_F(Pages, SearchResultsRemainAfterReturningFromAProfile) {
 }
 
 TEST_F(Pages, ReturningFromAProfileKeepsTheRankingsScrollPosition) {
-  Open("LadderWindow");  // starts a season
+  Open("LadderWindow");  // opening the ladder starts a season
   Seconds(1);
   server.Do([&] { server.store.Get<Kept::Ladder>().ends = 1; });
   Tap("LadderWindow/TopLeft/Back");
@@ -782,7 +782,7 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheRankingsScrollPosition) {
     Look("back_in_a_ranking");
     Tap(PointOf(NameInTheMiddle(list)->node));
     WaitFor(kBack);
-    UIManager::OpenWindow("CommunityWindow");  // as if from a room that she entered there
+    UIManager::OpenWindow("CommunityWindow");  // as if Juno came from a room that she entered there
     Lua("Qm.UIManager.OpenWindow '" + window + "'");
     Seconds(1);
     EXPECT_FALSE(Lists(chosen, list)) << "she had left";
@@ -803,7 +803,7 @@ TEST_F(Pages, TheLeaderOfARankingSitsOnAThrone) {
   Screen::SetSize(960, 640);
   Seconds(1);
   auto& winner = *DataManager::Instance()._rankInfoDatas->GetUnit(1);
-  winner.pop_maleid = winner.pop_femaleid = 0;  // no reward is configured
+  winner.pop_maleid = winner.pop_femaleid = 0;  // removes the configured rewards
   Tap("RankingWindow/Page/Rewards");
   EXPECT_EQ(Text("RankRewardsWindow/Board/Bands/View/Grid/Band(Clone)/Places"), "Places 2 to 3");
   Look("ranking_rewards");

@@ -9,7 +9,7 @@ namespace {
 
 using enum Qm::GAMEMODE;
 
-// "lane:line-end#number", then "line@tempo".
+// Returns a chart's notes as "lane:line-end#number", then its tempos as "line@tempo".
 std::string Keys(const std::string& text) {
   auto chart = BmsData::DanceParse(text);
   std::string all;
@@ -19,7 +19,7 @@ std::string Keys(const std::string& text) {
   return std::string(Trim(all));
 }
 
-// "line-end" with the path's points, then the breaks; "!" marks a show time.
+// Returns a chart's bubbles as "line-end" with the path's points, then its breaks; "!" marks a show time.
 std::string Bubbles(const std::string& text) {
   auto chart = OsuData::Parse(text);
   std::string all;
@@ -45,8 +45,8 @@ TEST(Charts, KeyChartsAreParsed) {
       {"#00017:FF\n#00013:0A0", "6:0-1#255 0:0-1#10"},
       {"#BPM10 150\n#00108:0A\n#00203:96", "32@150 64@150"},
       {"#00111:", ""},
-      {"#00011:" + std::string(96, '0') + "01" + std::string(30, '0'), "2:24-25#1"},  // finer than lines
-      // As other editors write it.
+      {"#00011:" + std::string(96, '0') + "01" + std::string(30, '0'), "2:24-25#1"},  // a note between lines
+      // A chart as other editors write it.
       {"\xEF\xBB\xBF#00011:01\r\n*---- HEADER\r\n#PLAYER 1\r\n#TITLE A: B\r\n#BPM 120.5\r\n#WAV0Z "
        "kick.wav\r\n"
        "#00001:0ZZZ\r\n#00102:0.75\r\n#001A0:01\r\n#00120:01\r\n#00131:0G\r\n#00114:01\r\n",
@@ -76,7 +76,7 @@ TEST(Charts, BubbleChartsAreParsed) {
       {kOsuHead + "1,2,0,2,0,B|1:2|3:4|5:6|7:8,1,140", "0-8(1,2)(5,6)"},
       {kOsuHead + "1,2,0,6,0,B|1:2,2,140", "0-16"},
       {kOsuHead + "1,2,2000,12,0,4000", "[32-64!]"},
-      // As other editors write it: no storyboard's comment ends the breaks, and a section follows the notes.
+      // A chart by another editor: no storyboard comment ends the breaks, and a section follows the notes.
       {"\xEF\xBB\xBFosu file format v14\r\n\r\n[General]\r\nMode: 0\r\n[Events]\r\n0,0,\"bg.jpg\",0,0\r\n"
        "//Break "
        "Periods\r\n2,6000,8000\r\n\r\n[TimingPoints]\r\n0,500,4,1,0,100,1,0\r\n1,-50,4,1,0,100,0,0\r\n"
@@ -121,7 +121,7 @@ TEST(Charts, DamagedChartsAreRefusedWithAOneLineError) {
 }
 
 TEST(Charts, LongNotesOfOneNumberAreChained) {
-  // Lanes 0 and 1 end on line 32. There lane 2 starts with another number, and lanes 3, 4 and 5 with theirs.
+  // Lanes 0 and 1 end on line 32. There, lane 2 starts with another number, and lanes 3 to 5 with the same.
   auto notes =
       DanceSongData().GetNotesInfo(SINGLE_GAMEMODE_VOS,
                                    "#00053:05\n#00153:05\n#00052:05\n#00152:05\n#00151:0606\n#00156:0505\n"

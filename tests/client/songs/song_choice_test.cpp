@@ -22,7 +22,7 @@ struct Songs : Playing {
   ~Songs() override { Room::SetCurrentRoom(nullptr); }
   static MusicManager& Catalogue() { return MusicManager::Instance(); }
 
-  // A room that only records requests.
+  // Opens the song list in a room that only records requests.
   void OpenChooser(int teamMode = 0) {
     auto info = std::make_shared<Qm::PacketRoomInfo>();
     info->teammode = teamMode, info->gamemode = static_cast<Qm::GAMEMODE>(100 * teamMode + 2);
@@ -168,7 +168,7 @@ TEST_F(Songs, StarsBringARewardOnce) {
   Tap("StarRewardWindow/Scroll View/Grid/0");
   WaitFor("StarRewardWindow/Scroll View/Grid/0/HasGet");
   Shot("star_reward_collected");
-  for (int id : {5, 6, 1, 99})  // repeated, too early, another mode, unknown
+  for (int id : {5, 6, 1, 99})  // repeated, too early, for another mode, unknown
     Client::Send<Qm::CS_PacketRoomStarGetReq>([&](auto& request) { request.id = id; });
   Tap("StarRewardWindow/Board/Close");
   Seconds(1);
@@ -221,9 +221,9 @@ TEST_F(Songs, WithAFullBagAStarRewardGoesToTheMail) {
   server.Do([&] { Server::Bag::Give(server, usersn, kHerShoes, Server::Bag::kForEver); });
   ComeForStarRewardsWithAFullBag();
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
-  for (int reward = 0; reward < 4; ++reward) {  // gold, what she has already, diamonds, a jacket
+  for (int reward = 0; reward < 4; ++reward) {  // gold, an item that Juno owns, diamonds, a jacket
     const char* words = reward < 3 ? "The reward is yours." : "Your bag is full. The reward is in your mail.";
-    server.Do([&] { Server::Bag::Reward(server, usersn, kRose, 1); });  // an unrelated letter
+    server.Do([&] { Server::Bag::Reward(server, usersn, kRose, 1); });  // sends an unrelated letter
     Seconds(0.3);
     Tap(Format("StarRewardWindow/Scroll View/Grid/{0}", reward));
     Until(words, [&] { return Sees(tip) && Text(tip).find(words) != std::string::npos; });
@@ -231,7 +231,7 @@ TEST_F(Songs, WithAFullBagAStarRewardGoesToTheMail) {
   }
 }
 
-// If late, the letters' news arrive after the reconnect window closes.
+// If late, the news about letters arrives after the reconnect window closes.
 TEST_F(Songs, OldLettersDoNotChangeTheTipAboutAReward) {
   ComeForStarRewardsWithAFullBag();
   server.Do([&] {
@@ -284,7 +284,7 @@ TEST_F(Songs, TheMusicBoxControlsThePlaylist) {
   Drag({10, 300}, {width - 20, 300});
   Tap(Vector2(width - 20, 300));
   Shot("music_box_at_the_edge");
-  Tap(kBox + "/Panel/Next");  // the box has unfolded inwards
+  Tap(kBox + "/Panel/Next");  // the music box has unfolded inwards
   Screen::SetSize(1200, 640);
   Frames(2);
   Drag(PointOf(WaitFor(kBox)), {1180, 300});

@@ -34,7 +34,7 @@ TEST_F(NoteTester, OffersEveryChartWithoutAServer) {
   }
   Tap(kPicker + "Top/Diffs/ToggleDiff_1");
   Tap(kPicker + "Bord/Scroll View/Grid/01_49200");
-  Seconds(10);  // works offline
+  Seconds(10);  // the song also plays offline
   Tap(kPicker + "Bottom/OK");
   auto& tester = *NotesTest::Instance;
   EXPECT_EQ(std::tuple(tester.musicid, tester.diff, tester.speed), std::tuple(20021, 2, 1));
@@ -46,7 +46,7 @@ TEST_F(NoteTester, OffersEveryChartWithoutAServer) {
   game->OnBack();
   Until("the picker again", [&] { return Reaches(kPicker + "Bottom/OK"); });
 
-  for (int steps : {2, 3, 0}) {  // steps from falling notes to bubbles, classic, and itself
+  for (int steps : {2, 3, 0}) {  // steps to bubbles, then to classic, then none
     for (int i = 0; i < steps; ++i) Tap(kPicker + "Left/SelectModel/Right");
     Tap(kPicker + "Bottom/OK");
     Until("the music",

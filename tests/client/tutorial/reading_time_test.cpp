@@ -3,7 +3,7 @@
 #include "engine/base/text.hpp"
 #include "tests/client/ui/stage.hpp"
 
-// Uses the reading speed of tips.
+// Expects the reading speed that tips use.
 TEST_F(Stage, TutorialAndWeddingTextsStayLongEnoughToRead) {
   constexpr float kLettersASecond = 16;
   const std::string longName = "Bartholomäus";

@@ -20,7 +20,7 @@ const std::string kChoice = "DanceMovieSelWindow/bg/";
 struct Tutorial {
   std::string name;
   int width, height;
-  std::vector<std::string> controls;  // a ring lies on one of them
+  std::vector<std::string> controls;  // the tutorial's ring marks one of these
 };
 
 struct Learning : Playing {
@@ -106,7 +106,7 @@ TEST_F(Learning, AnIntroductionLeadsToATutorialThatCanBeLeft) {
   };
   Until("the teacher's first words", talks);
   Seconds(1.2);
-  for (bool stays : {true, false}) {  // taps: complete the text, then close it
+  for (bool stays : {true, false}) {  // the first tap completes the text, the second closes it
     Tap(Vector2(400, 300));
     EXPECT_EQ(talks(), stays);
   }
@@ -127,14 +127,14 @@ TEST_F(Learning, EachLessonRunsInItsOwnRoomAndLeavesItAtTheEnd) {
         "the teacher's first stop",
         [&] { return game->m_Controller->m_isPause || game->m_Controller->m_isSmallPaulse; }, 60);
     Shot("lesson");
-    if (name == "taigu") Seconds(90);  // far longer than its song
+    if (name == "taigu") Seconds(90);  // waits far longer than the lesson's song
     if (name == "taigu") {
       Tap(kDrum + "Left");
       Seconds(0.5);
     }
     ASSERT_TRUE(game && !Room::CurrentRoom()->serverMsgGameEnd);
-    Lua("Match.current:DanceFinish()");  // the modes' own tests dance their lessons
-    if (name == "taigu") {               // no grade without a score
+    Lua("Match.current:DanceFinish()");  // ends the lesson: the modes' own tests dance it
+    if (name == "taigu") {               // a round without a score gets no grade
       WaitFor("DanceResultWindow", 60);
       Seconds(4);
       EXPECT_FALSE(Sees("DanceResultWindow/Buttons/Save"));

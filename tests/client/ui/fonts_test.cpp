@@ -53,7 +53,7 @@ TEST(Fonts, IdenticalGlyphsCountAsTheSameCharacterInNames) {
         font.Has(character) && Server::IsAllowedName(name, 1))
       letters.emplace_back(name, font.Draw(character, kSize, 0, 0));
   std::map<Texture*, Picture> pages;
-  std::map<std::string, std::string> first;  // by glyph pixels
+  std::map<std::string, std::string> first;  // glyph pixels -> the first character with them
   for (auto& [name, glyph] : letters) {
     if (!glyph.texture) continue;
     auto& page = pages[glyph.texture.get()];

@@ -1,4 +1,4 @@
-// A window that the player returns to keeps its state. One that is opened again starts fresh.
+// A window keeps its state when the player returns to it, and starts fresh when it is opened again.
 #include <ranges>
 
 #include "client/protocol/messages/babies.hpp"
@@ -20,7 +20,7 @@ struct ComingBack : Playing {
       if (tab->IsActive() && tab->Value()) on.insert(tab->node->Path());
     return on;
   }
-  // Includes texts in lists, but no numbers and no dance rooms: those change by themselves.
+  // Returns a window's texts, also in lists, but no numbers and no dance rooms: those change by themselves.
   static std::set<std::string> Standing(const std::string& window) {
     const Ref<Node> root = UIManager::GetWindow(window)->Root;
     std::set<std::string> seen = Tabs(window);
@@ -101,7 +101,7 @@ TEST_F(ComingBack, RestoresTabsFiltersAndScrolledRows) {
          }},
         {"the weddings", [&] {
            Open("WeddingHallWindow");
-           UIManager::ReturnOpenWindow();  // leaves before much has loaded
+           UIManager::ReturnOpenWindow();  // leaves the window before much has loaded
            Frames(10);
            UIManager::OpenWindow("WeddingHallWindow");
          }}};

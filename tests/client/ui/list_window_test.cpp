@@ -4,10 +4,10 @@
 
 using Qm::UIManager;
 
-// Reopens a window in the frame in which it closed with a moving list, or 3 later.
+// Closes a window while its list moves, and reopens it in the same frame or 3 frames later.
 TEST_F(Playing, AListStillUpdatesAfterItsWindowIsReopenedAtOnce) {
   auto leave = [](const std::string& name) {
-    if (name == "MuseumWindow")  // a screen: another replaces it
+    if (name == "MuseumWindow")  // a full screen, closed by opening another
       UIManager::OpenWindow("CommunityWindow");
     else
       UIManager::CloseWindow(name, true);

@@ -1,5 +1,5 @@
-// Windows whose requests were lost with the connection show the right content after the reconnect. Until then
-// they show that they are waiting, not that there is nothing.
+// After a reconnect, windows whose requests were lost show the right content. Until then they show that they
+// are waiting, not that there is nothing.
 #include "client/core/helper.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -13,7 +13,7 @@ using namespace Qm;
 namespace {
 
 struct Opening {
-  std::string window, tab, none;  // `none`: shown for an empty list
+  std::string window, tab, none;  // `none`: node shown for an empty list
 };
 
 struct LostAnswers : Playing {
@@ -27,7 +27,7 @@ struct LostAnswers : Playing {
     Open(opening.window);
     if (!opening.tab.empty()) Tap(opening.window + "/" + opening.tab);
   }
-  // Each answer may cause another request, so waits until the texts are stable.
+  // Returns the window's texts once they are stable, as each answer may cause another request.
   std::multiset<std::string> SettledTexts(const Opening& opening) {
     std::multiset<std::string> before, now;
     Until("all that it asks for", [&] {
@@ -40,7 +40,7 @@ struct LostAnswers : Playing {
   void Leave(const Opening& opening) {
     UIManager::CloseWindow(opening.window, true);
     UIManager::OpenWindow("CommunityWindow");
-    Seconds(0.5 + 2 * ConnectionDelay());  // answers now must not affect the next window
+    Seconds(0.5 + 2 * ConnectionDelay());  // lets late answers arrive before the next window opens
   }
   void DropAnswers(bool on) {
     server.Do([&] {
@@ -136,7 +136,7 @@ TEST_F(LostAnswers, AreNotAwaitedAfterAServerError) {
   EXPECT_FALSE(Sees("RankingWindow/Late"));
 }
 
-// The connection is dead, but not noticed yet.
+// The client has not noticed yet that it is disconnected.
 TEST_F(LostAnswers, ShowAWaitingMessageAfterATap) {
   const std::string late = "/TopUI/Late/Busy";
   auto isSilentAfter = [&](const std::string& name, const std::function<void()>& tap) {
@@ -151,9 +151,9 @@ TEST_F(LostAnswers, ShowAWaitingMessageAfterATap) {
     server.CutLines();
     Until("the new line", [&] { return hasNewLine; });
     EXPECT_FALSE(Sees(late));
-    Seconds(2 * ConnectionDelay());  // until new requests are answered
+    Seconds(2 * ConnectionDelay());  // waits until the server answers new requests
   };
-  Seconds(3);  // the inhabitants open their rooms
+  Seconds(3);  // until inhabitants have opened their rooms
   Open("DanceHallWindow");
   Seconds(1);
   isSilentAfter("room", [&] {
@@ -168,7 +168,7 @@ TEST_F(LostAnswers, ShowAWaitingMessageAfterATap) {
   isSilentAfter("way_out", [&] { Tap("DanceWaitingWindow/Container/TopLeft/Return"); });
 }
 
-// Loss noticed, but not reconnected yet.
+// The client has noticed the loss, but not reconnected yet.
 TEST_F(LostAnswers, OpenTheReconnectWindowOnATapWhileOffline) {
   auto isToldAfter = [&](const std::string& button) {
     SCOPED_TRACE(button);
@@ -192,7 +192,7 @@ TEST_F(LostAnswers, OpenTheReconnectWindowOnATapWhileOffline) {
   WaitFor("DanceWaitingWindow");
 }
 
-// A letter that comes meanwhile shows, and a reward that she has just taken does not.
+// The dot of a letter that comes while offline appears, and that of a reward just taken does not.
 TEST_F(LostAnswers, DoNotLeaveOutdatedDotsAfterReconnecting) {
   using enum REDPOINT;
   const std::string letters = "CommunityWindow/BottomRight/Email/Dot",

@@ -25,7 +25,7 @@ TEST_F(MessageBoxes, AnswerOnceWhenTappedTwice) {
   EXPECT_FALSE(Sees(kBox + "OKOne"));
   Seconds(0.1);
   Tap(kBox + "OK");
-  Find(kBox + "OK")->Tell("OnClick");  // again, while it closes
+  Find(kBox + "OK")->Tell("OnClick");  // taps "OK" again while the box closes
   EXPECT_EQ(answers, std::vector<bool>{true});
   Seconds(0.3);
   EXPECT_FALSE(UIManager::GetWindow("MessageBoxWindow")->IsOpen());
@@ -122,7 +122,7 @@ TEST_F(MessageBoxes, TheBackKeyOpensAndClosesTheQuitQuestion) {
 TEST_F(MessageBoxes, WarnAtStartOnUnsupportedDevices) {
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   EXPECT_EQ(UIManager::GetWindow("MessageBoxWindowEquipmentWarning"), nullptr);
-  MessageBoxWindowEquipmentWarning::unsupportdevices.push_back("");  // matches any device
+  MessageBoxWindowEquipmentWarning::unsupportdevices.push_back("");  // an empty name matches any device
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   MessageBoxWindowEquipmentWarning::unsupportdevices.pop_back();
   EXPECT_TRUE(UIManager::GetWindow("MessageBoxWindowEquipmentWarning")->IsOpen());

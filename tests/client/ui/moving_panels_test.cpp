@@ -46,7 +46,7 @@ TEST_F(MovingPanels, FollowTheirPathAndReportItsEnd) {
   EXPECT_EQ(X(), 50);
   Seconds(0.3);
   EXPECT_EQ(finished, 1);
-  MovePipeLine::Begin(panel.get(), {{0, 0, 0}}, {1, 2}, done);  // an empty path
+  MovePipeLine::Begin(panel.get(), {{0, 0, 0}}, {1, 2}, done);  // an empty path ends at once
   EXPECT_EQ(finished, 2);
   EXPECT_EQ(X(), 50);
 }
@@ -60,9 +60,9 @@ TEST(AdditiveMediaBag, RequestsPagesInTurnAndKeepsTheirOrder) {
   bag.AddDataToBegin(5);
   bag.NewPageReach({5, 1}, 1);
   EXPECT_TRUE(bag.SendMsg());
-  bag.NewPageReach({7}, 3);  // outdated page
+  bag.NewPageReach({7}, 3);  // the list ignores an outdated page
   bag.NewPageReach({3, 9}, 2);
-  bag.NewPageReach({3, 9}, 2);  // twice
+  bag.NewPageReach({3, 9}, 2);  // the same page arrives twice
   EXPECT_TRUE(bag.SendMsg());
   bag.NewPageReach({7}, 3);
   EXPECT_EQ(bag.data(), (List{5, 1, 3, 9, 7}));
@@ -89,10 +89,10 @@ TEST(AdditiveMediaBag, ListsItemsOnceWhenNewOnesShiftThePages) {
   bag.SendMsg();
   bag.NewPageReach({9, 8, 7}, 1);
   bag.SendMsg();
-  bag.NewPageReach({8, 7, 6}, 2);  // one was added
+  bag.NewPageReach({8, 7, 6}, 2);  // the server has added one entry
   EXPECT_EQ(bag.data(), (List{9, 8, 7, 6}));
   bag.SendMsg();
-  bag.NewPageReach({8, 7, 6}, 3);  // and three more
+  bag.NewPageReach({8, 7, 6}, 3);  // the server has added three more entries
   EXPECT_EQ(bag.data(), (List{9, 8, 7, 6}));
   EXPECT_TRUE(bag.SendMsg()) << "there may be older ones";
   EXPECT_EQ(asked, 4);
@@ -103,7 +103,7 @@ TEST(AdditiveMediaBag, MissesNoItemsWhenDeletionsShiftThePages) {
     std::minstd_rand dice(seed);
     std::vector<int> server(dice() % 15);
     std::iota(server.rbegin(), server.rend(), 1);
-    std::deque<std::function<void()>> answers;  // delayed
+    std::deque<std::function<void()>> answers;  // answers that are delivered later
     AdditiveMediaBag<int> bag(
         [&](int page) {
           const auto from = std::min<std::size_t>((page - 1) * 3, server.size());
@@ -121,7 +121,7 @@ TEST(AdditiveMediaBag, MissesNoItemsWhenDeletionsShiftThePages) {
     for (int i = 0; i < 20; ++i) {
       if (dice() % 3 == 0) hear();
       if (dice() % 3 == 0) bag.SendMsg();
-      if (dice() % 9 == 0) bag.reset();  // the list is left and reopened
+      if (dice() % 9 == 0) bag.reset();  // leaves and reopens the list
       const int gone = bag.data().empty() ? 0 : bag.data()[dice() % bag.data().size()];
       if (dice() % 3 == 0 && std::erase(server, gone))
         answers.push_back([&bag, gone] { bag.DelDataByCondition(gone, std::equal_to<int>()); });

@@ -123,7 +123,7 @@ TEST_F(Playing, ItemsThatExpiredWhileOfflineAreReportedWithTheirTime) {
 }
 
 TEST_F(Playing, TheShopOpensAtEachKindOfTimedItem) {
-  std::map<int, int> things;  // kind -> code of one item
+  std::map<int, int> things;  // kind -> item code
   for (auto type : {BIGTYPE::BIGTYPE_AVATAR, BIGTYPE::BIGTYPE_QICHONG})
     for (auto* thing : server.catalogue.Items(static_cast<int>(type)))
       if (thing->isTimed && server.catalogue.OfferOf(thing->id)) things[thing->subType] = thing->id;

@@ -1,4 +1,4 @@
-// Changes by others appear in open windows without reopening them.
+// Tests that other players' changes appear in open windows.
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
@@ -10,7 +10,7 @@
 using namespace Qm;
 
 TEST_F(Playing, OpenWindowsShowOthersChanges) {
-  constexpr int kApple = 920201, kPup = 24011, kFans = 12;  // more than are announced in a minute
+  constexpr int kApple = 920201, kPup = 24011, kFans = 12;  // kFans: more than are announced in a minute
   Guest ada(server, "Ada"), ben(server, "Ben");
   std::deque<Guest> fans;
   for (int i = 0; i < kFans; ++i) fans.emplace_back(server, Format("Fan{0}", i));

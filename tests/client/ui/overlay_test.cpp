@@ -10,7 +10,7 @@ using Qm::UIManager;
 namespace {
 
 struct Overlay : Stage {
-  static std::string Boards() {  // visible boards
+  static std::string Boards() {  // returns the visible boards
     std::string all;
     for (auto* part : World::Find("/TopUI")->AllInChildren<TopUIContainer>())
       if (part->uiBoard->IsActive()) all += NameOf(part->uiName) + " ";
@@ -72,7 +72,7 @@ TEST_F(Overlay, WindowsAndTipsPlaySounds) {
   EXPECT_EQ(Script::Global("heard").To<std::string>(), "2002 2001 2005 ") << "opened, closed, told";
 }
 
-// For guides, a window counts as open when its animation has ended.
+// Guides are notified of an opened window when its animation has ended.
 TEST_F(Overlay, GuidesAreNotifiedOfFullyOpenedWindows) {
   std::string heard;
   Script::Run("function GuideTrigger.IsGuiding() return true end", "guide");
@@ -86,7 +86,7 @@ TEST_F(Overlay, GuidesAreNotifiedOfFullyOpenedWindows) {
   heard.clear();
   UIManager::CloseWindow("MessagePersonalTip");
   Frames(2);
-  UIManager::OpenWindow("MessagePersonalTip", {"Again"});  // while it still closes
+  UIManager::OpenWindow("MessagePersonalTip", {"Again"});  // reopens the tip while it still closes
   Seconds(0.6);
   EXPECT_TRUE(UIManager::GetWindow("MessagePersonalTip")->IsOpen());
   EXPECT_TRUE(Sees("MessagePersonalTip"));

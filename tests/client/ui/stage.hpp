@@ -30,7 +30,7 @@ struct Stage : testing::Test, Player {
     Screen::Open(PicturesFolder().empty() ? Screen::Kind::None : Screen::Kind::Offscreen, 960, 640);
     Device::dataPath = "build/content/package.zip";
     Common::ResourceManager::Instance().Init();
-    Assets::AddSource("stage", Assets::Folder("build/content/assets"));  // needs no downloads
+    Assets::AddSource("stage", Assets::Folder("build/content/assets"));  // packaged files need no downloads
     scripts.emplace();
     (new Node("MobileMessageAcceptor"))->Add<MobileMessageAcceptor>();
     Scenes::Load("Game");

@@ -11,7 +11,7 @@ TEST_F(Playing, NoTemplateTruncatesItsOwnTexts) {
   int labels = 0;
   for (auto& file : std::filesystem::recursive_directory_iterator(assets / "UI")) {
     const std::string path = file.path().lexically_relative(assets).string();
-    if (!path.ends_with(".tmpl") || path.starts_with("UI/Gallery")) continue;  // has dots on purpose
+    if (!path.ends_with(".tmpl") || path.starts_with("UI/Gallery")) continue;  // truncates texts on purpose
     Node* made = Assets::Load<Template>(path)->Instantiate(asleep);
     for (auto* label : made->AllInChildren<Label>()) {
       ++labels;
@@ -23,7 +23,7 @@ TEST_F(Playing, NoTemplateTruncatesItsOwnTexts) {
   EXPECT_GT(labels, 100);
 }
 
-// A plate has one line for the name.
+// A room's plate has one line for its name.
 TEST_F(Playing, DefaultRoomNamesFitTheirPlates) {
   const std::pair<const char*, std::vector<std::string>> rooms[] = {
       {"UI/karaoke/SingWattingWindow.tmpl", {"1161", "server_room_karaoke"}},

@@ -1,4 +1,4 @@
-// Taps reach what is visible.
+// Tests that taps reach what is visible.
 #include "client/protocol/messages/rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/physics/physics.hpp"
@@ -12,7 +12,7 @@ namespace {
 struct HerFinger : Playing {
   static Vector3 Place() { return RoleManager::Instance().Self()->GetPosition(); }
 
-  // Returns the labels of buttons that are covered by something else.
+  // Returns the labels of buttons that something else covers.
   std::string CoveredButtons(const std::string& window) {
     std::string deaf;
     for (auto* label : WaitFor(window)->AllInChildren<Label>()) {
@@ -84,7 +84,7 @@ TEST_F(HerFinger, TogglesSwitchesByCaptionAndRowsAnywhere) {
 }
 
 TEST_F(HerFinger, DoesNotRemoveAnItemWhenItSlipsOffThePlusButton) {
-  constexpr float kSlip = 12;  // pixels
+  constexpr float kSlip = 12;  // the finger slips by this many pixels
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 500'000); });
   Open("ShopWindow");
   Tap("ShopWindow/Right/Shelves/Tabs/Things");

@@ -49,7 +49,7 @@ PAGE(Broken);
 
 namespace {
 
-// "open A 1; close A; back": one command after the other. "~" before one says that it is refused.
+// Runs commands in turn, such as "open A 1; close A; back". "~" before a command expects a refusal.
 void Do(const std::string& commands) {
   for (std::string_view part : Split(commands, ';')) {
     auto words = Words(part);
@@ -85,7 +85,7 @@ void Do(const std::string& commands) {
   }
 }
 
-// "A:1 B | C | Hover": the return stack with its parameters, the current window, the hover windows.
+// Returns "A:1 B | C | Hover": the return stack with parameters, the current window, the hover windows.
 std::string State() {
   std::string text;
   for (auto& entry : UIManager::Instance().OpenWindowStack())
@@ -95,7 +95,7 @@ std::string State() {
   return text;
 }
 
-std::string Shown() {  // what the player sees
+std::string Shown() {  // returns the names of visible windows
   std::string text;
   for (Node* window : World::Find("NormalUI/Camera")->Children())
     if (window->Active()) text += (text.empty() ? "" : " ") + window->name;
@@ -154,7 +154,7 @@ TEST_P(UIManagerSequences, KeepTheWindowStateConsistent) {
   EXPECT_EQ(journal, GetParam().seen);
   EXPECT_EQ(State(), GetParam().state);
   EXPECT_EQ(Shown(), GetParam().shown);
-  // Whatever has happened, the player can go on.
+  // After any sequence, the player can still open windows.
   hooks.clear();
   EXPECT_TRUE(UIManager::OpenWindow("EmptyWindow"));
   EXPECT_TRUE(UIManager::OpenWindow("A"));
@@ -225,7 +225,7 @@ INSTANTIATE_TEST_SUITE_P(
                  "A.init A.open1 A.close B.init B.open no ",
                  "A:1 | B |",
                  "B"},
-        // Commands from inside handlers
+        // Commands that run inside handlers
         Sequence{"ClosesItselfWhileItOpens",
                  {{"Hover.open", "close Hover"}},
                  "open A; open Hover",
@@ -325,7 +325,7 @@ TEST_F(UIManagerTest, UpdatesRunUntilDoneEvenIfAnotherFails) {
   hooks = {{"A.update", "fail"}, {"Hover.update", "close Hover"}};
   Do("open A; open Hover; updates A; updates Hover");
   journal.clear();
-  Do("tick; tick; close A; updates A; tick; close A; tick");  // a window without OnUpdate is done at once
+  Do("tick; tick; close A; updates A; tick; close A; tick");  // windows without OnUpdate need no more updates
   EXPECT_EQ(journal, "A.update Hover.update Hover.close A.update A.close A.update A.close ");
 }
 

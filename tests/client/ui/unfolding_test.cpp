@@ -1,4 +1,4 @@
-// A phone that unfolds, or a window that is dragged to another size, while something is open.
+// Tests unfolding a phone, or resizing the client's window, while a window or list is open.
 #include "engine/graphics/screen.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/full_bag.hpp"
@@ -9,14 +9,14 @@ using namespace Qm;
 namespace {
 
 struct Unfolding : Playing {
-  // Visible cells' texts in reading order.
+  // Returns the texts of visible cells in reading order.
   std::vector<std::string> Read(const std::string& cells) {
     std::map<std::pair<float, float>, std::string> seen;
     for (Node* cell : WaitFor(cells)->Children()) {
       const auto widget = cell->GetInChildren<Widget>();
       if (!cell->Active() || !widget || !Panel::Of(cell->Parent())->IsInside(widget->WorldCenter())) continue;
       std::string& says = seen[{-std::round(cell->Position().y * 50), cell->Position().x}];
-      if (cell->name.starts_with("Choice")) says = cell->name;  // the bag shows pictures only
+      if (cell->name.starts_with("Choice")) says = cell->name;  // the bag's cells show only pictures
       for (auto* label : cell->AllInChildren<Label>()) says += ' ' + label->Text();
     }
     std::vector<std::string> all;
@@ -36,7 +36,7 @@ TEST_F(Unfolding, ListsKeepTheirPositionWhenTheScreenIsResized) {
     Seconds(2);
     auto* view = WaitFor(cells)->GetInParents<ScrollView>().get();
     const Vector2 middle = PointOf(view->node);
-    for (int drags : {3, 50}) {  // 50 reach the end
+    for (int drags : {3, 50}) {  // 50 drags reach the end of the list
       for (; drags; --drags) Drag(middle, middle + Vector2(0, 250), 0.1), Seconds(1);
       Shot("before");
       const auto before = Read(cells);

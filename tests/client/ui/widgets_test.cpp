@@ -11,7 +11,7 @@
 
 namespace {
 
-// Small widgets as templates place them.
+// Tests small widgets as templates place them.
 struct Widgets : Stage {
   Node* Place(const std::string& xml) {
     Assets::AddSource("widgets", [xml](std::string_view path) -> std::optional<std::string> {
@@ -164,7 +164,7 @@ TEST_F(Widgets, ListsMayChangeWhileTheyAreFilled) {
 
 constexpr float kSoftEdge = 8;
 
-// A view of 100, and rows of 20.
+// A list in a view of height 100, with rows of height 20.
 struct Lists : Widgets {
   Node* node = Place(
       R"(<object name="List"><object name="View"><Panel clipping="Soft" baseClip="0 0 100 100"/><ScrollView/>
@@ -203,7 +203,7 @@ TEST_F(Lists, MayHaveRowsOfDifferentHeights) {
 }
 
 TEST_F(Lists, KeepTheirPositionWithoutAGapWhenRowsAreRemoved) {
-  constexpr float kPlace = 900;  // the end of fifty rows
+  constexpr float kPlace = 900;  // scroll position at the end of fifty rows
   const struct {
     int rows;
     float place;
@@ -216,13 +216,13 @@ TEST_F(Lists, KeepTheirPositionWithoutAGapWhenRowsAreRemoved) {
   }
 }
 
-// With two per row, an odd number added above moves half of them to the other column.
+// With two entries per row, an odd number added above moves half of the entries to the other column.
 TEST_F(Lists, KeepTheirPositionWhenRowsAboveChange) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);
     std::iota(entries.begin(), entries.end(), 1000);
     auto fill = [&] { list.Refill(static_cast<int>(std::ssize(entries)) / inRow, {}); };
-    auto place = [&](int entry) {  // below the view's upper edge
+    auto place = [&](int entry) {  // returns an entry's distance from the view's top
       const auto at = std::ranges::find(entries, entry) - entries.begin();
       return static_cast<float>(at / inRow * 20) + list.GetProgress().paneloffset.y;
     };
@@ -269,7 +269,7 @@ TEST_F(Lists, KeepVisibleRowsStillWhenOneLeavesAndAnotherArrives) {
   list.KnowEntriesBy([&](int i) { return entries[i]; });
   list.setData(100);
   list.SetProgress({{0, 205, 0}, {0, -205}});
-  entries.erase(entries.begin() + 12);  // in view
+  entries.erase(entries.begin() + 12);  // removes a visible row
   list.Refill(99, {});
   EXPECT_EQ(list.GetProgress().paneloffset.y, -205);
   entries.insert(entries.begin(), 1);
@@ -277,7 +277,7 @@ TEST_F(Lists, KeepVisibleRowsStillWhenOneLeavesAndAnotherArrives) {
   EXPECT_EQ(list.GetProgress().paneloffset.y, -225);
 }
 
-// As friends do over time: each signs out and moves to the end of the list.
+// Simulates friends who sign out one by one: each moves to the end of the list.
 TEST_F(Lists, KeepTheirPositionWhileVisibleRowsLeaveOneByOne) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);
@@ -286,7 +286,7 @@ TEST_F(Lists, KeepTheirPositionWhileVisibleRowsLeaveOneByOne) {
     list.setData(100);
     list.SetProgress({{0, 205, 0}, {0, -205}});
     for (int i = 0; i < 20 * inRow; ++i) {
-      const auto first = entries.begin() + 10 * inRow;  // in view
+      const auto first = entries.begin() + 10 * inRow;  // a visible entry
       std::rotate(first, first + 1, entries.end());
       list.Refill(100, {});
       EXPECT_NEAR(list.GetProgress().paneloffset.y, -205, 20) << i << ", " << inRow << " in a row";

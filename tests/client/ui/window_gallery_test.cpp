@@ -9,7 +9,7 @@ using Qm::UIManager;
 
 namespace {
 
-// The gallery is a window of the scripts alone.
+// The gallery is a window made by scripts alone.
 struct WindowGallery : Stage {
   WindowGallery() {
     UIManager::OpenWindow("WindowGallery");
@@ -71,7 +71,7 @@ TEST_F(WindowGallery, MenuStaysOnTheScreen) {
   }
 }
 
-// Texts of the tips on the screen, the lowest first.
+// Returns the texts of the visible tips, the lowest first.
 std::string Tips() {
   std::map<float, std::string> tips;
   for (Node* tip : World::Find("/TopUI/Tips")->Children())
@@ -246,7 +246,7 @@ TEST_F(GalleryTexts, EmoticonsFlowWithTheTextAndLinksCanBeTapped) {
   EXPECT_EQ(node->ChildCount(), 5);
   for (Node* symbol : node->Children()) EXPECT_EQ(Widget::BoundsOf(symbol, node)->height, 30);
   const Rect room = label->LocalRect();
-  std::map<std::string, Vector2> links;  // URL -> a point in it; "" is beside the links
+  std::map<std::string, Vector2> links;  // URL -> a point in its link; "" -> a point beside the links
   for (float y = room.y; y < room.y + room.height; y += 6)
     for (float x = room.x; x < room.x + room.width; x += 6) {
       const Vector3 world = node->ToWorld({x, y, 0});
@@ -279,7 +279,7 @@ TEST_F(GalleryTexts, EmoticonsFlowWithTheTextAndLinksCanBeTapped) {
 
 TEST_F(GalleryTexts, DrumPickerSnapsToAnEntry) {
   const Vector2 drum = PointOf(Find(texts + "Drum"));
-  Drag(drum, drum + Vector2(0, 90), 0.1);  // a flick
+  Drag(drum, drum + Vector2(0, 90), 0.1);  // flicks the wheel
   std::string month;
   for (int i = 0; i < 120 && month.empty(); ++i) Frames(1), month = Tips();
   EXPECT_NE(month, "");
@@ -334,7 +334,7 @@ TEST_F(GallerySwitches, SlideFlipAndPopWhenTapped) {
   Tap(page + "Pop");
   Seconds(0.1);
   EXPECT_GT(Find(page + "Pop")->LocalScale().x, 1.02f);
-  Tap(page + "Pop");  // again while it pops
+  Tap(page + "Pop");  // taps again during the animation
   Seconds(0.6);
   EXPECT_NEAR(Find(page + "Pop")->LocalScale().x, 1, 1e-4);
 }

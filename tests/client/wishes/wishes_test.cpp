@@ -12,7 +12,7 @@ TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
   const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/",
                     list = box + "WishPool/DragablePanel/Grid/", tab = "PersonalWindow/Mask/Page/Wishes/";
   Tap(kShop + "Shelves/Tabs/Things");
-  Tap(kShop + "Shelves/Tabs/Words/item_02");  // presents
+  Tap(kShop + "Shelves/Tabs/Words/item_02");  // the shelf of presents
   Seconds(1);
   Pick(0);
   Tap(kShop + "Cart");
@@ -59,7 +59,7 @@ TEST_F(Shopping, WishesCanBeRepeatedPinnedDeletedAndPaidOnAProfile) {
   Tap(box + "Toggles/MyWish");
   WaitFor(list + "1/SprIsInpool");
   server.Do([&] { server.store.Get<Kept::WishPool>(1).wishes.at(0)->lastsec -= 24 * 60 * 60; });
-  for (bool away : {true, false}) World::Pause(away);  // overnight
+  for (bool away : {true, false}) World::Pause(away);  // simulates a phone that sleeps overnight
   Tap(list + "1/BtnAgain");
   const auto diamonds = Me().Diamond;
   Tap("GoToWishWindow/Board/Top");
@@ -201,14 +201,14 @@ TEST_F(Shopping, AWishPaidOverASilentConnectionIsReportedOnce) {
   EXPECT_EQ(server.Received<Qm::CS_PacketItemShopSendReq>().size(), 1);
 }
 
-static std::set<std::string> TipsOf(Playing& game) {  // waits for the last tip
+static std::set<std::string> TipsOf(Playing& game) {  // collects the tips until none is shown
   const std::string tip = "TopUI/Tips/Tip(Clone)";
   std::set<std::string> said;
   game.Until("silence", [&] { return !game.Sees(tip) || (said.insert(game.Text(tip)), false); });
   return said;
 }
 
-// Money received meanwhile is not taken for a payment, and hides none.
+// Money received during the payment neither counts as a payment nor hides one.
 TEST_F(Shopping, AWishIsPaidOnceDespiteADisconnect) {
   const std::string pay = "WishListWindow/Mask/Pay";
   Open("WishPoolWindow");
@@ -225,12 +225,12 @@ TEST_F(Shopping, AWishIsPaidOnceDespiteADisconnect) {
     });
     server.CutLines();
   };
-  server.Replace<Qm::CS_PacketItemShopSendReq>([](auto&, auto&) {});  // the request is lost
+  server.Replace<Qm::CS_PacketItemShopSendReq>([](auto&, auto&) {});  // loses the request
   losesLine();
   Until("a second chance", [&] { return Reaches(pay); });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
   server.Restore<Qm::CS_PacketItemShopSendReq>();
-  losesLine();  // the answer is lost
+  losesLine();  // loses only the answer
   Until("its end", [&] { return !Sees("WishListWindow"); });
   EXPECT_EQ(TipsOf(*this), std::set<std::string>{"You made a wish come true!"});
   EXPECT_LT(Me().Gold, gold + 10'000);
@@ -313,7 +313,7 @@ TEST_F(Shopping, AWishCanBeSpokenIntoTheMicrophone) {
   Seconds(0.5);
   Shot("spoken_wish");
 
-  open();  // this time closed while she speaks
+  open();  // this time, the window closes while Juno speaks
   Seconds(1);
   Touch(TouchPhase::Began, button);
   WaitFor("ChatRecordWindow");

@@ -18,7 +18,7 @@ struct WorldAvatar : testing::Test {
   static int Code(const std::string& thing) {
     return Script::Run("return Wardrobe.CodeOf('" + thing + "')", "code").To<int>();
   }
-  static std::vector<std::string> Worn(Role* role) {  // the visible parts, each once
+  static std::vector<std::string> Worn(Role* role) {  // returns the avatar's visible parts, each once
     std::vector<std::string> names;
     for (auto* renderer : role->Body()->AllInChildren<SkinnedMesh>()) names.push_back(renderer->node->name);
     std::sort(names.begin(), names.end());
@@ -34,7 +34,7 @@ TEST_F(WorldAvatar, InvalidRecordsWearDefaultClothes) {
   auto odd = Town::MakePlayer(2, "Odd", Gender::Girl);
   auto broken = Town::MakePlayer(3, "../../x", Gender::Girl);
   for (int place = 0; place < kPartPlaces; ++place) odd->Avatar[place] = 900000 + place;
-  broken->Avatar[1] = Code("hoodie");  // a coat instead of hair
+  broken->Avatar[1] = Code("hoodie");  // wears a coat in place of hair
   broken->Avatar[2] = -5;
   Role* a = Town::PlaceAvatar(plain);
   Role* b = Town::PlaceAvatar(odd);
@@ -169,9 +169,9 @@ TEST_F(WorldAvatar, AWalkPassesEachCornerAndEndsExactlyAtItsGoal) {
   Town::Frames(180);
   EXPECT_EQ(arrived, 1);
   EXPECT_LT(glm::distance(walker->node->Position(), Vector3(1, height, 1)), 1e-4f);
-  EXPECT_LE(widest, 1.001f);  // the corner isn't overrun
+  EXPECT_LE(widest, 1.001f);  // the avatar does not run past the corner
 
-  walk();  // stopped on the way back
+  walk();  // stops the avatar on its way back
   walker->AddMoveFinishAction([&] { return ++arrived, 0.f; });
   Town::Frames(5);
   walker->StopMove();
@@ -183,7 +183,7 @@ TEST_F(WorldAvatar, AWalkPassesEachCornerAndEndsExactlyAtItsGoal) {
 
 TEST_F(WorldAvatar, ARangeLimitsAnAvatarAlongOneAxis) {
   RoleController* walker = Town::PlaceAvatar(Town::MakePlayer(1, "Mika", Gender::Girl))->Controller();
-  walker->SetRange({3, 3}, {-5, 5});  // along z only
+  walker->SetRange({3, 3}, {-5, 5});  // the avatar may move along z only
   auto checked = [&](Vector3 place) {
     walker->node->SetPosition(place);
     walker->CheckRangeZ();

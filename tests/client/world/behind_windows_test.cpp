@@ -1,4 +1,4 @@
-// The world is drawn only where windows do not cover it.
+// Tests that the world is drawn only where windows do not cover it.
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/cover.hpp"
 #include "engine/graphics/renderer.hpp"
@@ -46,7 +46,7 @@ TEST_F(BehindWindows, TheTownIsDrawnOnlyWhenNoWindowCoversIt) {
   EXPECT_TRUE(IsDrawn(room().GetMyRole()->node)) << "another place, and the window gone";
 }
 
-// Each window is drawn alone, and again with all that it hides.
+// Draws each window with the parts that it covers skipped, and again with all of them.
 TEST_F(BehindWindows, SkippingCoveredPartsDoesNotChangeThePicture) {
   Screen::Open(Screen::Kind::Offscreen);
   const std::tuple<const char*, int, int> screens[] = {

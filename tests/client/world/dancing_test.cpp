@@ -1,12 +1,12 @@
 #include "client/world/avatar/dance_animator.hpp"
 #include "tests/client/world/town.hpp"
 
-// All dance clips that songs need exist, for any dancer.
+// All dance clips that songs need exist, for each dancer.
 TEST(WorldDancing, DancersHaveMotionsForAnySongAndForMisses) {
   Town town;
   Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Ravi", Gender::Boy));
   DanceAnimator* dance = role->DanceAnimator();
-  for (unsigned song : {20021u, 99999u}) {  // the second has no own dance
+  for (unsigned song : {20021u, 99999u}) {  // song 99999 has no dance of its own
     dance->SetMotions(song);
     EXPECT_GT(DancingManager::Instance().GetDanceMotion(song)->size(), 10u);
     auto animator = role->Controller()->Animator();

@@ -5,7 +5,7 @@
 #include "tests/client/world/town.hpp"
 #include "tools/journey/player.hpp"
 
-// The whole game without a server: Mika has signed in.
+// The whole client without a server, with Mika signed in.
 struct SignedIn {
   SignedIn() {
     std::filesystem::remove_all(home);

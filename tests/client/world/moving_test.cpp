@@ -42,7 +42,7 @@ TEST_F(WorldMoving, DraggingKeepsTheCameraWithinItsLimits) {
   node->tag = "MainCamera";
   node->Add<Camera>();
   auto* overlook = node->Add<Overlook>();
-  for (int i = 0; i < 2; ++i) World::Frame(0.02);  // a program's first frame takes no time
+  for (int i = 0; i < 2; ++i) World::Frame(0.02);  // two frames, as a program's first frame takes no time
   Overlook::EnterWorld();
   Overlook::CamParam community;
   auto pulled = [&](Vector2 pull) {
@@ -66,7 +66,7 @@ TEST_F(WorldMoving, DraggingMovesTheCameraEquallyAtAnyFrameRate) {
     World::Frame(1.0 / frames);
     Overlook::EnterWorld();
     const float start = node->Position().x;
-    for (int i = 0; i < frames; ++i) {  // a second's drag
+    for (int i = 0; i < frames; ++i) {  // drags for a second
       World::Frame(1.0 / frames);
       overlook->Drag({-300.0f / static_cast<float>(frames), 0});
     }
@@ -78,7 +78,7 @@ TEST_F(WorldMoving, DraggingMovesTheCameraEquallyAtAnyFrameRate) {
 }
 
 TEST_F(WorldMoving, PathsLeadAroundObstacles) {
-  auto square = [](float size) {  // around the middle
+  auto square = [](float size) {  // makes a square around the origin
     auto mesh = std::make_shared<Mesh>();
     for (Vector3 corner : {Vector3(-1, 0, -1), Vector3(1, 0, -1), Vector3(1, 0, 1), Vector3(-1, 0, 1)})
       mesh->vertices.push_back({.position = corner * size});
@@ -104,7 +104,7 @@ TEST_F(WorldMoving, PathsLeadAroundObstacles) {
   }
   EXPECT_FALSE(ground->IsFree({0, 0, 0}));
 
-  // A fence as high as a table, and what it encloses, are no ground.
+  // A fence as high as a table, and the area inside it, cannot be walked on.
   auto fence = std::make_shared<Mesh>();
   const Vector2 corners[] = {{3, 3}, {5, 3}, {5, 5}, {3, 5}};
   for (std::uint32_t i = 0; i < 4; ++i) {

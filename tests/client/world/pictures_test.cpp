@@ -27,8 +27,8 @@ TEST(WorldPictures, FiguresMatchTheReferencePicture) {
   ExpectPicture(Screen::Shot(), "figures");
 }
 
-// A cap on thick hair, a crown on high hair, headphones on curls, a coat over a wide skirt; soles, from
-// behind.
+// Dresses avatars in a cap on thick hair, a crown on high hair, headphones on curls, a coat over a wide
+// skirt; soles are seen from behind.
 TEST(WorldPictures, ClothesWornTogetherMatchTheReferencePicture) {
   struct Look {
     std::string parts;

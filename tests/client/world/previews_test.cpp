@@ -22,7 +22,7 @@ TEST_F(Previews, HaveSeparateCamerasInTheMainScene) {
   EXPECT_EQ(board->nameLabel->Text(), "Juno");
   EXPECT_TRUE(board->BoardCamera()->Sees(board->node->layer));
 
-  // Two models side by side, each before its own camera.
+  // The window shows two models side by side, each before its own camera.
   Node* mask = Qm::UIManager::GetWindow("DragRoleBoardWindow")->GetChild("Mask");
   const auto source = mask->GetInParents<Camera>();
   std::vector<Camera*> cameras;
@@ -62,7 +62,7 @@ TEST_F(Previews, HaveSeparateCamerasInTheMainScene) {
   EXPECT_TRUE(cameras[1]->Enabled());
   for (Camera* camera : cameras) AvatarCameras::Instance->DelCamera(camera);
   EXPECT_EQ(AvatarCameras::Instance->Count(), 0);
-  Open("DragRoleBoard2Window", {Value(), Value()});  // has no viewport
+  Open("DragRoleBoard2Window", {Value(), Value()});  // this window has no viewport
 }
 
 TEST_F(Previews, FiguresTurnEquallyOnAnyScreenSize) {
@@ -82,7 +82,7 @@ TEST_F(Previews, FiguresTurnEquallyOnAnyScreenSize) {
   EXPECT_NEAR(turns[1], turns[0], 1);
 }
 
-// Live figures are drawn over all windows, so a window opened above theirs must show a picture of them.
+// Live figures are drawn over all windows, so windows that open above theirs show a picture of them.
 TEST_F(Previews, FiguresAreReplacedByAPictureBehindDialogs) {
   server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
   Until("the pup", [] { return !PetManager::Instance().pets.empty(); });
@@ -120,7 +120,7 @@ TEST_F(Previews, FiguresAreReplacedByAPictureBehindDialogs) {
 TEST_F(Previews, AFigureFrozenBehindADialogHasOpenEyes) {
   Open("BagWindow");
   const auto face = [] { return World::Find("Double")->GetInChildren<Role>()->mFace->MainTexture(); };
-  constexpr int kFrames = 200;  // more than two blinks
+  constexpr int kFrames = 200;  // frames; longer than two blinks
   std::map<const Texture*, int> seen;
   for (int i = 0; i < kFrames; ++i) Frames(1), ++seen[face().get()];
   const auto* awake = std::ranges::max_element(seen, {}, [](auto& each) { return each.second; })->first;
@@ -130,7 +130,7 @@ TEST_F(Previews, AFigureFrozenBehindADialogHasOpenEyes) {
   EXPECT_EQ(face().get(), awake);
 }
 
-// A frame draws every active camera.
+// Each active camera is drawn in every frame, so unused ones must be off.
 TEST_F(Previews, AFiguresCameraIsActiveOnlyInItsWindow) {
   Qm::UIManager::OpenWindow("BagWindow");
   const Ref<Camera> camera = World::Find("Double")->GetInParents<Camera>();

@@ -60,7 +60,7 @@ TEST_F(WorldRecords, TheBagCountsAndUsesUpItems) {
   EXPECT_TRUE(bag.CheckBagExtends(2));
   bag.UseItem(1, 3);
   EXPECT_EQ(bag.GetItemNum(1), 1);
-  bag.UseItem(1, 9);  // more than she owns
+  bag.UseItem(1, 9);  // uses more items than the player owns
   EXPECT_EQ(bag.GetItemNum(1), 0);
   EXPECT_EQ(bag.GetHairItems().size(), 0u);
   EXPECT_EQ(bag.GetCoatItems().size(), 1u);

@@ -20,7 +20,7 @@ TEST(WorldScenes, TheLatestSceneChangeWinsAndNoAvatarIsLeftBehind) {
   EXPECT_EQ(scenes.Current(), "Community2");
   ASSERT_TRUE(scenes.CurrentController());
 
-  SeedRandom(5);  // leaving and returning works in any state
+  SeedRandom(5);  // leaves and returns in random states
   for (int step = 0; step < 40; ++step) {
     Role* me = RoleManager::Instance().Self();
     switch (Random(0, me ? 6 : 2)) {
@@ -72,7 +72,7 @@ TEST(WorldScenes, TheCameraFollowsItsAvatarAndKeepsItsLimits) {
   auto tell = [](MsgAction action, Value value) {
     ClientMsgDispatcher::Instance().Dispatch(MH_Room, action, {value});
   };
-  tell(MA_MoveCamera, Vector2(1, 0));  // the left stick, for long
+  tell(MA_MoveCamera, Vector2(1, 0));  // holds the left stick for long
   Town::Frames(200);
   EXPECT_NEAR(camera.node->Position().x, 1, 1e-3f);
   tell(MA_MoveCamera, Vector2(0, 0));
@@ -86,7 +86,7 @@ TEST(WorldScenes, TheCameraFollowsItsAvatarAndKeepsItsLimits) {
   role->SetPosition({1, 0, 1});
   Town::Frames(12);
   EXPECT_LT(glm::distance(camera.node->Position() - role->GetPosition(), before), 1e-3f);
-  DestroyNow(role->node);  // the target is gone
+  DestroyNow(role->node);  // the camera's target is gone
   Town::Frames(2);
 }
 
@@ -96,7 +96,7 @@ TEST(WorldScenes, OverlappingNamesMoveAndOneGuildNameIsHidden) {
   Role* near = Town::PlaceAvatar(Town::MakePlayer(2, "Theo", Gender::Boy));
   Role* far = Town::PlaceAvatar(Town::MakePlayer(3, "Zola", Gender::Girl));
   Node* eye = Camera::Main()->node;
-  auto alphas = [&](float aside) {  // opacity of both names, one moved by `aside`
+  auto alphas = [&](float aside) {  // returns the opacity of both names, with one moved by `aside`
     near->SetPosition(eye->Position() + eye->Forward() * 8.0f);
     far->SetPosition(eye->Position() + eye->Forward() * 8.2f + eye->Right() * aside);
     game.player.Seconds(0.5);
@@ -104,13 +104,13 @@ TEST(WorldScenes, OverlappingNamesMoveAndOneGuildNameIsHidden) {
   };
   for (Role* role : {far, near}) {
     role->ShowName(true, false);
-    role->NameBoard()->Introduce();  // as by a tap: strangers far away have no names
+    role->NameBoard()->Introduce();  // shows the name as after a tap: distant strangers have none
   }
   EXPECT_EQ(alphas(0), std::pair(1.0f, 1.0f));
   EXPECT_EQ(alphas(3), std::pair(1.0f, 1.0f));
   for (Role* role : {far, near}) {
     auto guild = std::make_shared<Qm::PacketGuildInfo>();
-    guild->guildid = guild->icon = 999;  // no emblem to download
+    guild->guildid = guild->icon = 999;  // a guild without an emblem to download
     guild->guildname = "The Midnight Drummers of the Old Harbour";
     role->Data()->GuildInfo = guild;
     role->NameBoard()->UpdateGuild();
@@ -120,7 +120,7 @@ TEST(WorldScenes, OverlappingNamesMoveAndOneGuildNameIsHidden) {
                 far->NameBoard()->guildGO->Need<Widget>()->Alpha(),
             1)
       << "only their guilds' names meet";
-  far->NameBoard()->OnCombo(7, true);  // news of a match are always seen
+  far->NameBoard()->OnCombo(7, true);  // match results are always visible
   EXPECT_EQ(alphas(0), std::pair(1.0f, 1.0f));
 }
 

@@ -1,4 +1,4 @@
-// What happens on the square, from the message or the tap to the screen.
+// Tests what happens on the square, from the message or the tap to the screen.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/sys_set_manger.hpp"
@@ -58,7 +58,7 @@ struct WorldSquare : Playing {
 };
 
 TEST_F(WorldSquare, APlayerDoesNotJumpAfterAppearingOnTheSquare) {
-  std::vector<Vector3> places;  // where she was seen
+  std::vector<Vector3> places;  // where Ada was seen in each frame
   const auto frame = eachFrame;
   eachFrame = [&](double seconds) {
     frame(seconds);
@@ -112,7 +112,7 @@ TEST_F(WorldSquare, PlayersCanUseEveryKindOfSeat) {
 }
 
 TEST_F(WorldSquare, BenchesAreEnteredAndLeftFromTheFront) {
-  constexpr double kAFewSteps = 2;  // seconds
+  constexpr double kAFewSteps = 2;  // seconds for a few steps
   int benches = 0;
   for (int i = 1; i <= Lua("return #Seats").To<int>(); ++i) {
     const std::string seat = Format("Seats[{0}]", i);
@@ -140,7 +140,7 @@ TEST_F(WorldSquare, ATapOnAHorsesLegsMountsTheCarousel) {
   Vector3 legs(1000);
   for (int i = 0; i < 6; ++i) {
     const std::string seat = Format("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, {0})", i);
-    if (Lua("return People.Taken(" + seat + ")").To<bool>()) continue;  // a tap would greet the rider
+    if (Lua("return People.Taken(" + seat + ")").To<bool>()) continue;  // tapping taken seats greets riders
     const Vector3 below =
         Lua("return " + seat + ".node:Parent():Position()").To<Vector3>() + Vector3(0, 0.5f, 0);
     if (glm::distance(below, eye) < glm::distance(legs, eye)) legs = below;
@@ -236,7 +236,7 @@ TEST_F(WorldSquare, OnlyTheNearestPlayersHaveAvatarsWithoutFlickering) {
   Lua(Format("WalkGround.Instance:WalkTo(Vector3({0}, 0, {1}))", far.x, far.z));
   Until("her avatar where one walks", her);
   EXPECT_LT(glm::distance(her()->GetPosition(), far), 1.5f);
-  EXPECT_EQ(her()->MountID(), kScooter);  // mounted out of sight
+  EXPECT_EQ(her()->MountID(), kScooter);  // Ada mounted her scooter out of sight
 }
 
 TEST_F(WorldSquare, FriendsGetAvatarsAndNamesBeforeNearerStrangers) {
@@ -287,7 +287,7 @@ TEST_F(WorldSquare, OthersChangesWhileOfflineShowAfterReconnecting) {
   server.CutLines();
   ada.Send<CS_PacketRoomWalkReq>([&](auto& walk) { walk.posx = goal.x, walk.posz = goal.z; });
   ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
-  Time::Turn(1);  // Juno misses Ada's news
+  Time::Turn(1);  // Juno misses Ada's messages
   server.Do([] {});
   Until("her new place", [&] { return her() && glm::distance(her()->GetPosition(), goal) < 0.5f; });
   Until("her ride", [&] { return her()->MountID() == kScooter; });
@@ -297,7 +297,7 @@ TEST_F(WorldSquare, PlayersWithoutAnAvatarOccupySeatsAndAppearOnThem) {
   Lua("Crowd.kMostShown = 0 People.Enter()");
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>();
-  Seconds(2);  // requests the seats
+  Seconds(2);  // Ada requests the seats
   const int point = Lua("for _, seat in ipairs(Seats) do if seat.spot == Qm.SOCIAL_ROOM_POS.POS_CHAIR and "
                         "not People.Taken(seat) then return seat.point end end")
                         .To<int>();
@@ -346,7 +346,7 @@ TEST_F(WorldSquare, TheMouseWheelZoomsAndSignsFollowTheScreenSize) {
   EXPECT_NE(sign(), placed);
 }
 
-// All text over the world: a rectangle for each group, with its owner.
+// A text over the world: a rectangle for each group, with its owner.
 struct Written {
   std::string what;
   Rect place;
@@ -385,7 +385,7 @@ TEST_F(WorldSquare, TextsOverTheSquareDoNotOverlapAndFriendsHaveNames) {
   Lua(Format("SocialSystemMgr.Ins:AddFriend({0})", ada.usersn));
   Crowd::AddPlayers(server, 40);
   const Vector3 me = Me()->GetPosition();
-  float side = 0.8f;  // one friend close on each side
+  float side = 0.8f;  // Ada and Ben stand close to Juno, one on each side
   for (Guest* friendly : {&ada, &ben}) {
     friendly->Send<CS_PacketUserlistReq>();
     friendly->Send<CS_PacketRoomWalkReq>(
@@ -463,14 +463,14 @@ TEST(FreePlaces, AMovedNameAvoidsTheAreaKeptClear) {
   places.Clear({0, 0, 400, 300});
   places.keptClear = Rect{0, 200, 100, 100};
   places.Take({190, 240, 80, 20});
-  const Rect name{110, 240, 90, 20};  // the shortest way out leads behind the ranking
+  const Rect name{110, 240, 90, 20};  // the name's shortest way out leads behind the ranking
   const auto way = places.WayFor(name, 56, std::nullopt);
   ASSERT_TRUE(way);
   EXPECT_FALSE(FreePlaces::Meet(FreePlaces::Moved(name, *way), *places.keptClear));
 }
 
 TEST_F(WorldSquare, NoTextLiesBelowANewArrivalsName) {
-  Seconds(5);  // an inhabitant comes with her child
+  Seconds(5);  // until an inhabitant comes with her child
   const auto words = WordsInSight();
   const auto own = std::ranges::find(words, "Juno", &Written::what);
   ASSERT_NE(own, words.end());
@@ -544,7 +544,7 @@ TEST_F(WorldSquare, SettingsApplyAtOnceAndHaveASignOutButton) {
   };
   open();
   for (std::string key : {"BgVolume", "MusicVolume", "MusicEffect", "MusicOffset"}) {
-    Tap("SysSet/Board/" + key);  // the slider's middle
+    Tap("SysSet/Board/" + key);  // taps the slider's middle
     EXPECT_NEAR(Settings::GetFloat(key, -1), key == "MusicOffset" ? 0.1f : 0.5f, 0.02f) << key;
   }
   for (std::string key : {"RefuseInvite", "RefuseShake"}) Tap("SysSet/Board/" + key);
@@ -575,7 +575,7 @@ TEST_F(WorldSquare, DotsMarkMenuButtonsWithNews) {
   EXPECT_FALSE(Sees(menu + "SocialSystemWindow/Dot") || Sees(menu + "TaskWindow/Dot"));
   server.Do([&] { Server::Dots::Light(server, usersn, REDPOINT::REDPOINT_FRIENDPOINT); });
   Until("friends", [&] { return Sees(menu + "SocialSystemWindow/Dot"); });
-  Time::Turn(5 * 60);  // play time
+  Time::Turn(5 * 60);  // lets 5 minutes of play time pass
   Until("tasks", [&] { return Sees(menu + "TaskWindow/Dot"); });
   Seconds(0.3);
   Shot("dots");
@@ -591,7 +591,7 @@ TEST_F(WorldSquare, DotsAreForgottenOnSignOut) {
   Tap("CommunityWindow/Drawer/Plate/Settings");
   Tap("SysSet/Board/SignOut");
   WaitFor("LoginWindow/Welcome");
-  server.Do([&] { Server::Dots::Clear(server, usersn, REDPOINT::REDPOINT_QUEST); });  // on another phone
+  server.Do([&] { Server::Dots::Clear(server, usersn, REDPOINT::REDPOINT_QUEST); });  // seen on another phone
   Tap("LoginWindow/Welcome/Continue");
   Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/TaskWindow"); });
   Seconds(1);
@@ -652,7 +652,7 @@ TEST_F(WorldSquare, EnteringAMissingSceneDownloadsIt) {
   auto lacks = [](const char* path) { return !OptionalFiles::AreHere(path); };
   for (auto* first : {"harbour_stage.scene", "ladder_ring.scene", "Dancing/10000.controller"})
     EXPECT_FALSE(lacks(first)) << first;
-  EXPECT_TRUE(lacks("Avatar/Baby_body_3.prefab"));  // no baby of a new town is that old
+  EXPECT_TRUE(lacks("Avatar/Baby_body_3.prefab"));  // a new town has no baby of that age
   ASSERT_TRUE(lacks("wutai_011.scene"));
 
   bool there = false;
@@ -670,7 +670,7 @@ TEST_F(WorldSquare, EnteringAMissingSceneDownloadsIt) {
   Shot("garden");
 }
 
-// A player leaves a round while its stage loads, and the waiting room uses the same scene.
+// A player leaves a round while its stage loads, and the waiting room uses the same stage.
 TEST_F(WorldSquare, RequestingASceneTwiceStillLoadsIt) {
   const std::string place = "harbour_stage";
   auto& scenes = SceneManager::Instance();

@@ -17,7 +17,7 @@ struct Town {
     Assets::AddSource("town", Assets::Folder("build/content/assets"));
     if (draws) Screen::Open(Screen::Kind::Offscreen, 960, 640);
     scripts.emplace();
-    // Here nothing is packed into bundles.
+    // Replaces the scripts' access to bundles, as nothing is packed here.
     Script::SetGlobal(
         "assets",
         Value(Callback<std::shared_ptr<Asset>(std::string, std::string)>(

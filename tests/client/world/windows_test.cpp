@@ -1,4 +1,4 @@
-// The windows about the own avatar, by taps, over the square.
+// Tests the windows about the player's own avatar by taps, over the square.
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
@@ -60,7 +60,7 @@ TEST_F(WorldWindows, TheLevelUpWindowShowsItsRewards) {
   Tap("RoleLevelUpWindow/Board/Ok");
   ExpectOnlyTheSquare("RoleLevelUpWindow");
 
-  Open("RoleLevelUpWindow", {6, std::vector{1, 3, 4}, 40});  // five levels at once, after a round
+  Open("RoleLevelUpWindow", {6, std::vector{1, 3, 4}, 40});  // Juno gained five levels in one round
   EXPECT_EQ(count(0) + " " + count(1) + " " + count(2), "9 1250 10");
   Shot("level_up");
   Tap("RoleLevelUpWindow/Board/Reward2");
@@ -79,7 +79,7 @@ TEST_F(WorldWindows, TheLevelUpWindowShowsItsRewards) {
   ExpectOnlyTheSquare("HeartGiftWindow");
 }
 
-// A desktop's window changes its size, and a tablet is narrower than a phone.
+// Tries a resized desktop window, and a tablet, which is narrower than a phone.
 TEST_F(WorldWindows, WidgetsAtAnEdgeOfTheScreenStayThere) {
   auto place = [&](const std::string& path) { return PointOf(WaitFor(path)) * InterfaceRoot::PixelSize(); };
   const float pad = place("TopUI/MusicBox/Board/Handle").x;
@@ -116,19 +116,19 @@ TEST_F(WorldWindows, TappingARideMountsAndDismountsIt) {
     EXPECT_TRUE(self->RefuseMountRequire);
   };
   refuse();
-  server.CutLines();  // her choice is lost
+  server.CutLines();  // loses Juno's choice
   server.Restore<Qm::CS_PacketHideInviteSettingReq>();
   Until("what holds", [&] { return !self->RefuseMountRequire; }, 20);
   refuse();
   Tap("MountWindow/Board/BtnClose");
-  Lua("Qm.UIManager.GetWindow('MountWindow'):showWin()");  // as a room's button does, while it slides away
+  Lua("Qm.UIManager.GetWindow('MountWindow'):showWin()");  // reopens the window as it slides away
   Seconds(1);
   Tap("MountWindow/Board/BtnClose");
   ExpectOnlyTheSquare("MountWindow");
 
   Qm::UIManager::OpenWindow("MountWindow");
   Frames(1);
-  Qm::UIManager::CloseWindow("MountWindow", true);  // like going to another place
+  Qm::UIManager::CloseWindow("MountWindow", true);  // closes it as when the player goes to another place
   Seconds(0.5);
 }
 

@@ -1,5 +1,5 @@
 // Changes to clothes, rides, badges or guilds show at once, on the player's screen and on a friend's: each
-// shown avatar must equal a new one, built from the server's data.
+// shown avatar must equal a new one that is built from the server's data.
 #include "client/core/prefab_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/account.hpp"
@@ -73,7 +73,7 @@ struct Worn : InRoom {
     }
   }
 
-  // Each on her own connection.
+  // Sends a request by Juno or her friend, over that player's connection.
   template <class Request>
   void Ask(int who, std::function<void(Request&)> fill) {
     if (who == usersn)
@@ -103,12 +103,12 @@ TEST_F(Worn, ChangesToEitherAvatarShowOnTheSquareAndInRooms) {
   const Change changes[] = {
       {"glitter on what lies in the bag",
        [&](int who) {
-         constexpr int kStripes = 20446, kSneakers = 20846;  // like her and his starting clothes
+         constexpr int kStripes = 20446, kSneakers = 20846;  // items as in both players' starting clothes
          server.Do([&] { Server::Bag::Give(server, who, kStarGlitter, 1); });
          Ask<CS_PacketEffectFumoReq>(who, [&](auto& request) {
            request.avatarid = who == usersn ? kStripes : kSneakers, request.effectid = kStarGlitter;
          });
-         if (who == usersn) GameNetHandler::Instance().GetSelfUserInfoReq();  // as the bag does
+         if (who == usersn) GameNetHandler::Instance().GetSelfUserInfoReq();  // updates Juno, as the bag does
        }},
       {"other hair below a cap",
        [&](int who) {
@@ -137,7 +137,7 @@ TEST_F(Worn, ChangesToEitherAvatarShowOnTheSquareAndInRooms) {
          server.Do([&] { Server::Bag::Give(server, who, kStarGlitter, 1); });
          Ask<CS_PacketEffectFumoReq>(
              who, [&](auto& request) { request.avatarid = coat, request.effectid = kStarGlitter; });
-         if (who == usersn) GameNetHandler::Instance().GetSelfUserInfoReq();  // as the bag does
+         if (who == usersn) GameNetHandler::Instance().GetSelfUserInfoReq();  // updates Juno, as the bag does
        }},
       {"a badge",
        [&](int who) {
@@ -245,7 +245,7 @@ TEST_F(Worn, TheProfileShowsTheThroneWithoutTheRide) {
   Shot("throne");
 }
 
-// Also if the list still shows it: the server refuses.
+// The ride is refused even if the list still shows it.
 TEST_F(Worn, AnExpiredRideDismountsThePlayerAndLeavesTheList) {
   const std::string rides = "MountWindow/Board/Rides/View/Grid/";
   server.Do([&] {
@@ -291,7 +291,7 @@ TEST_F(Worn, OverASlowConnectionTheLastChosenRideCounts) {
   Until("both", [] { return BagDataManager::Instance().GetMountItems().size() == 2; });
   Open("MountWindow");
   Tap(rides + "Item1");
-  Seconds(0.7);  // the server has confirmed the first ride
+  Seconds(0.7);  // until the server has confirmed the first ride
   Tap(rides + "Item2");
   const Role* me = RoleManager::Instance().Self();
   const int ride = me->MountID();

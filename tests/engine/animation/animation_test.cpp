@@ -50,18 +50,18 @@ TEST_F(AnimationTest, AnimatorPlaysCrossfadesAndMovesToTheFollowingState) {
   World::Frame(0.25);
   EXPECT_FLOAT_EQ(X(), 0.5f);
   EXPECT_FLOAT_EQ(animator->NormalizedTime(), 0.5f);
-  animator->Play("nothing");  // no error, no change
+  animator->Play("nothing");  // an unknown state changes nothing, without an error
   EXPECT_EQ(animator->State(), "short");
   World::Frame(0.6);
   EXPECT_EQ(animator->State(), "idle");
 
   animator->CrossFade("far", 0.2f);
   World::Frame(0.1);
-  EXPECT_NEAR(X(), 10 * 0.2f * 0.5f, 1e-4);  // half faded in, at double speed
+  EXPECT_NEAR(X(), 10 * 0.2f * 0.5f, 1e-4);  // the clip is half faded in, at double speed
   EXPECT_FLOAT_EQ(animator->NextLength(), 1);
   World::Frame(0.1);
   EXPECT_NEAR(X(), 4, 1e-4);
-  World::Frame(0.4);  // loops
+  World::Frame(0.4);  // the clip loops
   EXPECT_NEAR(X(), 2, 1e-3);
   EXPECT_NEAR(animator->NormalizedTime(), 1.2f, 1e-4);
 
@@ -74,7 +74,7 @@ TEST_F(AnimationTest, AnimatorPlaysCrossfadesAndMovesToTheFollowingState) {
 }
 
 TEST_F(AnimationTest, CrossfadesNeverJump) {
-  auto turning = [](std::vector<float> degrees) {  // one key a second
+  auto turning = [](std::vector<float> degrees) {  // makes a clip with one key a second
     auto clip = std::make_shared<AnimationClip>();
     AnimationClip::Track track{"arm", AnimationClip::Kind::Rotation, {}, {}};
     for (float angle : degrees) {
@@ -97,7 +97,7 @@ TEST_F(AnimationTest, CrossfadesNeverJump) {
   World::Frame(0.1);
   Quaternion last = arm->LocalRotation();
   for (const char* next :
-       {"spin", "aside", "spin", "still", "whirl", "still"}) {  // all but the first interrupt a fade
+       {"spin", "aside", "spin", "still", "whirl", "still"}) {  // each change but the first interrupts a fade
     animator->CrossFade(next, 1);
     for (int i = 0; i < 40; ++i) {
       World::Frame(0.02);
@@ -116,7 +116,7 @@ TEST_F(AnimationTest, ClipsCallTheirEventsOncePerLoop) {
   auto* player = body->Add<ClipPlayer>();
   player->AddClip(clip, "Take 001");
   player->Play("Take 001");
-  for (int calls : {1, 2, 2, 4, 4}) {  // a loop's end is also a start
+  for (int calls : {1, 2, 2, 4, 4}) {  // a looping clip's end is also its next start
     World::Frame(0.25);
     EXPECT_EQ(listener->calls, calls);
   }

@@ -31,7 +31,7 @@ TEST(Bundle, RefusesDamagedData) {
   std::string written = Bundle::Write({{"a", "12345"}});
   for (std::size_t size = 0; size < written.size(); ++size)
     EXPECT_THROW(Bundle::FromMemory(written.substr(0, size)), std::runtime_error) << size;
-  for (std::size_t at = 0; at < 29; ++at) {  // the directory: bad entries cause no read out of bounds
+  for (std::size_t at = 0; at < 29; ++at) {  // damages the directory: no read may be out of bounds
     std::string damaged = written;
     damaged[at] = static_cast<char>(0xff);
     try {

@@ -56,7 +56,7 @@ TEST(Lzma, PacksAndUnpacksAndRefusesDamagedData) {
   EXPECT_THROW(Lzma::Unpack(framed, 1000), std::runtime_error);
   EXPECT_THROW(Lzma::Unpack(framed.substr(0, framed.size() / 2)), std::runtime_error);
   std::string claims = framed;
-  claims[3] = 0x7F, claims[8] = '\xFF';  // claims nearly 2 GiB of data, a 4 GiB window
+  claims[3] = 0x7F, claims[8] = '\xFF';  // the header claims nearly 2 GiB of data and a 4 GiB window
   EXPECT_THROW(Lzma::Unpack(claims), std::runtime_error);
   ReadMutated(Lzma::Pack(Prose(3000)), [](const std::string& bad) { Lzma::Unpack(bad, 1 << 20); });
 }
@@ -80,7 +80,7 @@ TEST(Zip, ReadsArchivesFromMemoryAndFiles) {
     std::size_t song = archive->Find("music/1.mp3").value();
     EXPECT_EQ(bytes.substr(archive->DataOffset(song), data.size()), data);
 
-    auto stored = archive->Open(song), packed = archive->Open(0);  // read alternately
+    auto stored = archive->Open(song), packed = archive->Open(0);  // reads both files alternately
     stored->Seek(150'000);
     char some[1000];
     packed->Read(some, sizeof some);
@@ -108,7 +108,7 @@ TEST(Zip, AnEntrysFalseSizeAllocatesNoMemory) {
   std::string bytes = writer.Finish();
   constexpr std::size_t kSizeInEntry = 22, kSizeInList = 24;
   for (std::size_t at : {kSizeInEntry, bytes.rfind("PK\1\2") + kSizeInList})
-    bytes[at + 3] = '\x30';  // claims 768 MiB
+    bytes[at + 3] = '\x30';  // the entry claims 768 MiB
   auto archive = ZipArchive::FromMemory(bytes);
   auto most = [] {
     rusage used{};

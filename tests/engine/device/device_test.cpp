@@ -41,7 +41,7 @@ TEST(Files, AFailedWriteLeavesTheOldFile) {
   std::filesystem::remove_all(folder);
   std::string file = folder + "/list";
   Files::Write(file, "old");
-  Files::MakeFolder(file + ".new");  // blocks the temporary file
+  Files::MakeFolder(file + ".new");  // a folder blocks the temporary file
   EXPECT_THROW(Files::Write(file, "new"), std::runtime_error);
   EXPECT_EQ(Files::Read(file), "old");
   EXPECT_EQ(Files::Read(file, 1, 100), "ld");
@@ -56,8 +56,8 @@ TEST(UserFolders, FollowTheDesktopsConfiguredPictureFolder) {
       {"# made by the desktop\nXDG_MUSIC_DIR=\"$HOME/Musik\"\n XDG_PICTURES_DIR=\"$HOME/Bilder\"\n",
        home + "/Bilder"},
       {R"(XDG_PICTURES_DIR="/data/Mias \"Bilder\"")", R"(/data/Mias "Bilder")"},
-      {"XDG_PICTURES_DIR=\"Bilder\"", home + "/Pictures"},  // relative path
-      {"XDG_PICTURES_DIR=\"$HOME/\"", ""},                  // the whole home folder
+      {"XDG_PICTURES_DIR=\"Bilder\"", home + "/Pictures"},  // ignores a relative path
+      {"XDG_PICTURES_DIR=\"$HOME/\"", ""},                  // ignores the whole home folder
       {"", home + "/Pictures"}};
   const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
   setenv("HOME", home.c_str(), true);

@@ -29,7 +29,7 @@ class DrawingTest : public testing::Test {
     camera->clear = CameraClear::Color;
     return camera;
   }
-  // A rectangle of widget geometry in layout units around the middle.
+  // Makes a rectangle of widget geometry, in layout units around the screen's middle.
   static std::unique_ptr<Batch> Board(Rect area, std::uint32_t color, DrawOrder order) {
     auto batch = std::make_unique<Batch>(new Node("Panel"));
     float right = area.x + area.width, top = area.y + area.height;
@@ -50,7 +50,7 @@ class DrawingTest : public testing::Test {
     mesh->Measure();
     return mesh;
   }
-  static std::uint32_t PixelAt(int x, int y) {  // from the lower left, red in the highest byte
+  static std::uint32_t PixelAt(int x, int y) {  // returns 0xRRGGBB; counts from the lower left
     Picture shot = Screen::Shot();
     const std::uint8_t* p = shot.At(x, shot.height - 1 - y);
     return p[0] << 16 | p[1] << 8 | p[2];
@@ -67,7 +67,7 @@ TEST_F(DrawingTest, MeshesAndWidgetsAreDrawnInTheirOrder) {
   ball->mesh = Ball(20, glow);
   ball->order = 2;
   for (bool lost : {false, true}) {
-    if (lost) Screen::LoseContext();  // uploads everything again
+    if (lost) Screen::LoseContext();  // everything must be uploaded again
     World::Frame(0.1);
     EXPECT_EQ(PixelAt(2, 32), 0x000000u);
     EXPECT_EQ(PixelAt(12, 32), 0xff0000u);
@@ -165,7 +165,7 @@ TEST_F(DrawingTest, MergedMovingPartsLookTheSameAsSeparateOnes) {
   };
   const auto apart = pixelsBelow(nullptr);
   EXPECT_EQ(pixelsBelow(ride), apart);
-  EXPECT_EQ(Screen::DrawCalls(), 3);  // two surfaces and a shadow
+  EXPECT_EQ(Screen::DrawCalls(), 3);  // draws two surfaces and a shadow
 
   parts[0]->SetLocalPosition({-2, 3, 8});
   const auto moved = pixelsBelow(ride);
@@ -296,7 +296,7 @@ TEST_F(DrawingTest, ClipAreasMoveWithTheirNode) {
   EXPECT_EQ(PixelAt(30, 32), 0xffffffu);
 }
 
-// A minimal scroll view.
+// A minimal scroll view that clips its content.
 class View : public Component, public DrawPlace {
  public:
   DrawOrder OrderOfContent() const override { return 2; }
@@ -314,8 +314,8 @@ TEST_F(DrawingTest, MeshesAndEffectsAreClippedToTheirScrollView) {
   (new Node("Ball", view->node))->Add<MeshRenderer>()->mesh = Ball(25, glow);
   World::Frame(0.1);
   EXPECT_EQ(PixelAt(50, 32), 0x0000ffu);
-  EXPECT_EQ(PixelAt(36, 32), 0x800000u);  // beside the view
-  EXPECT_EQ(PixelAt(48, 10), 0x008000u);  // below a widget in front
+  EXPECT_EQ(PixelAt(36, 32), 0x800000u);  // a pixel beside the view
+  EXPECT_EQ(PixelAt(48, 10), 0x008000u);  // a pixel below a widget in front
 
   DestroyNow(view->node->Child(0));
   auto* sparks = (new Node("Sparks", view->node))->Add<ParticleSystem>();
@@ -347,7 +347,7 @@ TEST(CameraTest, PointsConvertToTheScreenAndBack) {
   auto* camera = (new Node("Camera"))->Add<Camera>();
   camera->viewport = {0.5f, 0, 0.5f, 1};
   camera->node->SetLocalPosition({1, 2, 3});
-  camera->node->SetLocalAngles({0, 90, 0});  // looks along x
+  camera->node->SetLocalAngles({0, 90, 0});  // the camera looks along x
   for (bool orthographic : {false, true}) {
     camera->orthographic = orthographic;
     Vector3 middle = camera->WorldToScreen({11, 2, 3});

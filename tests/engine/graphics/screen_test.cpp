@@ -13,7 +13,7 @@ constexpr int kWidth = 64, kHeight = 48;
 using Colour = std::array<std::uint8_t, 4>;
 constexpr Colour kOrange{255, 128, 0, 255};
 
-// A graphics card whose driver forces multisampling on every window.
+// Simulates a graphics card whose driver forces multisampling on every window.
 struct Card {
   Card(const char* driver, int samples) {
     setenv("force_gl_renderer", "Card", true);
@@ -47,14 +47,14 @@ TEST(ScreenTest, AWindowFitsOnTheDesktop) {
   }
   HiddenWindow large(desk.w * 2, desk.h);
   EXPECT_EQ(Screen::Width(), desk.w);
-  EXPECT_EQ(Screen::Height(), desk.h / 2);  // same aspect ratio
+  EXPECT_EQ(Screen::Height(), desk.h / 2);  // the window keeps its aspect ratio
 }
 
 TEST(ScreenTest, AWindowShowsThePictureWithAnyDriver) {
   for (auto [driver, samples] : {std::pair("llvmpipe", 0), {"llvmpipe", 4}, {"softpipe", 0}}) {
     const Card card(driver, samples);
     HiddenWindow window(kWidth, kHeight);
-    glClear(GL_COLOR_BUFFER_BIT);  // memory may still hold the previous window
+    glClear(GL_COLOR_BUFFER_BIT);  // the card's memory may still hold the previous window
     auto* camera = (new Node("Camera"))->Add<Camera>();
     camera->clear = CameraClear::Color;
     camera->background = Color(1, 0.5f, 0);
@@ -67,7 +67,7 @@ TEST(ScreenTest, AWindowShowsThePictureWithAnyDriver) {
   }
 }
 
-// An sRGB window, which a test cannot open, treats colours like this surface.
+// This surface treats colours like an sRGB window, which a test cannot open.
 TEST(ScreenTest, ColoursAreNotGammaEncodedTwice) {
   HiddenWindow window(kWidth, kHeight);
   for (bool lost : {false, true}) {

@@ -1,4 +1,4 @@
-// A window is redrawn only when something visible has changed.
+// Tests that a window is redrawn only when something visible has changed.
 #include <SDL2/SDL.h>
 
 #include "engine/graphics/particles.hpp"

@@ -1,7 +1,7 @@
 #include "engine/http/http.hpp"
 
 #include <gtest/gtest.h>
-#define CPPHTTPLIB_OPENSSL_SUPPORT  // as the library was built
+#define CPPHTTPLIB_OPENSSL_SUPPORT  // the library was built with these options
 #define CPPHTTPLIB_ZLIB_SUPPORT
 #define CPPHTTPLIB_BROTLI_SUPPORT
 #include <httplib.h>
@@ -56,7 +56,7 @@ class HttpTest : public testing::Test {
     Stop(server);
     thread.join();
   }
-  // A server can only be stopped once it runs.
+  // Waits until the server runs, as only then can it be stopped.
   static void Stop(httplib::Server& one) {
     while (!one.is_running()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     one.stop();
@@ -175,7 +175,7 @@ TEST_F(HttpTest, EndsWhenItIsCancelledOrDropped) {
         std::scoped_lock started(starting);
         self.reset();
       }
-      released.set_value();  // the test may end now, and its lock with it
+      released.set_value();  // the test may end now, and destroy `starting`
     });
   }
   released.get_future().wait();

@@ -12,7 +12,7 @@
 #include "engine/script/script.hpp"
 #include "engine/widgets/input_field.hpp"
 
-// Window system events as the game receives them.
+// Sends window system events as the game receives them.
 struct InputTest : testing::Test {
   void SetUp() override {
     Screen::Open(Screen::Kind::Offscreen, 960, 640);
@@ -29,7 +29,7 @@ struct InputTest : testing::Test {
     fill(event);
     SDL_PushEvent(&event);
   }
-  // Sends a key event: position and letter.
+  // Sends a key event with the key's position and letter.
   static void Strike(SDL_Scancode place, SDL_Keycode letter, Uint16 with = KMOD_NONE,
                      std::uint32_t type = SDL_KEYDOWN, std::uint8_t repeat = 0) {
     Push(type, [&](SDL_Event& event) {
@@ -122,7 +122,7 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanActAsFingers) {
   Script::Stop();
   ASSERT_EQ(Input::TouchCount(), 2);
   EXPECT_EQ(Input::GetTouch(1).position, Vector2(100, 50));
-  Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYDOWN, 1);  // key repeat
+  Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYDOWN, 1);  // simulates key repeat
   Strike(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK, KMOD_NONE, SDL_KEYDOWN, 1);
   World::Frame(0.1);
   EXPECT_FALSE(Input::KeyDown(Key::Escape)) << "held, not pressed again";
@@ -164,7 +164,7 @@ TEST_F(InputTest, SlowFramesLoseNoTap) {
 
 TEST_F(InputTest, UnbindingAKeyCancelsItsWaitingTaps) {
   Input::BindKey(Key('D'), {100, 50});
-  for (auto type : {SDL_KEYDOWN, SDL_KEYUP, SDL_KEYDOWN, SDL_KEYUP})  // all in one slow frame
+  for (auto type : {SDL_KEYDOWN, SDL_KEYUP, SDL_KEYDOWN, SDL_KEYUP})  // both taps fall into one slow frame
     Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, type);
   World::Frame(0.1);
   EXPECT_EQ(Input::TouchCount(), 1);
@@ -184,7 +184,7 @@ TEST_F(InputTest, TypedTextAndTapsKeepTheirOrderInSlowFrames) {
     Input::PostTouch(0, TouchPhase::Began, {x, 0});
     Input::PostTouch(0, TouchPhase::Ended, {x, 0});
   };
-  tap(1), type("a"), type("b"), tap(2), type("c"), tap(3);  // all in one slow frame, and more follow
+  tap(1), type("a"), type("b"), tap(2), type("c"), tap(3);  // all taps and texts fall into one slow frame
   std::string seen;
   for (int frame = 0; frame < 8; ++frame) {
     Time::Turn(0.6);
@@ -227,13 +227,13 @@ TEST_F(InputTest, KeysGoByPositionAndShortcutsByLetter) {
   SDL_SetClipboardText("привет");
   for (auto [place, letter] : {std::pair(SDL_SCANCODE_V, kRussianV), {SDL_SCANCODE_PERIOD, SDLK_v}}) {
     Strike(place, letter, KMOD_LCTRL);
-    Write("м");  // non-Latin keyboards also send the text of a shortcut
+    Write("м");  // non-Latin keyboards also send a shortcut's text
     World::Frame(0.1);
     ASSERT_EQ(Input::Events().size(), 1);
     EXPECT_EQ(Input::Events()[0].text, "привет");
   }
   Strike(SDL_SCANCODE_V, kRussianV, KMOD_NONE, SDL_KEYUP);
-  Write("м");  // by an input method, which hides the key
+  Write("м");  // typed by an input method, which hides the key
   World::Frame(0.1);
   EXPECT_EQ(Input::Events().back().text, "м");
 }
@@ -254,7 +254,7 @@ TEST_F(InputTest, LeavingAFieldKeepsAllTypedText) {
   fields[0]->SetValue("김민~");
   fields[0]->SetFocus(true);
   Strike(SDL_SCANCODE_BACKSPACE, SDLK_BACKSPACE);
-  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);  // all in one slow frame
+  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);  // all events fall into one slow frame
   World::Frame(0.1);
   EXPECT_EQ(fields[0]->Value(), "김민");
   World::Frame(0.1);
@@ -268,7 +268,7 @@ TEST_F(InputTest, LeavingAFieldKeepsAllTypedText) {
   fields[0]->SetFocus(false);
   World::Frame(0.1);
   fields[1]->SetFocus(true);
-  Write("지");  // committed late by the input method
+  Write("지");  // the input method commits this text late
   World::Frame(0.1);
   EXPECT_EQ(fields[0]->Value(), "김민지");
   EXPECT_EQ(fields[1]->Value(), "");
@@ -276,7 +276,7 @@ TEST_F(InputTest, LeavingAFieldKeepsAllTypedText) {
   World::Frame(0.1);
   EXPECT_EQ(fields[1]->Value(), "지");
 
-  fields[1]->AddChange([&] { fields[1]->SetFocus(false); });  // like a window that is done
+  fields[1]->AddChange([&] { fields[1]->SetFocus(false); });  // gives up the focus at the first change
   Push(SDL_TEXTEDITING, [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "민", sizeof event.edit.text); });
   World::Frame(0.1);
   fields[1]->SetFocus(false);

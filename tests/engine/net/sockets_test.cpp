@@ -9,7 +9,7 @@
 
 namespace {
 
-// Received data that a test can wait for.
+// Collects received data, so that a test can wait for it.
 class Inbox {
  public:
   void Add(std::string_view bytes) {
@@ -46,7 +46,7 @@ TEST(Sockets, CarryBytesBothWaysAndReportTheEnd) {
   EXPECT_FALSE(client.Send("too early"));
   client.Open("localhost", listener.Port(), 5,
               {.opened = [&] { client.Send("hello"); },
-               // Takes up to six bytes; the rest is offered again.
+               // Takes up to six bytes; the connection offers the rest again.
                .received =
                    [&](std::string_view bytes) {
                      std::size_t taken = bytes.size() > 6 ? 6 : bytes.size();
@@ -108,7 +108,7 @@ TEST(Sockets, SettlingWaitsForEveryAnswer) {
     (times % 2 ? here : there).Post([&, times] { pass(times - 1); });
   };
   for (int sent = 1; sent <= 1000; ++sent) {
-    pass(sent % 10);  // through jobs on both loops in turn
+    pass(sent % 10);  // passes through jobs on both loops in turn
     SettleOwnSockets();
     ASSERT_EQ(answers, sent);
   }

@@ -36,7 +36,7 @@ TEST(Frames, StartNewObjectsBeforeDrawing) {
   DestroyNow(root);
 }
 
-// Else old and new clothes show together.
+// If destroyed objects were drawn, old and new clothes would show together.
 TEST(Frames, RemoveDestroyedObjectsBeforeDrawing) {
   auto* root = new Node("Root");
   auto *early = new Node("early", root), *late = new Node("late", root);

@@ -45,7 +45,7 @@ TEST_F(PhysicsTest, RaysFindTheNearestColliderOfTheirLayers) {
   EXPECT_FALSE(Physics::Cast(ray, 8, 1));
   EXPECT_EQ(Physics::CastAll(ray).size(), 2u);
 
-  near->node->SetLocalAngles({0, 45, 0});  // edge towards the ray
+  near->node->SetLocalAngles({0, 45, 0});  // turns the box's edge towards the ray
   near->node->SetLocalScale({2, 2, 2});
   EXPECT_NEAR(Physics::Cast(ray)->distance, 5 - std::sqrt(2.0f), 1e-4);
   near->SetEnabled(false);
@@ -75,7 +75,7 @@ TEST_F(PhysicsTest, BodiesFallRestAndPassThroughTriggers) {
   toy->angularDrag = 100;
   Run(2);
   EXPECT_NEAR(toy->node->Position().y, 0.3f, 0.02f);
-  for (int i = 0; i < 50; ++i) {  // a lifting platform
+  for (int i = 0; i < 50; ++i) {  // lifts the floor like a platform
     floor->node->SetLocalPosition({0, static_cast<float>(i) * 0.02f, 0});
     Run(0.02);
   }
@@ -85,7 +85,7 @@ TEST_F(PhysicsTest, BodiesFallRestAndPassThroughTriggers) {
   EXPECT_GT(toy->node->Position().y, 1.7f) << "a late frame lifts it as well";
   Run(1);
   floor->SetEnabled(false);
-  toy->node->SetPosition({1, -2, 1});  // teleported by the game
+  toy->node->SetPosition({1, -2, 1});  // the game teleports the toy
   Run(0.5);
   toy->mass = 60;
   Run(0.02);
@@ -118,7 +118,7 @@ TEST_F(PhysicsTest, CharactersSlideAlongWallsAndClimbSteps) {
   Vector3 at = walk({0, 0, 1}, 150);
   EXPECT_NEAR(at.z, 3, 0.1f);
   EXPECT_NEAR(at.y, 0.1f, 0.03f);
-  at = walk({2, 0, -1}, 150);  // slides along the wall
+  at = walk({2, 0, -1}, 150);  // the figure slides along the wall
   EXPECT_NEAR(at.x, 1.7f, 0.05f);
   EXPECT_NEAR(at.z, 0, 0.2f);
   walker->useGravity = false;

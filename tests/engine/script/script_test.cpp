@@ -30,7 +30,7 @@ struct ScriptTestLamp : Object {};
 CLASS(ScriptTestLamp, Object);
 ENUM(ScriptTestPart, Hair, Face = 5, Wing);
 
-// Its methods are hard to forward from a Lua replacement.
+// A base class whose methods are hard to forward from a Lua replacement.
 struct ScriptTestBase : Object {
   ScriptTestBase();
   ScriptTestBase* Owner(std::shared_ptr<ScriptTestRow> row);
@@ -217,7 +217,7 @@ TEST_F(ScriptTest, AReplacementThatOnlyCallsTheBodyChangesNothing) {
           ScriptTestBase[name] = function(self, ...) last = self return before(self, ...) end
         end)");
   ScriptTestDerived derived;
-  Do("assert(last:Depth() == 2)");  // the base's constructor has called the script
+  Do("assert(last:Depth() == 2)");  // the base class's constructor has called the script
   EXPECT_EQ(derived.Owner(nullptr), nullptr);
   EXPECT_EQ(derived.Find(5), "number 5");
   EXPECT_EQ(derived.Find(ScriptTestPart::Face), "part 5");
@@ -353,7 +353,7 @@ TEST_F(ScriptTest, UsingCollectedValuesOrStoppedScriptsIsAnError) {
   EXPECT_ANY_THROW(table->Get(1));
 }
 
-// Scripts may come from other servers.
+// Scripts may come from other servers, so they are restricted.
 TEST_F(ScriptTest, ScriptsCannotRunProgramsOrOpenFiles) {
   Do(R"(function names(library)
           local all = {}
@@ -373,7 +373,7 @@ TEST_F(ScriptTest, ScriptsCannotRunProgramsOrOpenFiles) {
 }
 
 TEST_F(ScriptTest, AReplacedObjectLivesUntilTheFrameEnds) {
-  const Ref<ScriptTestLamp> before = window->lamp.get();  // one of its methods may be running
+  const Ref<ScriptTestLamp> before = window->lamp.get();  // a method of the replaced lamp may be running
   Do("window.lamp = ScriptTestLamp()");
   EXPECT_TRUE(before);
   World::Frame(0.01);
@@ -393,7 +393,7 @@ TEST_F(ScriptTest, ValuesAddedByScriptsAreFreedWithTheirObject) {
   EXPECT_TRUE((*left)().To<bool>());
   record.reset();
   DestroyNow(node);
-  (*left)();  // collects garbage
+  (*left)();  // this call also collects garbage
   World::Frame(0.01);
   EXPECT_FALSE((*left)().To<bool>());
 }
@@ -406,7 +406,7 @@ TEST_F(ScriptTest, WritingANodesParentKeepsItsWorldPosition) {
   Do("lamp.parent = shelf assert(lamp.parent == shelf and lamp.localPosition.y == -5)");
   EXPECT_EQ(lamp->Parent(), shelf);
   Do("lamp.parent = nil assert(lamp.parent == nil and lamp.localPosition.y == 0)");
-  Do("assert(Node('rug', 'floor').name == 'rug')");  // arguments in field order
+  Do("assert(Node('rug', 'floor').name == 'rug')");  // a constructor takes arguments in field order
 }
 
 TEST_F(ScriptTest, OnDestroyRunsOnceEvenIfItDestroysItsNode) {

@@ -85,7 +85,7 @@ TEST_F(SoundTest, ReportsItsPositionToTheSample) {
   source->Play();
   EXPECT_EQ(LastFrame(Sound::Render(777)), kRate + 776);
   source->SetTime(2.5);
-  constexpr int kAfterFading = 200;  // newer sound libraries fade out the old position
+  constexpr int kAfterFading = 200;  // newer sound libraries fade out the old position first
   EXPECT_EQ(LastFrame(Sound::Render(kAfterFading)), kRate * 5 / 2 + kAfterFading - 1);
 
   Sound::Render(kRate);
@@ -103,7 +103,7 @@ TEST_F(SoundTest, ThePositionCanBeSetBeforeTheClipHasLoaded) {
   source->Play();
   source->SetFrame(500);
   EXPECT_EQ(source->Frame(), 500);
-  source->clip->LoadNow();  // logs its error within this test
+  source->clip->LoadNow();  // loads now, so that the error is logged within this test
 }
 
 TEST_F(SoundTest, AdvancesWithTheWorldsFrames) {
@@ -133,7 +133,7 @@ TEST_F(SoundTest, AdvancesOnlyWithTheSoundCardWhenOneIsOpen) {
   World::Frame(4);
   EXPECT_LT(source->Time(), 3) << "the card alone moves the sound";
   Sound::Pause(true);
-  double still = -1;  // the card still plays its buffer
+  double still = -1;  // the sound card still plays its buffer
   for (int tries = 0; tries < 50 && source->Time() != still; ++tries) {
     still = source->Time();
     std::this_thread::sleep_for(std::chrono::milliseconds(60));
@@ -204,7 +204,7 @@ TEST(HeardClock, RunsEvenlyThroughUnevenBlocks) {
   std::mt19937 chance(5);
   double worst = 0, before = 0, now = 0, late = 0;
   for (int block = 0; block < 240 / kBlock; ++block) {
-    if (block == 10'000) late += 0.2;  // the machine stalled
+    if (block == 10'000) late += 0.2;  // simulates a machine that stalls for 0.2 s
     double asked = block * kBlock + late + std::uniform_real_distribution(0.0, 0.004)(chance);
     for (; now < asked; now += 0.0013) {
       double heard = clock.At(now);
@@ -238,7 +238,7 @@ TEST_F(SoundTest, ARecordedToneSurvivesTheCodecWithoutDelay) {
       part.append(reinterpret_cast<char*>(&value), 2);
     }
     if (from == kRate / 4)
-      encoded += std::string(300, '\0');  // the second quarter was lost
+      encoded += std::string(300, '\0');  // the song's second quarter is damaged
     else
       encoded += EncodeAAC(part);
   }
@@ -257,7 +257,7 @@ TEST_F(SoundTest, ARecordedToneSurvivesTheCodecWithoutDelay) {
   EXPECT_NEAR(Loudness(heard, 440, 0, 0.25), 0.5, 0.02);
   EXPECT_NEAR(Loudness(heard, 440, 0.25, 0.75), 0.5, 0.02);
   EXPECT_LT(Loudness(heard, 440, 0.76, 1), 0.001);
-  // No delay: a sine starts at zero and rises.
+  // The filter adds no delay: a sine starts at zero and rises.
   double error = 0;
   for (std::size_t i = 500; i < 9000; ++i)
     error = std::max(error, std::abs(heard[2 * i] - 0.5 * std::sin(2 * std::numbers::pi * 440 *
@@ -440,7 +440,7 @@ TEST(Codecs, SeekingInCompressedSoundGivesTheSameSamples) {
       auto is = all.begin() + frame * channels;
       return part.empty() || std::ranges::any_of(part, [&](int s) { return std::abs(s - *is++) > kNoise; });
     };
-    for (int i = 0, frame = 0; i < 400; ++i) {  // seeks at random, then on, then back
+    for (int i = 0, frame = 0; i < 400; ++i) {  // seeks at random, then forwards, then backwards
       EXPECT_FALSE(differs(frame)) << path << " at " << frame;
       frame = i % 4 == 0 ? Random(0, frames) : std::clamp(frame + (i % 4 == 1 ? 3000 : -7000), 0, frames - 1);
     }
@@ -448,7 +448,7 @@ TEST(Codecs, SeekingInCompressedSoundGivesTheSameSamples) {
   }
 }
 
-TEST(Codecs, AFileMayChangeFromStereoToMono) {  // joined files, or damaged bits
+TEST(Codecs, AFileMayChangeFromStereoToMono) {  // such files are joined from two, or damaged
   std::vector<std::int16_t> wave;
   for (int i = 0; i < kRate; ++i) wave.push_back(static_cast<std::int16_t>(8000 * std::sin(i * 0.1)));
   std::string file;
@@ -457,7 +457,7 @@ TEST(Codecs, AFileMayChangeFromStereoToMono) {  // joined files, or damaged bits
     file += writer.Write(wave.data(), wave.data(), wave.size()) + writer.Finish();
   }
   SoundReader reader(file);
-  const int ears = reader.Channels();  // of the first or last part: libraries differ
+  const int ears = reader.Channels();  // channels of the first or last part: libraries differ
   const auto samples = reader.ReadAll();
   ASSERT_GT(std::ssize(samples), ears * 7 * kRate / 4);
   for (int ear = 0; ear < ears; ++ear) {
@@ -483,12 +483,12 @@ TEST(Codecs, EachVoiceBlockDecodesByItself) {
   }
 }
 
-// Fragmented datagrams get lost more often, and some networks drop them.
+// A voice block must fit into one datagram: fragmented ones get lost more often, and some networks drop them.
 TEST(Codecs, AVoiceBlockFitsIntoOneDatagram) {
   constexpr std::size_t kFits = 1400, kBeat = 700;
   std::minstd_rand random;
   VoiceCodec singer(kRate, 1);
-  for (std::size_t length : {kRate * 2 / 15, kRate / 5})  // at 30 frames a second both occur
+  for (std::size_t length : {kRate * 2 / 15, kRate / 5})  // at 30 frames a second, blocks of both sizes occur
     for (bool isSudden : {false, true}) {
       std::vector<std::int16_t> loud(length);
       for (std::size_t i = 0; i < length; ++i)

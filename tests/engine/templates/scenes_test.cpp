@@ -36,7 +36,7 @@ TEST(Scenes, LoadAtOnceAndStepByStep) {
   World::Clear();
 }
 
-TEST(Scenes, StopLoadingWhenLoadsAreCancelled) {  // a missing scene would throw
+TEST(Scenes, StopLoadingWhenLoadsAreCancelled) {  // loading the missing scene would throw
   Scenes::Load("Gone");
   World::Clear();
   Scenes::CancelLoads();

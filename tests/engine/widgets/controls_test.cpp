@@ -11,7 +11,7 @@ TEST_F(Controls, QuickTapsOnSeveralSwitchesSwitchEachOnce) {
     switches.push_back(
         Make<Widget>(camera, std::to_string(i), {0, kRow * i}, 80, 40, true)->node->Add<Toggle>());
   Tap({0, 0});
-  for (float y : {0.0f, 10.0f, kRow - 15, kRow})  // double taps on one switch, then on the next
+  for (float y : {0.0f, 10.0f, kRow - 15, kRow})  // taps one switch twice, then the next one twice
     for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) Touch(phase, {0, y});
   for (auto* each : switches) EXPECT_TRUE(each->Value()) << each->node->name;
 }
@@ -107,7 +107,7 @@ TEST_F(Controls, TypedAccentsCombineWithThePreviousLetter) {
   field->SetCharacterLimit(6);
   Frame();
   Tap({0, 0});
-  for (const char* text : {"Nguye", "\u0302", "\u0303", "n", "!"}) {  // as some keyboards write it
+  for (const char* text : {"Nguye", "\u0302", "\u0303", "n", "!"}) {  // as some keyboards send the accents
     Input::Post({.kind = InputEvent::Kind::Text, .text = text});
     Frame();
   }
@@ -152,7 +152,7 @@ TEST_F(Controls, TypedTextEndsAtTheLimit) {
       << "the note counts as two";
   press(Key::Left);
   press(Key::Left);
-  press(Key::Right);  // past both units of the note
+  press(Key::Right);  // moves past both UTF-16 units of the note
   press(Key::Backspace);
   EXPECT_EQ(field->Value(), "abc");
   press(Key::Home);
@@ -191,10 +191,10 @@ TEST_F(Controls, CharactersOfSeveralCodesAreEditedAsOne) {
     Frame();
   };
   for (const std::string sign :
-       {"\U0001F468\u200D\U0001F469\u200D\U0001F467\u200D\U0001F466",  // a family
+       {"\U0001F468\u200D\U0001F469\u200D\U0001F467\u200D\U0001F466",  // emoji of a family
         "\U0001F44D\U0001F3FD", "\u2764\uFE0F", "1\uFE0F\u20E3", "\U0001F1F5\U0001F1F1", "x\u0323\u0302",
-        "\U0001F426\u200D\u2B1B",                                                     // a black bird
-        "\U0001F3F4\U000E0067\U000E0062\U000E0065\U000E006E\U000E0067\U000E007F"}) {  // England
+        "\U0001F426\u200D\u2B1B",                                                     // emoji of a black bird
+        "\U0001F3F4\U000E0067\U000E0062\U000E0065\U000E006E\U000E0067\U000E007F"}) {  // flag of England
     SCOPED_TRACE(sign);
     field->SetCharacterLimit(0);
     field->SetValue(sign + sign + "b");
@@ -267,7 +267,7 @@ TEST_F(Controls, SelectedTextCanBeCopiedCutAndOverwritten) {
   EXPECT_EQ(field->Value(), "one two\nTree four\nfive");
   press({Key::Up, Key::Backspace});
   EXPECT_EQ(field->Value(), "ne two\nTree four\nfive") << "a row higher";
-  Touch(TouchPhase::Began, {-199, 0});  // from the middle line's start, as a mouse does
+  Touch(TouchPhase::Began, {-199, 0});  // drags from the middle line's start, as a mouse does
   Touch(TouchPhase::Moved, {199, 0});
   Touch(TouchPhase::Ended, {199, 0});
   type(Keyboard::kCut);
@@ -294,7 +294,7 @@ TEST_F(Controls, ADropDownSelectsAnItemAndClosesOnATapOutside) {
   int sent = 0;
   Make<Sprite>(camera, "send", {-300, -200}, 100, 40, true)->node->Add<Button>()->SetClick([&] { ++sent; });
   for (Vector2 beside :
-       {Vector2(-300, 200), Vector2(0, 100), Vector2(-300, -200)}) {  // nothing, itself, a button
+       {Vector2(-300, 200), Vector2(0, 100), Vector2(-300, -200)}) {  // nothing, the menu's button, a button
     Tap({0, 100});
     Frame();
     ASSERT_TRUE(menu->IsOpen());

@@ -1,10 +1,10 @@
-// Anything behind a full-screen picture is not drawn, and counts as unseen.
+// Tests that anything behind a full-screen picture is not drawn, and counts as unseen.
 #include "engine/graphics/cover.hpp"
 #include "engine/graphics/renderer.hpp"
 #include "tests/engine/widgets/interface_fixture.hpp"
 
 struct CurtainTest : InterfaceTest {
-  MeshRenderer* Ball(const char* name, int order) {  // with its own camera
+  MeshRenderer* Ball(const char* name, int order) {  // makes a ball with its own camera
     auto* eye = (new Node(name))->Add<Camera>();
     eye->order = order;
     eye->mask = 1 << order;
@@ -70,7 +70,7 @@ TEST_F(CurtainTest, HidesNothingUntilItFullyCoversTheScreen) {
   }
 }
 
-// Rebuilding a crowd's meshes is slow.
+// Rebuilding the meshes of many figures is slow, so hidden ones are kept for a while.
 TEST_F(CurtainTest, HiddenFiguresAreNotFreedWhileWindowsCoverThem) {
   constexpr int kUsually = 300, kReading = 400;  // frames
   auto isForgotten = [drawn = Time::Frames()] { return Cover::MayFree(drawn, kUsually); };

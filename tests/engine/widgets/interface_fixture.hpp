@@ -6,7 +6,7 @@
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// An interface without graphics, driven by touches. Points are in layout units from the screen's centre.
+// A user interface without graphics, driven by touches. Points are in layout units from the screen's centre.
 struct InterfaceTest : testing::Test {
   void SetUp() override {
     Screen::Open(Screen::Kind::None, 960, 640);
@@ -36,7 +36,7 @@ struct InterfaceTest : testing::Test {
     }
     return widget;
   }
-  // A white rectangle.
+  // Makes a white rectangle.
   Image* MakePlain(Node* parent, std::string name, Vector2 at, int width, int height,
                    bool touchable = false) {
     auto* image = Make<Image>(parent, std::move(name), at, width, height, touchable);

@@ -30,7 +30,7 @@ TEST_F(Interface, TapsReachOnlyTheFrontmostObject) {
   EXPECT_EQ(taps.back(), "board") << "and the panel's goes before both";
   popup->SetActive(false);
 
-  // A plain object covers the widgets below it; a disabled box takes no touch.
+  // A collider without a widget covers the widgets below it; a disabled collider takes no touch.
   auto* cover = new Node("cover", camera);
   cover->Add<BoxCollider>()->size = {400, 400, 1};
   Listener::Get(cover)->onClick.Set([&](Node* node) { taps.push_back(node->name); });
@@ -81,7 +81,7 @@ TEST_F(Interface, ADragIsNotAClickAndReleasesThePressedObject) {
   button->onClick.Add([&] {
     ++clicks;
     EXPECT_EQ(Button::Current(), button);
-    InterfaceCamera::Click(button->node);  // no click runs while another is being handled
+    InterfaceCamera::Click(button->node);  // no click runs while another click is being handled
   });
   Listener::Get(button->node)->onPress.Add([&](Node*, bool down) { presses.push_back(down); });
   Listener::Get(other->node)->onPress.Add([&](Node*, bool) { ADD_FAILURE(); });
@@ -126,7 +126,7 @@ TEST_F(Interface, AnObjectThatOpensUnderAFingerCancelsItsClick) {
   box->SetActive(false);
   WaitForTouches();
   Touch(TouchPhase::Began, {10, 5});
-  button->node->SetLocalPosition({200, 0, 0});  // still moving, as in an opening window
+  button->node->SetLocalPosition({200, 0, 0});  // the button still moves, as in an opening window
   Touch(TouchPhase::Ended, {10, 5});
   EXPECT_EQ(clicks, 2);
 }
@@ -138,7 +138,7 @@ TEST_F(Interface, ARowIgnoresATapIfItsTextChangedSinceThePress) {
   Listener::Get(row)->onClick.Add([&](Node*) { ++taps; });
   const struct {
     const char *before, *after;
-    float scale;  // lists shrink spare rows
+    float scale;  // row size after the first tap: lists shrink spare rows
     int taps;
   } cases[] = {
       {"Mia", "Mia", 1, 1},
@@ -210,7 +210,7 @@ TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
   const struct {
     const char* name;
     std::function<void()> outcome;
-    float x;       // second tap
+    float x;       // x of the second tap
     double pause;  // seconds between taps
     const char* heard;
   } cases[] = {
@@ -236,7 +236,7 @@ TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
   };
   const struct {
     double seconds;
-    double ofSecondTap;  // length of a stalled frame, or 0
+    double ofSecondTap;  // length of a stalled frame in seconds, or 0
   } frames[] = {{1 / 60.0, 0}, {0.1, 0}, {1 / 60.0, 0.7}, {1 / 60.0, 2}, {0.1, 5}};
   for (auto& each : cases)
     for (const auto& [frame, stall] : frames) {
@@ -255,7 +255,7 @@ TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
       };
       post(TouchPhase::Began, 0.01, 30);
       post(TouchPhase::Ended, 0.05, 30);
-      // Events arrive in the next frame.
+      // Posted events arrive in the next frame.
       bool isPosted = false;
       while (Time::Real() < begin + each.pause + 0.5 + stall) {
         const bool stalls = !isPosted && Time::Real() + frame > begin + each.pause + 0.05;
@@ -316,7 +316,7 @@ TEST_F(Interface, TapsBegunBeforeAPanelTakesTapsAreIgnored) {
 TEST_F(Interface, TapsHaveTheSameEffectAtAnyFrameRate) {
   std::string taps;
   std::vector<Node*> buttons;
-  for (const char* name : {"c", "b", "a"}) {  // the last one lies above the others
+  for (const char* name : {"c", "b", "a"}) {  // "a", the last button, lies above the others
     buttons.push_back(Make<Widget>(camera, name, {0, 0}, 100, 60, true)->node);
     Listener::Get(buttons.back())->onClick.Add([&](Node* node) {
       taps += node->name;
@@ -364,7 +364,7 @@ TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
   Frame();
   EXPECT_EQ(down["1"], 0);
   EXPECT_EQ(down["0"] + down["2"], 2);
-  // A tap between two frames is seen as a whole.
+  // A tap that begins and ends between two frames still counts.
   Input::PostTouch(5, TouchPhase::Began, Pixels({0, 0}));
   Input::PostTouch(5, TouchPhase::Ended, Pixels({0, 0}));
   Frame();
@@ -383,13 +383,13 @@ TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
   }
   WaitForTouches();
   Touch(TouchPhase::Began, {0, 0}, 1);
-  const double now = Time::Real();  // a frame's events share one timestamp
+  const double now = Time::Real();  // all events of a frame share one timestamp
   auto post = [&](TouchPhase phase, int finger, float x) {
     Input::Post({.phase = phase, .code = finger, .position = Pixels({x, 0}), .time = now});
   };
   post(TouchPhase::Began, 2, 100);
   post(TouchPhase::Ended, 1, 0);
-  post(TouchPhase::Moved, 2, 100);  // pressure only
+  post(TouchPhase::Moved, 2, 100);  // only the finger's pressure changes
   Frame();
   EXPECT_EQ(heard, "0+1+0-");
   post(TouchPhase::Cancelled, 2, 100);
@@ -426,7 +426,7 @@ TEST_F(Interface, AnchoredWidgetsReturnWhenTheirRowIsShownAgain) {
   const auto place = [] { return Batch::All().front()->vertices.at(0).position; };
   const Vector3 before = place();
   for (int size : {0, 1}) {
-    row->node->SetLocalScale(Vector3(size));  // as lists hide spare rows
+    row->node->SetLocalScale(Vector3(size));  // shrinks the row to nothing, as lists hide spare rows
     row->node->SetLocalPosition({0, size * 30, 0});
     Frame(2);
     EXPECT_TRUE(std::isfinite(date->node->LocalPosition().x));

@@ -12,7 +12,7 @@ struct LabelTest : InterfaceTest {
 
 TEST_F(LabelTest, AnyTextShowsTheRightCharacters) {
   auto* label = MakeLabel(200, 40, Overflow::ResizeHeight);
-  // The text, and its visible characters.
+  // Each text, and its visible characters.
   const std::pair<const char*, const char32_t*> cases[] = {
       {"", U""},
       {"Hi 你好 ♪", U"Hi 你好 ♪"},
@@ -33,17 +33,17 @@ TEST_F(LabelTest, AnyTextShowsTheRightCharacters) {
       {"e\u0302\u0301\u0301\u0301\u0301!", U"e\u0302\u0301!"},
       {"\U0001F469\u200D\U0001F680 \U0001F1F5\U0001F1F1", U"\U0001F469\u200D \U0001F1F5"},
       {"\U0001F1F5\U0001F1F1\U0001F1E9\U0001F1EA", U"\U0001F1F5\U0001F1E9"},
-      {"o\u200D\U0001F680", U"o\u200D\U0001F680"},  // joiner after a letter
+      {"o\u200D\U0001F680", U"o\u200D\U0001F680"},  // a joiner after a letter does not join
   };
   for (auto& [text, expected] : cases) {
     label->SetText(text);
-    Frame();  // draws it, too
+    Frame();  // also draws the label
     label->UpdateWidgetText();
     auto& layout = TextLayout::Scratch();
     layout.Lay(label->ProcessedText());
     std::u32string shown;
     for (auto& item : layout.items) shown += item.character;
-    // Damaged bytes may read as one character or several; the rest must be right.
+    // Damaged bytes may read as one character or several; the rest of the text must be right.
     if (std::string_view(text).starts_with("\xff"))
       EXPECT_EQ(shown.find(U'a'), 2u);
     else
@@ -169,7 +169,7 @@ TEST_F(LabelTest, CaretsStandBetweenCharacters) {
   const std::string text =
       "a\U0001F3B5"
       "b\nc";
-  for (int place : {0, 1, 3, 4, 5, 6}) {  // the second character has two units
+  for (int place : {0, 1, 3, 4, 5, 6}) {  // the text's second character has two UTF-16 units
     Vector2 caret = WidgetText::CaretAt(text, place);
     EXPECT_EQ(WidgetText::PlaceAt(text, caret + Vector2(1, -5)), place);
   }

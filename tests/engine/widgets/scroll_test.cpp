@@ -57,7 +57,7 @@ TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
   view->ResetPosition();
   Swipe(-100, 0);
   Touch(TouchPhase::Ended, {0, 0});
-  Tap({0, 0});  // stops the list without a click
+  Tap({0, 0});  // the tap stops the list without a click
   EXPECT_EQ(clicks.size(), 1u);
   EXPECT_EQ(view->CurrentMomentum(), Vector2(0));
 
@@ -116,7 +116,7 @@ TEST_F(ScrollTest, ADragScrollsRowsThatTakeNoTaps) {
   Tap({0, 0});
   EXPECT_EQ(clicks, 1) << "a tap still goes to the board";
   view->ResetPosition();
-  behind->Get<Panel>()->SetDepth(2);  // now it covers the list
+  behind->Get<Panel>()->SetDepth(2);  // the panel behind now covers the list
   Frame();
   Swipe(-100, 100);
   EXPECT_NEAR(Scrolled(), 0, 1);
@@ -124,7 +124,7 @@ TEST_F(ScrollTest, ADragScrollsRowsThatTakeNoTaps) {
 }
 
 TEST_F(ScrollTest, AnOverscrolledListReturnsEvenIfThePressedRowIsGone) {
-  Swipe(100, -100);  // beyond the start
+  Swipe(100, -100);  // swipes beyond the list's start
   DestroyNow(rows[0]->node);
   Touch(TouchPhase::Ended, {0, -100});
   Frame(100);
@@ -132,7 +132,7 @@ TEST_F(ScrollTest, AnOverscrolledListReturnsEvenIfThePressedRowIsGone) {
 }
 
 TEST_F(ScrollTest, TheContentStaysWithinTheView) {
-  Swipe(100, -100);  // beyond the start
+  Swipe(100, -100);  // swipes beyond the list's start
   EXPECT_LT(Scrolled(), -50);
   Touch(TouchPhase::Ended, {0, -100});
   Frame(60);

@@ -17,7 +17,7 @@ struct SmallImages : InterfaceTest {
     image->SetMask(mask);
     return image;
   }
-  // Red and opacity at the drawn image's centre.
+  // Returns red and opacity at the drawn image's centre.
   static std::pair<int, int> Drawn(SmallImage* image) {
     Geometry geometry;
     image->OnFill(geometry);
@@ -35,7 +35,7 @@ TEST_F(SmallImages, ShareOneTextureThatIsUpdatedWithTheirPictures) {
   EXPECT_EQ(Drawn(one), std::pair(0, 0));
   EXPECT_EQ(Drawn(other), std::pair(200, 255));
   EXPECT_EQ(one->GetMaterial(), nullptr);
-  picture->Write(0, 0, 4, 4, Plain(90, 255)->Read().pixels.data());  // now downloaded
+  picture->Write(0, 0, 4, 4, Plain(90, 255)->Read().pixels.data());  // simulates the finished download
   SmallImage::Refresh(picture);
   EXPECT_EQ(Drawn(one), std::pair(90, 128));
 }

@@ -1,4 +1,4 @@
-// State that belongs to an account, not to the device or the session.
+// Tests state that belongs to an account, not to the device or the session.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/rooms/room.hpp"
@@ -34,7 +34,7 @@ TEST_F(Playing, ANewAccountInheritsNoUnfinishedActions) {
   });
   WaitFor("DanceWaitingWindow");
   server.Replace<Qm::CS_PacketRoomLeaveReq>([](Session&, auto&) {});
-  LoversTreeMgr::Ins().FreeOpenLoversTree();  // opens once the room is left
+  LoversTreeMgr::Ins().FreeOpenLoversTree();  // the tree opens after Juno has left the room
   SignInAs(*this, ada.usersn);
   WaitFor("CommunityWindow");
   Seconds(2);

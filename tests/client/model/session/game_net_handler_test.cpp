@@ -19,7 +19,7 @@ namespace {
 
 using namespace Qm;
 
-// The client with its scripts and its own server; windows are only recorded.
+// Runs the client with its scripts and its own server; windows are only recorded, not opened.
 class GameNetHandlerTest : public testing::Test {
  protected:
   void SetUp() override {

@@ -14,7 +14,7 @@ namespace {
 
 using namespace Qm;
 
-// Simulates server messages; windows are only recorded.
+// Simulates server messages; windows are only recorded, not opened.
 class GameNetLobby : public testing::Test {
  protected:
   void SetUp() override {

@@ -1,4 +1,4 @@
-// Questions and news that come at a bad moment wait for a better one.
+// Tests that questions and news arriving at a bad moment are shown later.
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
@@ -56,7 +56,7 @@ struct Notices : InRoom {
     Tap(kResults + "OK");
     WaitForRoom();
   }
-  void Thank() {  // for help at a wedding
+  void Thank() {  // simulates the reward for help at a wedding
     server.Do([&] {
       Tell<CS_PacketRoomWeddingStaffRewardRes>(server, usersn, [](auto& push) { push.rewardid = {27106}; });
     });
@@ -70,9 +70,9 @@ struct Notices : InRoom {
 };
 
 struct Question {
-  std::vector<std::string> taps;  // paths to tap to accept; the first is on the question
+  std::vector<std::string> taps;  // node paths to tap to accept; the first is in the question's window
   std::function<void(Notices&)> prepare, ask;
-  std::function<bool(Notices&)> isHeard;  // true once accepted
+  std::function<bool(Notices&)> isHeard;  // returns true once the question is accepted
 };
 const std::map<std::string, Question> kQuestions{
     {"Guild",
@@ -183,7 +183,7 @@ const std::map<std::string, Moment> kMoments{
     {"TheClawIsOnItsWay",
      {[](auto& test) {
         test.Open("WaWaJiWindow");
-        for (const char* button : {"Start", "Grab"})  // without winning
+        for (const char* button : {"Start", "Grab"})  // grabs at once, and wins nothing
           test.Tap(Format("WaWaJiWindow/BottomRight/{0}", button));
       },
       [](auto& test) {
@@ -311,7 +311,7 @@ TEST_F(Notices, DelayedNewsAreShownOnlyIfStillTrue) {
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
   Dance();
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
-  GameNetHandler::Instance().GetSelfUserInfoReq();  // as after a reward
+  GameNetHandler::Instance().GetSelfUserInfoReq();  // requests Juno's data, as after a reward
   Until("the couple", [&] { return couples.coupleInfo != nullptr; });
   EndDance();
   EXPECT_FALSE(IsOpen("ConfessOKJumpWindow"));
@@ -362,7 +362,7 @@ TEST_F(Notices, ARepeatedProposalShowsAfterReconnecting) {
     const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
     server.CutLines();
     Until("a new line", [&] { return isBack; });
-    Seconds(60);  // before he may ask again
+    Seconds(60);  // until the other player may ask again
   }
 }
 
@@ -442,14 +442,14 @@ TEST_F(Notices, ARideOfferWaitsUntilAnotherBoxHasClosed) {
   Seconds(10);
   ada.Send<CS_PacketInviteHidemeReq>([&](auto& request) { request.walkersn = usersn; });
   WaitFor(kYes);
-  Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });  // crosses hers
+  Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });  // crosses Ada's
   Until("the second ride", [&] { return room().GetMyPlayer()->driversn == ada.usersn; });
   Seconds(0.5);
   EXPECT_FALSE(IsOpen("MessageBoxWindow"));
 }
 
 TEST_F(Notices, TheStartCountdownIsShownBeforeAProposal) {
-  auto& proposal = kQuestions.at("Proposal");  // its window is usually on top
+  auto& proposal = kQuestions.at("Proposal");  // the proposal's window is usually on top
   proposal.prepare(*this);
   Create({});
   WaitForCompany();

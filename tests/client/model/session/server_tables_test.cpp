@@ -72,7 +72,7 @@ TEST_F(ServerTablesTest, FetchesOnlyOutdatedTables) {
   Check({songs, scenes});
   EXPECT_EQ(asked, (std::vector{12, 13}));
   tables.Take(songs);
-  tables.Take(songs);  // a duplicate
+  tables.Take(songs);  // receives the same list twice
   EXPECT_EQ(finished, 0);
   tables.Take(scenes);
   EXPECT_EQ(finished, 1);
@@ -85,7 +85,7 @@ TEST_F(ServerTablesTest, FetchesOnlyOutdatedTables) {
   auto newer = Packed(13, "scene.bytes", "more scenes");
   Check({songs, newer});
   EXPECT_EQ(asked, std::vector{13});
-  Check({songs, newer});  // the same list again, before the answer
+  Check({songs, newer});  // `songs` is listed again before its request is answered
   tables.Take(newer);
   EXPECT_EQ(finished, 3);
   Check({});

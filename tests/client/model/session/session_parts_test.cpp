@@ -39,7 +39,7 @@ TEST(PlayTimeWatch, WarnsEveryHalfHourFromThreeHoursAndThenEnds) {
   bool ended = false;
   PlayTimeWatch watch;
   watch.Start(10000, Time::Real(), {}, [&](int played) { told.push_back(played); }, [&] { ended = true; });
-  Time::Turn(0.01);  // frames come slightly late
+  Time::Turn(0.01);  // simulates frames that come slightly late
   for (int i = 0; i < 90; ++i) {
     Time::Turn(100);
     TimerManager::Instance().Update();

@@ -3,7 +3,7 @@
 #include "server/player/bans.hpp"
 #include "tests/client/playing.hpp"
 
-// The connection is open but silent: the kernel does not time out.
+// The server stays connected but sends nothing, so the operating system reports no loss.
 TEST_F(Playing, ASilentServerCausesAReconnect) {
   const std::string calls = "ReconnectServerWindow/Board";
   Seconds(60);
@@ -17,7 +17,7 @@ TEST_F(Playing, ASilentServerCausesAReconnect) {
   WaitFor("HallWindow/Page/Scroll View/Grid");
 }
 
-// The new sign-in's answers are still under way.
+// Juno signs out while the answers to the reconnect's sign-in are under way.
 TEST_F(Playing, SigningOutDuringAReconnectIsFinal) {
   const std::string out = "ReconnectServerWindow/Board/SignIn", in = "LoginWindow/Welcome/Continue";
   server.Do([&] {
@@ -35,7 +35,7 @@ TEST_F(Playing, SigningOutDuringAReconnectIsFinal) {
   EXPECT_TRUE(Reaches(in));
 }
 
-// Refused requests would fill the log.
+// A client that repeated refused requests would fill the server's log.
 TEST_F(Playing, ARefusedClientSendsNoMoreRequests) {
   auto asked = [&] { return server.Received<Qm::CS_PacketMessageBoxReq>().size(); };
   Seconds(70);  // news are requested every 90 s, and connections without a sign-in last 60

@@ -36,12 +36,12 @@ struct Lobby : Playing {
       "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/Act";
 
   void OpenHall() {
-    Seconds(4);  // the inhabitants arrive
+    Seconds(4);  // until the inhabitants have arrived
     Open("DanceHallWindow");
     Until("the rooms", [&] { return !Cells().empty(); });
   }
   HallWindow& Hall() { return *UIManager::GetWindow<DanceHallWindow>(); }
-  std::vector<std::string> Cells() {  // in layout order
+  std::vector<std::string> Cells() {  // returns the cells in layout order
     std::vector<std::string> names;
     for (Node* cell : Hall()._grid->ChildList()) names.push_back(cell->name);
     return names;
@@ -77,7 +77,7 @@ struct Lobby : Playing {
     });
     Tap(grid + "/" + row + "/Row");
   }
-  void Choose(int text) {  // from the menu at the finger
+  void Choose(int text) {  // taps an entry of the open popup menu
     Node* grid = WaitFor("PopupMenuWindow")->GetInChildren<Grid>()->node;
     Seconds(0.3);
     for (Node* button : grid->Get<Grid>()->ChildList())
@@ -288,7 +288,7 @@ TEST_F(Lobby, QuickJoinSkipsCouplesRoomsWithoutASuitablePlace) {
     server.Do([&] {
       Server::Players::Base(server, girl.usersn).gender = Server::Players::Base(server, usersn).gender;
       Server::Channels::Enter(*server.FindPlayer(girl.usersn), 1);
-      for (auto* boy : Server::Inhabitants::All(server))  // so that none joins
+      for (auto* boy : Server::Inhabitants::All(server))  // keeps inhabitants from joining
         server.store.Get<Kept::Friends>(girl.usersn).blocked.push_back(boy->usersn);
     });
     if (i == 1) {
@@ -336,10 +336,10 @@ TEST_F(Lobby, ANewRoomHasTheChosenSettingsAndFriendsCanBeInvited) {
   const auto scrolled = [this] { return WaitFor("RoomInviteWindow/Board/Scroll View")->LocalPosition().y; };
   const float top = scrolled();
   Drag({480, 200}, {480, 360});
-  Seconds(2);  // scrolls on
+  Seconds(2);  // the list scrolls on by itself
   const float place = scrolled();
   EXPECT_GT(place, top + 50);
-  GameNetHandler::Instance().GetUserListReq();  // like a reconnect
+  GameNetHandler::Instance().GetUserListReq();  // refreshes the list, as after a reconnect
   Seconds(1);
   EXPECT_EQ(scrolled(), place) << "news take nobody back to the top";
   Tap("RoomInviteWindow/Ensure");
@@ -378,7 +378,7 @@ TEST_F(Lobby, FollowingAFriendContinuesAfterReconnecting) {
   const int adas = Create(ada, "sesame"), bens = Create(ben, "");
   Invite(ada);
   for (auto lose : {LoseRequest<CS_PacketRoomEtnerReq>, LoseAnswer<CS_PacketRoomEtnerReq>}) {
-    WaitFor("RoomAcceptInviteWindow");  // reopens once the outcome is known
+    WaitFor("RoomAcceptInviteWindow");  // the invitation reopens once the outcome is known
     lose(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
   }
   Tap("RoomAcceptInviteWindow/Ensure");
@@ -395,12 +395,12 @@ TEST_F(Lobby, OnlyAnAcceptedInvitationLeadsToAnotherChannel) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "sesame", 3);
   Invite(ada);
-  TapBlindly(*this, PointOf(WaitFor("RoomAcceptInviteWindow/Ensure")));  // meant to walk
+  TapBlindly(*this, PointOf(WaitFor("RoomAcceptInviteWindow/Ensure")));  // a tap that was meant to walk
   Seconds(0.5);
   Shot("invitation");
   GameNetHandler::Instance().ChangeChannelReq(2, false);
   Until("it has run out", [&] { return !Sees("RoomAcceptInviteWindow"); }, 32);
-  TapBlindly(*this, PointOf(World::Find("CommunityWindow/BottomRight/More")));  // meant for the invitation
+  TapBlindly(*this, PointOf(World::Find("CommunityWindow/BottomRight/More")));  // aimed at the invitation
   EXPECT_FALSE(Sees("CommunityWindow/Drawer"));
   EXPECT_TRUE(server.Received<CS_PacketRoomEtnerReq>().empty());
 
@@ -474,7 +474,7 @@ TEST_F(Lobby, AJustLockedRoomNeedsItsPasswordExceptByInvitation) {
   const std::string cell = Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, number);
   OpenHall();
   WaitFor(cell);
-  server.Do([&] {  // drops the update, as if still under way
+  server.Do([&] {  // drops the room's update, as if still under way
     server.between = [](Session& session, const std::string& body) {
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketRoomUpdateRes>()) session.SendBody(body);
     };
@@ -504,7 +504,7 @@ TEST_F(Lobby, ASecondInvitationWaitsForTheFirst) {
   SendInvitation(ada);
   ben.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
   Seconds(1);
-  Tap("RoomAcceptInviteWindow/Ensure");  // too late
+  Tap("RoomAcceptInviteWindow/Ensure");  // too late: Ben has left his room
   Until("the first once more", [&] { return isFrom("Ada"); });
   Create(ben, "sesame");
   SendInvitation(ben);
@@ -533,7 +533,7 @@ TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
   Tap("on_the_way/Cancel");
   Until("it has gone", [&] { return !Sees("on_the_way"); });
-  Seconds(2);  // the server refuses the request
+  Seconds(2);  // until the server has refused the request
   line->delay = usual;
   anchor->channelno = 3;
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
@@ -686,7 +686,7 @@ TEST_F(Lobby, TheOpenFriendListUpdatesWhereFriendsAre) {
   const int room = Create(ada, "");
   Until("her room", [&] { return Text(state) == Format("In room {0:000}", room); });
   Shot("friend_in_room");
-  Seconds(0.5);  // time to read before the tap
+  Seconds(0.5);  // until Juno has read the window
   const Vector2 place = PointOf(WaitFor(card));
   Touch(TouchPhase::Began, place);
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
@@ -718,7 +718,7 @@ TEST_F(Lobby, OpeningAChatIgnoresAnotherPlayersStatusUpdate) {
   const std::string row = "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/";
   WaitFor(row + "Act");
   server.Replace<CS_PacketGetUserStatusReq>([other = ben.usersn](Server::Session& player, auto& request) {
-    for (int usersn : {other, request.usersn.at(0)})  // first the news, then the answer
+    for (int usersn : {other, request.usersn.at(0)})  // first the other player's news, then the answer
       player.Send<CS_PacketGetUserStatusRes>(
           [&](auto& push) { push.info = {Server::Lobby::StatusOf(player, usersn)}; });
   });
@@ -733,7 +733,7 @@ TEST_F(Lobby, LeadsToTheSocialRooms) {
   Seconds(0.3);
   Shot("social_lobby");
   const auto asked = server.Received<CS_PacketRoomlistReq>().size();
-  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from another program
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // as if the client resumed
   Until("the rooms of now", [&] { return server.Received<CS_PacketRoomlistReq>().size() > asked; });
   Tap("CarnivalHallWindow/Mask/CreateRoom");
   Seconds(0.3);
@@ -795,7 +795,7 @@ TEST_F(Lobby, TheKaraokeHallListsAnchorsAndKeepsVipRoomsForVips) {
   Tap("CreateKTVRoomWindow/ToggleVIP");
   Shot("create_karaoke_room");
   Tap("CreateKTVRoomWindow/Ensure");
-  Tap("MessageBoxWindow/Mask/Background/Cancel");  // VIP rooms only for VIPs, on any stage
+  Tap("MessageBoxWindow/Mask/Background/Cancel");  // only VIPs may open VIP rooms, on any stage
   EXPECT_EQ(server.Received<CS_PacketRoomCreateReq>().size(), 1u) << "that was Ada's";
   RoleManager::Instance().SelfData()->VIPLevel = 1;
   Tap("CreateKTVRoomWindow/SelectScene/Right");
