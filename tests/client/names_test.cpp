@@ -63,7 +63,7 @@ bool HasWords(const std::string& text) {
 }
 bool HasNoWords(const std::string& text, std::string_view) { return !HasWords(text); }
 
-// Strings that match `phrase`, except in logs and errors.
+// Returns a pattern for strings that match `phrase`, except in logs and errors.
 Pattern Phrases(const std::string& phrase) {
   return Pattern(R"re((?://.*|(?:\bLog\w*|throw |Disconnect)(?:"(?:\\.|[^"\\])*"|[^;"])*;)(*SKIP)(*F)|"()re" +
                  phrase + R"re()"|"(?:\\.|[^"\\\n])*"(*SKIP)(*F))re");

@@ -50,7 +50,7 @@ TEST_F(Naps, OfMoreThanAMinuteLeadToAReconnect) {
 
 // The phone may sleep at each step of the reconnect.
 TEST_F(Naps, MayHappenDuringAReconnect) {
-  constexpr int kWayBack = 30;  // frames until reconnected
+  constexpr int kWayBack = 30;  // frames that a reconnect takes at most
   for (int frames = 0; frames < kWayBack; frames += 2) {
     server.CutLines();
     Seconds(0.1);

@@ -53,7 +53,7 @@ function cases.stepsInAChatsList()
   list:SetViewSize(40, 7, 0.2)
   list:AddTask(step 'c', -1)
   list:AddTask(step 'b', 0)
-  assert(order == 'a')  -- the board moves
+  assert(order == 'a')  -- the other steps wait while the board moves
   wait(1)
   assert(order == 'abc', order)
   list:AddTask(nil, nil, 0, note 'd', note 'e', note 'f')
@@ -62,7 +62,7 @@ function cases.stepsInAChatsList()
   assert(order == 'abcdef' and board.chatListUI ~= list, order)
 end
 
--- For scripts that fetch and keep recordings in their own way.
+-- Scripts may fetch and keep recordings in their own way.
 function cases.recordingsOfScripts()
   local kept, began = MuseumManager.Instance, 0
   kept:UpdateData(true, 7, MuseumItemData(7, 'Encore', 1, 2, 3))
@@ -177,7 +177,7 @@ function cases.enumerations()
 
   local step, arrived = WorkLead.Step.Enter_NormalWaitRoom, false
   WorkLead.WorkLeadPack.AddWorkLead { step, function() arrived = true end }
-  wait(2.5)  -- enum 2, not 2 s
+  wait(2.5)  -- the step has the value 2, but is no time of 2 s
   assert(not arrived)
   ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, { step })
   assert(arrived)
@@ -279,7 +279,7 @@ function cases.formsOfOneName()
   assert(BmsData.GetChannel(DanceBmsChannel.Level8) == 8 and BmsData.GetChannel(SingBmsChannel.Level4) == 4)
   function RoomWindow:OnMenu() reached = true end
   local hall = WeddingWaitingWindow()
-  hall:OnMenu()  -- calls its own overload
+  hall:OnMenu()  -- without a button: the overload of RoomWindow
   RoomWindow.OnMenu = nil
   destroy(hall)
   assert(reached)
@@ -349,7 +349,7 @@ function cases.whatScriptsMakeIsShared()
   window.One, window.Two = reel, reel
   assert(window.One == reel and window.Two == reel)
   destroy(reel)
-  assert(reel.m_RollPos == 0)  -- the window still holds it
+  assert(reel.m_RollPos == 0)  -- still readable: the window holds the reel
   destroy(window)
   wait(0.1)
   assert(not pcall(function() return reel.m_RollPos end))  -- the script's reference is dead
@@ -367,16 +367,16 @@ function cases.equality()
   assert(GiftEffectData('stars', true) ~= GiftEffectData('stars', false))
   local gift = GiftItem { Effect = GiftEffectData('stars', true) }
   assert(gift.Effect == gift.Effect and gift.Effect == GiftEffectData('stars', true))
-  assert(Qm.PacketBaseInfo {} ~= Qm.PacketBaseInfo {})  -- these compare by identity
+  assert(Qm.PacketBaseInfo {} ~= Qm.PacketBaseInfo {})  -- messages compare by identity
   local one, other = GuildWindow(), GuildWindow()
   local rows = one.allGuildList
-  assert(rows == one.allGuildList and rows ~= other.allGuildList)  -- not one shared list
+  assert(rows == one.allGuildList and rows ~= other.allGuildList)  -- each window has its own list
   destroy(one)
   assert(rows ~= other.allGuildList)
   destroy(other)
 end
 
--- Fields for functions that scripts supply.
+-- Scripts can fill the fields that their replacements of functions need.
 function cases.fieldsOfSuppliedBodies()
   local guilds = GuildWindow()
   assert(guilds.otherGuilds == nil and guilds.members == nil and #guilds.allGuildList == 0)
@@ -456,7 +456,7 @@ function cases.thingsToMake()
   assert(ChatRecordWindow.RecordType.Custom == 1)
 end
 
--- Script errors end only their handler.
+-- Scripts may call OnEnable on components of inactive nodes.
 function cases.enabledByHand()
   for _, kind in ipairs { 'Camera', 'MeshRenderer', 'ClipPlayer', 'Animator', 'WordCover', 'Panel', 'Sprite' } do
     local node = newNode()
@@ -501,7 +501,7 @@ function cases.pagesThatNobodyKeeps()
   end
   for _, tab in ipairs(PersonalTabs) do open(tab) end
   collectgarbage()
-  wait(4.1)  -- they ask every four seconds
+  wait(4.1)  -- the tabs send requests every four seconds
 end
 
 function cases.aNameWithoutItsBoard()

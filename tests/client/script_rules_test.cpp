@@ -370,7 +370,7 @@ TEST_F(ScriptRules, AReplacementThatReturnsNothingThrowsInTheClient) {
   EXPECT_FALSE(UpImageFileInfo("gone.jpg").form()) << "its file may be gone";
 }
 
-// If the client's look-up could return nil, its Lua replacement could not.
+// A Lua replacement may not return nil, so the client's own method must not, either.
 TEST_F(ScriptRules, LookUpsThatMustReturnARecordNeverReturnNil) {
   ExpectErrors("");  // allows any error: most objects log missing parts
   constexpr auto kResult = static_cast<std::size_t>(-1);

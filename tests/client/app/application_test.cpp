@@ -32,7 +32,7 @@ TEST(Application, ChangingTheLanguageSelectsItsFont) {
   GameFonts::MultiLanguageList.clear();
 }
 
-// Movement in fixed steps would stutter otherwise.
+// Shorter frames would make movement in fixed steps stutter.
 TEST(Application, NoFrameIsShorterThanTheFrameRateAllows) {
   SignedIn game;
   Time::UseSystemClock();

@@ -30,7 +30,7 @@ struct WithABaby : InRoom {
   }
   static Role* Me() { return RoleManager::Instance().Self(); }
   static Baby* Beside(Role* role) { return role ? dynamic_cast<Baby*>(role->mBaby.get()) : nullptr; }
-  int Count() const {  // the baby's models in all scenes
+  int Count() const {  // counts the baby's models in all scenes
     int count = 0;
     for (auto& scene : World::Scenes())
       for (auto* root : scene->Roots())
@@ -58,7 +58,7 @@ TEST_F(WithABaby, ABabyTakenOutFollowsItsParentThroughTownAndRooms) {
   Shot("runs");
   EXPECT_LT(Distance(Me()), 2.5f);
   Me()->UpdateData(RoleManager::Instance().SelfData());
-  server.Do([&] {  // another client changes the baby
+  server.Do([&] {  // the baby gets new clothes and a new name
     auto& baby = *server.store.Get<Kept::Baby>(id).info;
     baby.avatarid = {920016}, baby.name = "Coda";
     Server::Babies::Publish(server, usersn);
@@ -121,7 +121,7 @@ TEST_F(WithABaby, WindowsAndReconnectsDoNotDuplicateABaby) {
     Until("the square", [this] { return Sees("CommunityWindow"); });
   }
   server.CutLines();
-  server.Do([&] {  // sent home while she is offline
+  server.Do([&] {  // the baby is sent home while Juno is offline
     server.store.Get<Kept::Baby>(id).info->usersn = 0;
     Server::Babies::Publish(server, usersn);
   });

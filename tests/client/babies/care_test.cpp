@@ -54,7 +54,7 @@ TEST_F(Caring, AWithdrawnItemCannotBeBought) {
   Tap(kHouse + "TopRight/BabyFeed/button");
   Until("the close-up", [this] { return Sees(kFoods + "b_920201"); });
   EXPECT_FALSE(Sees(kFoods + "b_920201/btn_buy"));
-  Close("BabyFeedWindow");  // also ends the baby's close-up
+  Close("BabyFeedWindow");  // closing it also ends the baby's close-up
 }
 
 TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
@@ -76,7 +76,7 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
 
   Tap(kHouse + "TopRight/BabyHappy/button");
   Buy(kToys + "b_920215");
-  Tap(kToys + "a_920215/btn_use");  // this toy needs both parents
+  Tap(kToys + "a_920215/btn_use");  // refused: this toy needs both parents
   Seconds(0.5);
   Shot("alone");
   Buy(kToys + "b_920211");
@@ -112,7 +112,7 @@ TEST_F(Caring, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {
   Shot("on_its_way");
   auto isMarked = [] { return CoupleHouse::CurrentHouse->CurrentBaby()->mNameBoard->m_InTask->Active(); };
   EXPECT_TRUE(isMarked());
-  EXPECT_FALSE(BabyManager::Instance().m_BabyTaskReady);  // no other baby to send
+  EXPECT_FALSE(BabyManager::Instance().m_BabyTaskReady);  // the couple has no other baby to send out
   Tap(kTask + "btn_Finish");
   Seconds(0.5);
   Shot("hurry");
@@ -124,7 +124,7 @@ TEST_F(Caring, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {
   EXPECT_FALSE(Sees("BabyOutConfirmWindow")) << "asks what would be refused";
 
   const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
-  server.CutLines();  // offline when the task ends
+  server.CutLines();  // Juno is offline when the baby's task ends
   Time::Turn(5 * 60 * 60);
   Until("the new line", [&] { return server.Received<CS_PacketBabyInRoomReq>().size() > asked; }, 60);
   Seconds(1);
@@ -169,7 +169,7 @@ TEST_F(Caring, ANewMarriageShowsNoTaskRewardOfTheEarlierOne) {
   Until("its reward", [&] { return babies.m_BabyTaskRewardReady; });
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("the parting", [&] { return babies.MyBabyInfo().empty(); });
-  BabyManager::SendBabyTaskInfoReq();  // as the task board does
+  BabyManager::SendBabyTaskInfoReq();  // the task board sends this request, too
   Seconds(1);
   Guest ben(server, "Ben");
   BecomeCouple(5000, "Ben");

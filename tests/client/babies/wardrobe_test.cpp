@@ -41,7 +41,7 @@ struct Wardrobe : Playing {
   static Window& GetWindow() {
     return *UIManager::GetWindow<Window>();
   }
-  std::vector<int> Worn() {  // on the server
+  std::vector<int> Worn() {  // the baby's clothes in the server's record
     std::vector<int> worn;
     server.Do([&] { worn = server.store.Get<Kept::Baby>(id).info->avatarid; });
     return worn;
@@ -96,7 +96,7 @@ TEST_F(Wardrobe, BabyClothesAreTriedOnBoughtWornAndTakenOff) {
   Press(kBowl, "Preview");
   EXPECT_TRUE(Cell(kBowl)->Get<ShopItemInfo>()->select->Active());
   GoToClass("item_01");
-  Press(kDrummer, "Preview");  // too young
+  Press(kDrummer, "Preview");  // the baby is too young for this item
   EXPECT_EQ(Babies().GetSavedItems(id), std::vector{kBowl});
   Press(kSailor, "Preview");
   Press(kSailor, "Preview");
@@ -116,7 +116,7 @@ TEST_F(Wardrobe, BabyClothesAreTriedOnBoughtWornAndTakenOff) {
   EXPECT_EQ(Babies().GetSavedItemCount(id), 0);
   Seconds(1);
   Shot("bought");
-  Press(kSailor, "Buy");  // already bought
+  Press(kSailor, "Buy");  // refused: this item is already bought
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Tap(kShop + "BottomRight/Bag");
   WaitFor(kGrowth + "BoardRight/layerItems");
@@ -265,7 +265,7 @@ TEST_F(Wardrobe, TheCartChargesADuplicateGarmentOnce) {
   Seconds(0.5);
   Shot("owned");
   EXPECT_EQ(Cell(kBowl)->Get<ShopItemInfo>()->labObtain->Text(), Helper::GetLanguage("shop_owned"));
-  Tap(kShop + "LeftBottom/btn_save");  // everything worn is paid for
+  Tap(kShop + "LeftBottom/btn_save");  // saves the look: everything worn is paid for
   Until("the new hair", [&] { return Worn() == std::vector{kPuffs}; });
   Tap(kShop + "TopLeft/Return");
   WaitFor("CommunityWindow");
@@ -277,12 +277,12 @@ TEST_F(Wardrobe, ALostAnswerNeitherBlocksTheCartNorChargesTwice) {
   Open("BabyShopWindow", {id});
   Press(kBowl, "Buy");
   Tap(kShop + "LeftBottom/Cart");
-  server.Replace<CS_PacketBabyAvatarBuyReq>([](auto&, auto&) {});  // the request gets lost
+  server.Replace<CS_PacketBabyAvatarBuyReq>([](auto&, auto&) {});  // the server ignores the purchase request
   Tap(pay);
   EXPECT_FALSE(Reaches(pay));
   Until("a second chance", [&] { return Reaches(pay); }, 20);
   server.Restore<CS_PacketBabyAvatarBuyReq>();
-  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the answer is lost
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the server's answer gets lost
   Tap(pay);
   Seconds(0.3);
   server.Do([&] { server.between = nullptr; });
@@ -318,7 +318,7 @@ TEST_F(Wardrobe, TwoBabiesShareClothesAndADoubleTapEvolvesABabyOnce) {
   Shot("help");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Tap(kGrowth + "BoardRight/Top/ToggleItems");
-  server.Do([&] {  // Theolo dresses it meanwhile
+  server.Do([&] {  // meanwhile, Theolo dresses the baby
     Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAvatarReq>(0, [&](auto& request) {
       request.babyid = id, request.itemcode = {kDrummer, kBeeWings};
     });

@@ -47,7 +47,7 @@ TEST_F(Married, ABabyIsAdoptedAndRenamed) {
   Until("the same name is no change", [&] { return !Sees("ModifyNameWindow"); });
   Open("BabyModifyNameWindow", {Babies()[0]->id});
   Type("ModifyNameWindow/Mask/Board/input_name", "Coda");
-  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });  // only the first is free
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });  // pays for the new name
   partner.Send<CS_PacketBabyRenameReq>(
       [](auto& request) { request.babyid = Babies()[0]->id, request.name = " Polka"; });
   Until("her choice", [] { return Babies()[0]->name == "Polka"; });
@@ -141,10 +141,10 @@ TEST_F(Married, ATapOnDuplicateBabyClothesChoosesOnlyOne) {
     row->OnClick();
     return chosen;
   };
-  EXPECT_EQ(choose({kDrummer, -1}), 0);  // too young
+  EXPECT_EQ(choose({kDrummer, -1}), 0);  // the baby is too young for this item
   EXPECT_EQ(choose({kSailor, -1}), 1);
   owned[0]->babyid = baby + 1;
-  EXPECT_EQ(choose({kSailor, 90'000}), 1);  // another baby wears the first
+  EXPECT_EQ(choose({kSailor, 90'000}), 1);  // another baby wears the owned item
   EXPECT_TRUE(row->hasEquip->IsActive());
   Seconds(0.5);
   Shot("row");

@@ -20,7 +20,7 @@ struct Bubbles : Rehearsing {
   struct Move {
     float line;
     TouchPhase phase;
-    float x;  // chart x; y is the middle
+    float x;  // in chart units; y is always the middle
   };
 
   void Chart(const std::string& notes, const std::string& breaks = "", const std::string& stage = "") {
@@ -103,7 +103,7 @@ TEST_F(Bubbles, TheHitRadiusScalesWithTheWindow) {
     SCOPED_TRACE(height);
     Screen::SetSize(height * 3 / 2, height);
     Chart("256,192,16,1,0;" + kSlide);
-    Play({{12, Began, 337}, {13, Ended, 337}, {16, Began, 335}, {17, Ended, 335}});  // a miss, then a hit
+    Play({{12, Began, 337}, {13, Ended, 337}, {16, Began, 335}, {17, Ended, 335}});  // the second tap hits
     Play({{32, Began, 64}, {40, Moved, 170}, {48, Moved, 340}, {56, Moved, 430}, {57, Ended, 430}});
     EXPECT_EQ(judged, std::vector(5, DS_Perfect));
   }
@@ -246,7 +246,7 @@ TEST_F(Bubbles, TheLessonWaitsAtEveryNote) {
   for (auto& note : bubbles().m_AllShortNotes[3]) touch(note->notePos, [] {});
   for (auto& note : bubbles().m_AllLongNotes[3])
     touch(note->notePos, [&] {
-      if (note == bubbles().m_AllLongNotes[3][1]) return;  // lets go of the second hold
+      if (note == bubbles().m_AllLongNotes[3][1]) return;  // releases the second hold note early
       waitFor([&] {
         Input::PostTouch(1, Moved, PointOf(note->noteObj.get()));
         return note->notestate != NOTESTATE::NOTESTATE_INJUDGE;

@@ -66,12 +66,12 @@ TEST_F(Playing, ALostBannerRequestAsksToRetryAndALostAnswerDoesNot) {
     const auto before = sent();
     LoseAnswer<CS_PacketChatHengfuReq>(*this, [&] {
       Tap(send);
-      server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // an unrelated new item
+      server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // gives her an unrelated item
     });
     Until("its end", [&] { return !Sees(form); });
     EXPECT_EQ(sent(), before + 1);
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
-    Seconds(20);  // until a banner ends: at most two queue
+    Seconds(20);  // until a banner ends: the queue holds two
   }
 }
 
@@ -91,7 +91,7 @@ TEST_F(Playing, ALateBannerAnswerKeepsTheNextDraft) {
     UIManager::CloseWindow(form, true);
     Open(form);
     Type(input, "Good morning!");
-    if (form == "BrocastBannerWindow") Tap(send);  // too early: "One moment"
+    if (form == "BrocastBannerWindow") Tap(send);  // too early: only the tip "One moment" appears
     Seconds(8);
     EXPECT_TRUE(Sees(form)) << form;
     UIManager::CloseWindow(form, true);
@@ -116,7 +116,7 @@ TEST_F(Playing, ALateBannerShowsNoTipWhenItsFormIsClosed) {
   EXPECT_FALSE(Sees("TopUI/Tips/Tip(Clone)"));
 }
 
-// Horns that are off do not wait for the banner.
+// While horns are off, they do not wait for the banner to end.
 TEST_F(Playing, AHornThatArrivesWhileHornsAreOffIsNeverShown) {
   Open("ChatWindow");
   ChatWindow::instance->channelselidx = ChatWindow::kLobby;

@@ -1,4 +1,4 @@
-// The chat's manager, lists and boards in the whole game.
+// Tests the chat's manager, lists and boards in the whole client.
 #include <regex>
 
 #include "client/chat/boards/small_chat_board_room.hpp"
@@ -167,7 +167,7 @@ TEST_F(Boards, OnlyTheSpeakersNameIsShownNextToASpeechBubble) {
       Seconds(4);
     }
 
-  room().GetRole(ada.usersn)->SetPosition({40, 0, 0});  // out of view
+  room().GetRole(ada.usersn)->SetPosition({40, 0, 0});  // moves Ada out of view
   Says<CS_PacketChatRoomRes>("", lines[1], 0, ada.usersn);
   Seconds(0.5);
   EXPECT_FALSE(window->_ChatBubbleList.at(ada.usersn)->_root->IsActive()) << "the chat has it";
@@ -238,7 +238,7 @@ TEST_F(Boards, ATapOnAChatLineThatScrolledAwayOpensNoMenu) {
     const auto& newest = *ChatWindow::instance->chatListUI->chatItemList.back();
     const Vector2 place = PointOf(newest.root->Need("WidgetPoint/Head"));
     Touch(TouchPhase::Began, place);
-    for (int i = 0; i < others; ++i) Says("Ben", "Hi", 0, kStranger + 1);  // all at once, as after a lag
+    for (int i = 0; i < others; ++i) Says("Ben", "Hi", 0, kStranger + 1);  // all lines come at once
     Seconds(1);
     Touch(TouchPhase::Ended, place);
     Seconds(0.5);
@@ -330,7 +330,7 @@ TEST_F(Boards, AChatFloodNeedsFewWidgetsAndKeepsTheScrollPosition) {
   const int height = List().totalheight;
   Says("Marlowina the First of Paper Boats", "More");
   Seconds(1);
-  EXPECT_GT(List().totalheight, height * 3 / 2);  // her lines now wrap into two
+  EXPECT_GT(List().totalheight, height * 3 / 2);  // with the longer name, her lines wrap
   EXPECT_EQ(place(read), before);
 }
 
@@ -385,7 +385,7 @@ TEST_F(Boards, AWhisperArrivesOnceDespiteADisconnect) {
   };
   whisper("Hello");
   Until("the first", [&] { return heard().size() == 1; });
-  server.Replace<CS_PacketLeaveWordDelReq>([](Session&, auto&) {});  // the read mark gets lost
+  server.Replace<CS_PacketLeaveWordDelReq>([](Session&, auto&) {});  // the server ignores the read mark
   Chat().SetChatRead(ChatChannel::Private, ada.usersn);
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   whisper("Hello");
@@ -486,7 +486,7 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
                              ada.usersn, 20005);
   Seconds(1);
   Shot("room");
-  std::vector<Rect> words;  // speech and names: none may overlap
+  std::vector<Rect> words;  // bounds of speech and names, which may not overlap
   for (int speaker : {usersn, ada.usersn}) {
     words.push_back(bubbles.at(speaker)->_root->Need("Cover")->Need<Widget>()->BoundsIn(nullptr));
     words.push_back(room().GetRole(speaker)->NameBoard()->nameLabel->BoundsIn(nullptr));
@@ -497,14 +497,14 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   Seconds(4);
   EXPECT_FALSE(bubbles.at(usersn)->_isShow);
 
-  room().GetRole(ada.usersn)->node->SetAngles({0, 170, 0});  // towards her neighbour
+  room().GetRole(ada.usersn)->node->SetAngles({0, 170, 0});  // turns Ada towards her neighbour
   Says<CS_PacketChatRoomRes>("Ada", "Room for one more?", 0, ada.usersn);
   EXPECT_TRUE(bubbles.at(ada.usersn)->_curtype) << "her words stand over the neighbour's head";
 
   Screen::SetSize(1280, 720);
   Node& stands = *room().GetRole(ada.usersn)->node;
   const Vector3 first = room().GetRole(usersn)->node->Position();
-  stands.SetPosition(first + (stands.Position() - first) * 3.0f);  // the fourth place, beside the buttons
+  stands.SetPosition(first + (stands.Position() - first) * 3.0f);  // moves Ada to the place by the buttons
   stands.SetAngles({0, 190, 0});
   Says<CS_PacketChatRoomRes>("Ada", "Just in time, you two.", 0, ada.usersn);
   Seconds(0.2);
@@ -568,7 +568,7 @@ TEST_F(Boards, RenamingAPlayerUpdatesOldSquareChatLines) {
   constexpr int kNameCard = 100030;
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
-  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // enters the square
+  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // Ada enters the square
   ada.Send<CS_PacketChatLobbyReq>([](auto& request) { request.content = "Who dances with me?"; });
   auto isNamed = [](const std::string& name) { return IsNamed(List().chatItemList, name); };
   Until("her line", [&] { return isNamed("Ada"); });
@@ -644,7 +644,7 @@ TEST_F(Boards, ClosingTheRoomChatStopsTheMicrophone) {
   Seconds(1.5);
   EXPECT_TRUE(ChatRecord::Instance()._isrecording);
   Shot("room_recording");
-  UIManager::CloseWindow("SmallChatBoardRoom");  // as when the round begins
+  UIManager::CloseWindow("SmallChatBoardRoom");  // the round's start closes the board, too
   Frames(2);
   EXPECT_FALSE(Microphone::IsRecording());
   Microphone::StandIn(nullptr);

@@ -91,7 +91,7 @@ TEST_F(InChatWindow, FollowingAnotherPlayerKeepsAFriendsNewName) {
     Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(guest.usersn); });
   };
   follow(ada);
-  server.Do([&] {  // as if the friend list was not opened lately
+  server.Do([&] {  // as if Juno had not opened the friend list lately
     server.FindPlayer(usersn)->notes.Of<Server::OpenList<Kept::Friends>>() = {};
     Server::Bag::Give(server, ada.usersn, kNameCard, 1);
   });
@@ -133,15 +133,15 @@ TEST_F(InChatWindow, ATapSelectsNoWhisperPartnerThatJustMovedThere) {
                         ->ChildList();
   const Vector2 last = PointOf(rows.at(2)->Need("LabelName"));
   Touch(TouchPhase::Began, last);
-  whisper(kim);  // Kim moves to the top
-  Seconds(1.5);  // a slow tap
+  whisper(kim);  // Kim's message moves her row to the top
+  Seconds(1.5);  // the finger stays down for long
   Touch(TouchPhase::Ended, last);
   Seconds(0.5);
   EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
 
   const auto talks = [] { return ChatManager::Instance().GetPrivateUserList().size(); };
   constexpr double kDoubting = 0.5;
-  TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")), kDoubting);  // a hesitant double tap
+  TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")), kDoubting);  // taps twice, half a second apart
   Seconds(1);
   EXPECT_EQ(talks(), 4u);
   Tap(kYes);
@@ -155,7 +155,7 @@ TEST_F(InChatWindow, ATapOnAMovingPortraitNeverOpensAnotherPlayersMenu) {
   auto say = [](Guest& guest) {
     guest.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Who dances?"; });
   };
-  auto portrait = [] {  // of the second newest line
+  auto portrait = [] {  // sender and place of the second newest line's portrait
     const auto& lines = ChatWindow::instance->chatListUI->chatItemList;
     return std::pair(lines.end()[-2]->chatInfo->sendusersn,
                      PointOf(lines.end()[-2]->root->Need("WidgetPoint/Head")));
@@ -207,7 +207,7 @@ TEST_F(InChatWindow, ATapOutsideTheInputEndsTypingDespiteNewChatLines) {
     ben.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Who dances?"; });
     Until("his line", [&] { return lines.chatItemList.size() > before; });
   };
-  for (int i = 0; i < 6; ++i) benSpeaks();  // more than the view holds
+  for (int i = 0; i < 6; ++i) benSpeaks();  // more lines than the view can hold
   Seconds(1);
   Type(kText + "InputChat", "Me");
   benSpeaks();
@@ -241,7 +241,7 @@ TEST_F(InChatWindow, ANameInTheRoomNewsLeadsToAWhisperOrTheProfile) {
     Read("[url=" + std::to_string(ada.usersn));
     Seconds(0.5);
     const auto news = ChatWindow::instance->chatListUI->chatItemList.back()->root->GetInChildren<Label>();
-    Tap(PointOf(news->node) + Vector2(44 - news->PrintedSize().x / 2, 0));  // taps her name
+    Tap(PointOf(news->node) + Vector2(44 - news->PrintedSize().x / 2, 0));  // taps Ada's name
     for (auto* label : WaitFor("PopupMenuWindow")->AllInChildren<Label>())
       if (label->Text() == Helper::GetLanguage(text)) return Seconds(0.4), Tap(PointOf(label->node));
   };
@@ -408,7 +408,7 @@ TEST_F(InChatWindow, AChatBubbleAndAPenCanBeBoughtAndChosen) {
   EXPECT_EQ(ChatWindow::instance->messages.back()->bgcode, 20003);
   Shot("in_the_garden");
 
-  Open("InputVideoReviewWindow");  // pens are chosen here
+  Open("InputVideoReviewWindow");  // the window for choosing a pen
   const auto pens = WaitFor("InputVideoReviewWindow/bg/Scroll View/Grid")->Get<Grid>()->ChildList();
   Tap(PointOf(pens.at(1)));
   Tap(kYes);
@@ -437,10 +437,10 @@ TEST_F(InChatWindow, BannersAndHornsAreBoughtSentAndShown) {
 
   const std::string layer = "ChatWindow/Container/AutoLaba/";
   Tap(kBottom + "btnAutoLaba");
-  Tap(layer + "btnStart");  // no text yet
+  Tap(layer + "btnStart");  // refused: no text is entered yet
   Tap(layer + "LeftLaba/btnBuy");
   Tap("HornWindow/Container/SpriteItem3/ButtonBuy");
-  Tap("MessageBoxWindow/Mask/Background/Cancel");  // too expensive
+  Tap("MessageBoxWindow/Mask/Background/Cancel");  // these horns are too expensive
   Tap(layer + "LeftLaba/btnBuy");
   Tap("HornWindow/Container/SpriteItem1/ButtonBuy");
   Until("horns", [&] { return Text(layer + "LeftLaba/LeftLabaLabel").ends_with("5"); });

@@ -71,7 +71,7 @@ struct Drafting : InChatWindow {
 TEST_F(Drafting, AWhisperDraftStaysWithItsPartnerUntilDelivered) {
   const std::string input = kText + "InputChat";
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
-  Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // no tap: desktops focus the field
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // desktops focus the field without a tap
   Frames(2);
   Close();
   Open("ChatWindow", {ChatChannel::Channel});
@@ -80,7 +80,7 @@ TEST_F(Drafting, AWhisperDraftStaysWithItsPartnerUntilDelivered) {
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
   EXPECT_EQ(Written(input), "Are you");
 
-  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the connection is dead, unnoticed
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the server's answers get lost
   Write(" there?");
   Write("Hello?");
   EXPECT_EQ(Written(input), "");
@@ -96,7 +96,7 @@ TEST_F(Drafting, AWhisperDraftStaysWithItsPartnerUntilDelivered) {
   EXPECT_EQ(Written(input), "");
 
   Close();
-  Open("ChatWindow", {ChatChannel::Private, 77001});  // an unknown player
+  Open("ChatWindow", {ChatChannel::Private, 77001});  // no player has this number
   Write("Anybody?");
   Until("a refused line", [&] { return Written(input) == "Anybody?"; });
 }

@@ -22,7 +22,7 @@ struct Classic : Rehearsing {
     Rehearse(round);
     Until("the music", [&] { return game->m_IsStart; });
   }
-  // Runs to `lines` after the current note.
+  // Runs the round until `lines` after the current note.
   void RunTo(float lines) {
     const float line = static_cast<float>(notes().m_CurrentNoteLine) + lines;
     while (line - notes().m_JudgeLine > 0.001f && !notes().m_isPause)
@@ -170,7 +170,7 @@ TEST_F(Classic, TheRankingUpdatesOneBeatAfterTheLastScore) {
   EXPECT_EQ(game->m_RoleScores, (std::map<int, int>{{usersn, 0}, {12, 1200}, {13, 0}, {14, 1400}}));
 }
 
-// Juno and 13 are the red couple, 12 and 14 the blue one.
+// Juno and dancer 13 are the red couple, dancers 12 and 14 the blue couple.
 TEST_F(Classic, CouplesTakeTurnsAndReactToMissesTogether) {
   Begin({.mode = 201, .stage = "roof_terrace"});
   Script::Run(R"(

@@ -54,7 +54,7 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
   EXPECT_EQ(loaders.size(), 61u);
   for (auto& loader : loaders) {
     std::vector<std::string> keys;
-    std::size_t rows = 1;  // for other kinds of tables
+    std::size_t rows = 1;  // other kinds of tables count as one row
     if (auto* table = dynamic_cast<QmUtils::HashTable*>(loader.get()))
       keys = {table->_mainKey}, rows = table->GetUnits()->size();
     if (auto* table = dynamic_cast<QmUtils::DekeyTable*>(loader.get()))
@@ -86,11 +86,11 @@ TEST_F(TableRegistry, ADamagedTableIsEmptiedAndItsFileDeleted) {
   Build::Write(file, good.substr(0, good.size() - 3));
   EXPECT_FALSE(tables.LoadServerTable("scene"));
   EXPECT_EQ(tables._sceneDatas->Count(), 0);
-  EXPECT_FALSE(fs::exists(file));  // so the next check asks the server for it
+  EXPECT_FALSE(fs::exists(file));  // deleted: the next check requests the table again
   EXPECT_EQ(pier->name, "Harbour Stage");
   EXPECT_GT(tables._clientConfigs->Count(), 0);
 
-  Qm::SceneInfo changed = *pier;  // the server's new table, while the game runs
+  Qm::SceneInfo changed = *pier;  // the server changes a row while the client runs
   changed.name = "Harbour at Night";
   Qm::XlsSceneInfo whole;
   whole.datas = {std::make_shared<Qm::SceneInfo>(changed)};

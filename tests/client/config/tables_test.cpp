@@ -50,7 +50,7 @@ TEST_F(Tables, TableKeysAreTypedAndAcceptScriptNumbers) {
   EXPECT_EQ(scenes.Count(), 2);  // duplicate keys: first wins
   EXPECT_EQ(scenes[7]->name, "Pier");
   EXPECT_EQ(scenes[std::int64_t{7}]->name, "Pier");
-  EXPECT_EQ(scenes[(std::int64_t{1} << 32) + 2]->name, "Roof");  // only the low 32 bits count
+  EXPECT_EQ(scenes[(std::int64_t{1} << 32) + 2]->name, "Roof");  // only the low 32 bits of a key count
   EXPECT_EQ(ErrorOf([&] { scenes.GetUnit("7"); }), "Qm.SceneInfo has no key : 7");
   std::string order;
   for (auto [id, scene] : scenes.GetUnits()) order += scene->name + " ";
@@ -107,7 +107,7 @@ TEST_F(Tables, TablesCanHaveTwoKeysOrGroupRowsByKey) {
   EXPECT_EQ(pieces.GetUnit(std::int64_t{2}, 10)->puznum, 2);
   EXPECT_FALSE(pieces.GetDictionary(3));
   EXPECT_FALSE(pieces.GetUnit(3, 10));
-  EXPECT_FALSE(pieces.LoadList({piece(1, 10), piece(1, 10)}));  // pairs are unique
+  EXPECT_FALSE(pieces.LoadList({piece(1, 10), piece(1, 10)}));  // each pair of keys must be unique
 
   DataMultiHash<Qm::PicTaskInfo> groups("puznum");
   ASSERT_TRUE(groups.LoadList({piece(1, 10), piece(1, 11), piece(2, 10)}));

@@ -89,7 +89,7 @@ TEST_F(CoreTest, TimersRunBySecondsOrFramesDespiteClockChanges) {
   EXPECT_EQ(heard.text, "fa");
   timers.AddTimer(1, add, {"dropped"});
   timers.DelTimer(add);
-  timers.AddTimer(1, add, {"!"});  // like a window reopened within a frame
+  timers.AddTimer(1, add, {"!"});  // replaces the deleted timer, like a reopened window
   Time::Turn(1.1);
   timers.Update();
   EXPECT_EQ(heard.text, "fa!");

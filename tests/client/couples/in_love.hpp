@@ -3,7 +3,7 @@
 #include "server/couples/couples.hpp"
 #include "tests/client/playing.hpp"
 
-// Juno, who may have a partner.
+// Tests in which Juno may get a partner.
 struct InLove : Playing {
   using Playing::Playing;
   bool IsOpen(const char* window) {

@@ -59,10 +59,10 @@ TEST_F(LoveLetters, ClosedLettersStayListedUntilDeleted) {
   Seconds(0.5);
   Shot("letter_read");
   Tap("RecvConfessionWindow/Mask/ButtonClose");
-  WaitFor("sign_lovers_tree/Board/Dot");  // marks an unanswered letter
+  WaitFor("sign_lovers_tree/Board/Dot");  // the dot marks an unanswered letter
   Shot("letter_waits");
   Write(ben, 0);
-  Seconds(3);  // until the rose is a tappable envelope
+  Seconds(3);  // until the rose has become an envelope to tap
   Tap("/TopUI/Rose");
   EXPECT_FALSE(IsOpen("ShopWindow"));
   WaitFor("RecvConfessionWindow");
@@ -94,7 +94,7 @@ TEST_F(LoveLetters, ADoubleTapOnTheRoseOpensItsLetter) {
   Write(ben, 0);
   for (int tap = 0; tap < 2; ++tap) {
     Tap("/TopUI/Rose");
-    Seconds(0.5);  // opens later by itself
+    Seconds(0.5);  // too short for the letter to open by itself
   }
   EXPECT_TRUE(IsOpen("RecvConfessionWindow"));
 }
@@ -139,7 +139,7 @@ TEST_F(LoveLetters, BlockingTheSenderHidesTheLetterUntilUnblocked) {
   EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
   EXPECT_FALSE(Sees("sign_lovers_tree/Board/Dot"));
   SocialSystemMgr::Ins().SendDelBlackListtReq(ben.usersn);
-  WaitFor("sign_lovers_tree/Board/Dot");  // the letter is still unread
+  WaitFor("sign_lovers_tree/Board/Dot");  // the dot returns: the letter is still unread
 }
 
 TEST_F(LoveLetters, AcceptingALetterShowsThePartnersNameOnTheSquare) {
@@ -238,7 +238,7 @@ TEST_F(LoveLetters, AnAcceptanceLostWithTheConnectionComesByMail) {
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
-  WaitFor("ReconnectServerWindow");  // else it might cover the button mid-tap
+  WaitFor("ReconnectServerWindow");  // else this window might cover the button mid-tap
   Tap("CommunityWindow/BottomRight/Email");
   int id = 0;
   server.Do([&] { id = server.store.Get<Kept::Mailbox>(usersn).last; });

@@ -86,7 +86,7 @@ TEST_F(Partners, APageOpenedOverTheRingWindowShowsItsOwnCouple) {
   const auto board = UIManager::GetWindow<CoupleBoardWindow>();
   ASSERT_TRUE(board);
   EXPECT_EQ(board->m_Data->coupleid, couple);
-  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not her couple
+  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not Juno's couple
   EXPECT_FALSE(IsOpen("CoupleModiyNameWindow"));
 }
 
@@ -196,7 +196,7 @@ TEST_F(Partners, UndrawableTextStaysForCorrection) {
   Input::PostKey(Key::Return);
   Until("another refusal", [&] { return server.Received<CS_PacketCoupleModifyReq>().size() == 3; });
   OpenTab();
-  for (const std::string others : {"Out of step", "In step!"}) {  // changed, then changed back
+  for (const std::string others : {"Out of step", "In step!"}) {  // Ada changes the notice and restores it
     ada.Send<CS_PacketCoupleModifyReq>(
         [&](auto& request) { request.notice = others, request.samename = true; });
     Until("the partner's words", [&] { return notice() == others; });
@@ -363,7 +363,7 @@ TEST_F(Partners, LostTextIsResentOnlyByItsOwnAccount) {
   EXPECT_EQ(server.Received<Change>().size(), 1U);
   nameAPet();
   EXPECT_EQ(Text(name + "input_name/Label"), "Pip");
-  signInAs(cleo.usersn, "Next Dance");  // the partner, on the same phone
+  signInAs(cleo.usersn, "Next Dance");  // her partner signs in on the same phone
   Seconds(1);
   EXPECT_EQ(server.Received<Change>().size(), 1U);
   signInAs(usersn, "Next Dance");
@@ -496,7 +496,7 @@ TEST_F(Partners, TheRankingKeepsItsSelectionWhenReopened) {
   };
   const int second = chosen();
   Until("the second", [&] { return shown() == second; });
-  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from another program
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // simulates resuming the app
   Seconds(1);
   EXPECT_EQ(shown(), second);
   UIManager::CloseWindow("LoversTreeRank", true);
@@ -513,13 +513,13 @@ TEST_F(Partners, TheRankingKeepsItsSelectionWhenReopened) {
   Until("the own couple", [&] { return shown() == LoversTreeMgr::Ins().coupleInfo->coupleid; });
   Shot("after_ranking");
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
-  Open("CommunityWindow");  // as invitations do
+  Open("CommunityWindow");  // an accepted invitation opens this window, too
   for (auto* left : {"LoversTreeRank", "CoupleBoardWindow", "CoupleNameWindow", "LoversTreeLeftMenu"})
     EXPECT_FALSE(IsOpen(left)) << left;
 }
 
 TEST_F(Partners, SelectingARankedCoupleShowsItsBaby) {
-  BecomeCouple(5000);  // ranks second
+  BecomeCouple(5000);  // this couple ranks second
   Marry();
   server.Do([&] { Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAdoptReq>(0); });
   auto baby = [] {
@@ -603,7 +603,7 @@ TEST_F(Partners, ABreakupEndsTheWaitForAnAnswerToAProposal) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the server's record", [] { return !LoversTreeMgr::Ins().coupleInfo->ringid.empty(); });
   Open("CoupleProposeWindow", {kRibbon});
-  Type("CoupleProposeWindow/Mask/Background/Board/Input", "Marry\r\nme?");  // copied from another system
+  Type("CoupleProposeWindow/Mask/Background/Board/Input", "Marry\r\nme?");  // has another system's line end
   Tap("CoupleProposeWindow/Mask/Background/OKTwo");
   Until("the wait", [&] { return IsOpen("CoupleProposeWaitingWindow"); });
   std::string words;
@@ -666,7 +666,7 @@ TEST_F(Partners, ADotMarksTheTreeUntilAProposalIsAnswered) {
   Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
-// A box may open under the finger.
+// A message box may open under a finger that is about to tap.
 TEST_F(Partners, ATapOnAJustOpenedQuestionDoesNotAnswerIt) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");

@@ -41,7 +41,7 @@ TEST_F(RedPacketList, UncaughtPacketsAreListedFirstAndNewestFirst) {
 
 TEST_F(RedPacketList, SendingAPacketEndsWithTheListAnErrorOrATimeout) {
   packets.HongBaoSendReq(50, 5);
-  HearOfOwn(ERROR_HONGBAO_SEND_NOTICE);  // another player's packet
+  HearOfOwn(ERROR_HONGBAO_SEND_NOTICE);  // about another player's packet
   HearList({});
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kAsked);
   HearOfOwn(ERROR_NONE);

@@ -23,7 +23,7 @@ const std::string kPanel = "LoversTreeWindow/Container/BottomRight/Panel/",
                   kRing = "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
 
 struct LoversTree : InLove {
-  void PairAll() {  // fills several ranking pages
+  void PairAll() {  // pairs all inhabitants, to fill several ranking pages
     server.Do([&] {
       int waiting = 0;
       for (auto* somebody : Server::Inhabitants::All(server)) {
@@ -163,7 +163,7 @@ TEST_F(LoversTree, ThePartnersProposalsAndBreakupRequestCanBeAnswered) {
   Shot("proposal_panel");
   Tap(kCourting + "recheck/ButtonNo");
   Until("the own panel", [&] { return LoversTreeMgr::Ins().coupleInfo->ringcode == 0; });
-  Seconds(60);  // wait between two proposals
+  Seconds(60);  // least time between two proposals
   ada.Send<CS_PacketCoupleMarriageReq>([&](auto& request) {
     ring(request);
     request.type = 1;
@@ -261,7 +261,7 @@ TEST_F(LoversTree, TheBoardLoadsFurtherPagesAndReturnsToItsPosition) {
   };
   for (int i = 0; i < 4; ++i) {
     Drag(row - Vector2(0, 200), row);
-    Seconds(0.7);  // loads the next page
+    Seconds(0.7);  // until the next page has loaded
   }
   Tap(row - Vector2(0, 100));
   Until("another", [&] { return CoupleAvatar::getSelectCoupleId() != first; });
@@ -387,7 +387,7 @@ TEST_F(LoversTree, APlayerCanRemoveBlessingsAndRenameTheCouple) {
     return UIManager::GetWindow("BlessListViewWindow")->GetChildComponent<Widget>("mask/sc/board")->Height() <
            80;
   });
-  TapBlindly(*this, cross);  // an impatient second tap
+  TapBlindly(*this, cross);  // a second tap before the answer
   server.Do([&] { server.between = nullptr; });
   Seconds(0.5);
   EXPECT_EQ(server.Received<CS_PacketBlessDelReq>().size(), 1);
@@ -421,7 +421,7 @@ TEST_F(LoversTree, ThePanelFollowsTheStateFromProposalToWedding) {
     kept.ring = 28001;
     kept.proposer = usersn;
   });
-  LoversTreeMgr::Ins().coupleInfo->ringcode = 28001;  // like a fresh proposal
+  LoversTreeMgr::Ins().coupleInfo->ringcode = 28001;  // as after sending a proposal
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the server's record", [] { return LoversTreeMgr::Ins().coupleInfo->appmarriagesn != 0; });
   auto& couple = *LoversTreeMgr::Ins().coupleInfo;

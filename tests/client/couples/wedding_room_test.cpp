@@ -27,7 +27,7 @@ using namespace Qm;
 using enum WEDDING_STAFF;
 
 const std::string kRoom = "WeddingWaitingWindow/Container/";
-constexpr double kCeremony = 120;            // seconds at most
+constexpr double kCeremony = 120;            // seconds that a ceremony takes at most
 constexpr const char* kPassword = "sesame";  // keeps out inhabitants, who also use red packets
 
 struct WeddingRoom : Playing {
@@ -69,7 +69,7 @@ struct WeddingRoom : Playing {
     auto holder = WeddingWaitingWindow::HolderOf(staff);
     return holder && holder->baseinfo->usersn == guest.usersn;
   }
-  // Reads a player's menu.
+  // Taps a player's row, and returns the entries of the menu that opens.
   std::vector<std::string> MenuOf(const std::string& row) {
     Seconds(0.5);
     Tap(kRows + row);
@@ -156,7 +156,7 @@ TEST_F(WeddingRoom, ADoubleTapPaysForTheChosenGardenOnce) {
   Tap("CreateWeddinRoomWindow/SceneVip");
   const int diamonds = RoleManager::Instance().SelfData()->Diamond;
   Lua(R"(local choice = Qm.UIManager.GetWindow 'CreateWeddinRoomWindow'
-         for _ = 1, 2 do choice:OnClickOK(choice.Root) end)");  // a doubled tap
+         for _ = 1, 2 do choice:OnClickOK(choice.Root) end)");  // a double tap on OK
   Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
   EXPECT_EQ(Room::CurrentRoom()->RoomInfo->roomkind, ROOMKIND::ROOMKIND_VIP_WEDDING);
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, diamonds - 60);
@@ -201,7 +201,7 @@ TEST_F(WeddingRoom, AFailedOrCancelledDownloadReturnsToTheSquare) {
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the square", isBack);
 
-  // The garden loads so slowly that she turns back.
+  // The garden loads so slowly that Juno turns back.
   updates.faults.failEvery = 0;
   updates.faults.bytesPerSecond = 100000;
   GameNetHandler::Instance().EnterRoomReq(number, "");
@@ -334,7 +334,7 @@ TEST_F(WeddingRoom, RestartingDuringTheCeremonyOffersToReturn) {
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor("WeddingWaitingWindow");
   Until("the couple's way to the stage", [] {
-    constexpr int kBegins = 12;  // seconds after both have pressed the button
+    constexpr int kBegins = 12;  // seconds from both partners' taps to the ceremony
     auto& weddings = LoversTreeMgr::Ins().weddingRoomInfoList;
     return !weddings.empty() && Client::Instance().ServerTime() - weddings[0]->startsec >= kBegins;
   });
@@ -362,7 +362,7 @@ TEST_F(WeddingRoom, TheCeremonyStartsDespiteAnOpenLeaveQuestion) {
 TEST_F(WeddingRoom, HelpersWalkToTheirPlacesBeforeTheCeremony) {
   constexpr std::size_t kSpeaker = 2, kBestMan = 3;
   constexpr float kLeap = 0.25f, kBody = 0.3f;
-  constexpr int kMoreGuests = 12;  // enter before Ben
+  constexpr int kMoreGuests = 12;  // guests that enter before Ben
   Guest ada(server, "Ada"), cleo(server, "Cleo"), ben(server, "Ben");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 200); });
   MeetInTheGarden(ada, ROOMKIND::ROOMKIND_VIP_WEDDING);
@@ -537,7 +537,7 @@ TEST_F(WeddingRoom, HostsAssignHelpersAndKickGuests) {
   Until("no menu for who has left", [this] { return !Sees("PopupMenuWindow"); });
 }
 
-// Two girls marry, and both are hosts.
+// Two women marry: Juno and Ada are both hosts.
 TEST_F(WeddingRoom, TheChatNamesTheHostWhoActed) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
@@ -607,7 +607,7 @@ TEST_F(WeddingRoom, GuestsCanFindWeddingsTakePartsAndCatchRedPackets) {
     request.mcash = 50;
     request.cnt = 5;
   });
-  WaitFor("LoversTreeWindow");  // opens after a garden visit
+  WaitFor("LoversTreeWindow");  // the lovers' tree opens after a garden visit
   Shot("tree");
   Tap("WeddingRoomListEnter/robRedPacket/BottomLeft/Button");
   Tap("LoversTreeWindow/Container/BottomRight/Panel/rank(Clone)/br/boardxingfu/Scroll View/Container/"
@@ -618,7 +618,7 @@ TEST_F(WeddingRoom, GuestsCanFindWeddingsTakePartsAndCatchRedPackets) {
   WaitFor("CommonRewardWindow");
 }
 
-// One packet goes to the fastest players, others are given directly.
+// One packet is shared by the fastest players, others are given directly.
 TEST_F(WeddingRoom, RedPacketsCanBeSharedCaughtAndGivenDirectly) {
   auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
   auto packets = [] { return HongBaoMgr::Instance().getHongbaoSortInfo(); };
@@ -636,7 +636,7 @@ TEST_F(WeddingRoom, RedPacketsCanBeSharedCaughtAndGivenDirectly) {
   Tap(kRoom + "TopRight/ButtonHongbao");
   Shot("no_packets");
   Tap(list + "ButtonOK");
-  for (int i = 0; i < 5; ++i) Tap(form + "ButtonDel");  // stops at one share
+  for (int i = 0; i < 5; ++i) Tap(form + "ButtonDel");  // the number of shares stops at one
   Shot("form");
   Tap(form + "ButtonOK");
   Until("the packet", [&] { return Sees("HongBaoListWindow") && packets().size() == 1; });
@@ -661,7 +661,7 @@ TEST_F(WeddingRoom, RedPacketsCanBeSharedCaughtAndGivenDirectly) {
   Seconds(1);
   Shot("shares");
   Tap("HongBaoDetailWindow/mask/ButtonOK");
-  UIManager::OpenWindow("HongBaoDetailWindow", {999});  // expired packet
+  UIManager::OpenWindow("HongBaoDetailWindow", {999});  // packet 999 has expired
   Until("the list again", [&] { return !Sees("HongBaoDetailWindow") && Sees("HongBaoListWindow"); });
   Tap(list + "ButtonClose");
 
@@ -697,7 +697,7 @@ TEST_F(WeddingRoom, ATapDoesNotConfirmAPriceRaisedByANewGuest) {
   OpenGarden(kPassword);
   for (Guest* each : {&ada, &ben}) Enter(*each);
   Open("SendRedPackets", {ben.usersn});
-  const std::string all = "SendRedPackets/Mask/ToggleAll";  // keeps the last choice
+  const std::string all = "SendRedPackets/Mask/ToggleAll";  // this toggle keeps the last choice
   if (!WaitFor(all)->Need<Toggle>()->Value()) Tap(all);
   for (auto* size : {"Toggle2", "Toggle1"}) Tap(std::string("SendRedPackets/Mask/") + size);
   Until("one guest", [&] { return Text("SendRedPackets/Mask/LabelTip") == "5 diamonds in all"; });

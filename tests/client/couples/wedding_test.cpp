@@ -42,7 +42,7 @@ struct Ceremony : Playing {
   static WeddingMarchWindow* March() { return UIManager::GetWindow<WeddingMarchWindow>(); }
 };
 
-// PICTURES=folder saves each moment.
+// Set PICTURES=folder to save a picture of each moment.
 TEST_F(Ceremony, PlaysFromTheCountdownToTheFireworks) {
   for (const char* scene : {"wutai_010", "wutai_011"}) {
     EnterGarden(scene);
@@ -127,7 +127,7 @@ TEST_F(Ceremony, ContinuesWhenThePartnerLeavesOrTheClientReconnects) {
   Shot("a_toast");
 }
 
-// Ada marries Ben.
+// A wedding of other players: Ada marries Ben.
 struct OtherCeremony : Ceremony {
   OtherCeremony() {
     server.Do([&] {

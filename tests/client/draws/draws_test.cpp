@@ -15,7 +15,7 @@ TEST_F(Playing, TheLuckyDrawAndLotteryGiveThePrizesTheyShow) {
   Tap("CommunityWindow/TopRight/Lucky");
   Until("the price", [&] { return Sees(reels + "BtnChou") && Text(reels + "BtnChou/cost") == "40"; });
   Shot("reels");
-  for (std::string lever : {"BtnChou", "RockBar/bar"}) {  // 5 draws for diamonds, then a free one
+  for (std::string lever : {"BtnChou", "RockBar/bar"}) {  // 5 spins for diamonds, then 5 for gold
     Tap(reels + lever);
     Tap(reels + lever);
     Until("a result", [&] { return Sees("ShowRewardWindow") || Sees("MessageBoxWindow"); }, 40);
@@ -30,7 +30,7 @@ TEST_F(Playing, TheLuckyDrawAndLotteryGiveThePrizesTheyShow) {
 
   Tap(reels + "Lottery");
   WaitFor(board + "Button/BtnOne/Label_Free");
-  Tap(board + "1/23002");  // cells are named after their prizes
+  Tap(board + "1/23002");  // the cell is named after its prize
   Until("the best prize, tried on", [] { return RoleManager::Instance().Extra()->MountID() == 23002; });
   Seconds(1);
   Shot("ride_tried_on");

@@ -43,11 +43,11 @@ TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   const auto winners = lights()->LotteryLogLst;
   Tap(kFive);
   Seconds(0.5);
-  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from a pause
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // simulates resuming the app
   Seconds(0.5);
   EXPECT_EQ(lights()->LotteryLogLst, winners) << "the lights tell the prize, nothing else before them";
   Tap(kLights + "Panel/BtnShop");
-  Tap("CommonRewardWindow/Board/Ok");  // before the lights stop
+  Tap("CommonRewardWindow/Board/Ok");  // taps OK before the lights stop
   Tap("LotteryShopWindow/TopLeft/Back");
   WaitFor(kFive);
   Seconds(1);
@@ -58,7 +58,7 @@ TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   WaitForTip(*this, "That did not work. Please try again.");
   LoseAnswer<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
   Until("the buttons", [&] { return !lights()->IsLotterying; });
-  WaitFor("CommonRewardWindow/Board/Things/View/Grid/Thing5");  // prizes taken from the winners' list
+  WaitFor("CommonRewardWindow/Board/Things/View/Grid/Thing5");  // the prizes are read from the winners' list
   Seconds(0.5);
   Shot("cut");
   Tap("CommonRewardWindow/Board/Ok");
@@ -99,14 +99,14 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     Until("the buttons", [] { return !UIManager::GetWindow<LotteryWindow>()->IsLotterying; });
   }
 
-  server.Replace<CS_PacketLotteryReq>([](Session& player, auto&) {  // the answer is lost
+  server.Replace<CS_PacketLotteryReq>([](Session& player, auto&) {  // gives a prize, but sends no answer
     auto win = std::make_shared<LotteryLog>();
     win->usersn = player.usersn, win->itemcode = kPup, win->itemcnt = 1, win->sec = Server::Now();
     auto& winners = player.server.store.Get<Kept::Winners>(1).latest;
     winners.insert(winners.begin(), win);
     player.NoteGranted();
   });
-  Seconds(1);  // until the board has updated
+  Seconds(1);  // until the winners' list has updated
   UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
   Tap(kFive);
   Until("the draw", [&] { return server.Received<CS_PacketLotteryReq>().size() == 3; });
@@ -129,7 +129,7 @@ TEST_F(Drawing, ReelsWhoseAnswerWasLostSpinAfterReconnecting) {
   });
   WaitFor("ShowRewardWindow", 40);
   Tap("ShowRewardWindow/Mask/Sign/Right/Board");
-  WaitFor("MessageBoxWindow");  // the bag is full
+  WaitFor("MessageBoxWindow");  // says that the bag is full
 }
 
 TEST_F(Drawing, ReopeningTheReelsShowsThePrizeOfALateSpin) {
@@ -139,7 +139,7 @@ TEST_F(Drawing, ReopeningTheReelsShowsThePrizeOfALateSpin) {
     };
   });
   Tap(kReels + "BtnChou");
-  UIManager::CloseWindow("LuckyDrawWindow", true);  // as when a friend's invitation leads away
+  UIManager::CloseWindow("LuckyDrawWindow", true);  // as when Juno accepts a friend's invitation
   UIManager::OpenWindow("CommunityWindow");
   Tap("CommunityWindow/TopRight/Lucky");
   WaitFor("CommonRewardWindow/Board/Ok");

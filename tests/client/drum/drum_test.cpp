@@ -10,13 +10,13 @@ using enum DanceScore;
 namespace {
 
 struct Drum : Rehearsing {
-  // One measure, from line 32 on, with a cell for each beat: taps, and markers of long notes.
+  // Rehearses one measure, from line 32 on, with a cell per beat: `taps`, and `holds` that mark long notes.
   void Chart(const std::string& taps, const std::string& holds = "00") {
     Lua("function DanceSongData:GetNotesText() return '#BPM 104\\n#00116:" + taps + "\\n#00156:" + holds +
         "' end");
     Rehearse({});
   }
-  // Capitals press a key, small letters release it.
+  // In `keys`, capitals press a key, small letters release it.
   void Keys(float line, std::string_view keys) {
     DanceToLine(line - 0.3f);
     Step((line + 1) / drum().m_LinePerSecond - game->m_MusicTime);
@@ -137,7 +137,7 @@ TEST_F(Drum, TheLessonWaitsAtEveryNote) {
 
 TEST_F(Drum, TheLessonCanBeFinishedWithOneThumb) {
   BeginTheLesson();
-  std::map<int, int> strokes;  // stop line -> strokes
+  std::map<int, int> strokes;  // line of a stop -> key presses there
   while (drum().showTimeNum == 0) {
     Until("a stop", [&] { return drum().m_isPause || drum().showTimeNum; });
     if (drum().showTimeNum) break;

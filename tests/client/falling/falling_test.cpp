@@ -15,7 +15,7 @@ using enum DanceScore;
 namespace {
 
 // Measure 1 of a chart, from line 32 on. The keys D, F, J and K have the channels 6, 1, 4 and 5.
-constexpr const char* kHold = "#00156:01010000";  // on D, from 32 to 40
+constexpr const char* kHold = "#00156:01010000";  // key D, from line 32 to 40
 constexpr const char* kSlide =
     "#00156:0101000000000000000000000000000000000000000000000000000000000000\\n"
     "#00151:0001010000000000000000000000000000000000000000000000000000000000";
@@ -92,7 +92,7 @@ TEST_F(Falling, JudgesTapsHoldsAndSlides) {
 }
 
 TEST_F(Falling, NotesFollowTheFallCurveAndReturnToTheirPools) {
-  Chart("#00416:01", {.mode = 2, .speed = 0});  // as a damaged recording may say
+  Chart("#00416:01", {.mode = 2, .speed = 0});  // a damaged recording may have speed 0
   auto& notes = panel();
   notes.speed = 8;
   auto& lane = notes.m_AllShortNotes.at(3);
@@ -139,7 +139,7 @@ TEST_F(Falling, AutoPlayHitsEveryNoteAndReportsEachHundredCombo) {
 }
 
 TEST_F(Falling, JudgementsAndTheComboDoNotCoverTheNotes) {
-  constexpr float kFarthest = 390, kStep = 10;  // lanes fade beyond
+  constexpr float kFarthest = 390, kStep = 10;  // lanes fade beyond `kFarthest`
   Rehearse({.mode = 2});
   panel().m_Auto = true;
   for (auto [width, height] : {std::pair(960, 640), {1024, 768}, {1440, 640}}) {
@@ -163,9 +163,9 @@ TEST_F(Falling, JudgementsAndTheComboDoNotCoverTheNotes) {
 
 TEST_F(Falling, TheSongTitleDoesNotCoverDancersNames) {
   Rehearse({.mode = 2, .stage = "harbour_stage"});
-  for (auto& [id, role] : game->m_Roles) {  // a guild line raises the name
+  for (auto& [id, role] : game->m_Roles) {  // a guild's name raises the dancer's name
     auto guild = role->Data()->GuildInfo = std::make_shared<Qm::PacketGuildInfo>();
-    guild->guildid = guild->icon = 999;  // no emblem to download
+    guild->guildid = guild->icon = 999;  // guild 999 has no emblem to download
     guild->guildname = "Night Bells";
     role->NameBoard()->UpdateGuild();
   }

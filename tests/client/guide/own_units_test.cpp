@@ -1,4 +1,4 @@
-// Units added by an operator to the guide.
+// Guide units that an operator has added.
 #include "tests/client/playing.hpp"
 
 TEST_F(Playing, AGuideUnitCanBeginWithAChoiceOfTwoButtons) {

@@ -20,10 +20,10 @@ namespace {
 
 const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWindow + "Scroll View/Grid/";
 
-// On Saturday, during a battle; the player is in an inhabitants' guild.
+// Saturday, during a guild battle. The player is in a guild of inhabitants.
 struct GuildBattleDay : BeginsOn, Playing {
   GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
-    Seconds(1);  // the player joins after the line-up, or could not dance
+    Seconds(1);  // members who join after the line-up may dance
     server.Do([&] {
       Server::Guilds::AddMember(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -92,7 +92,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   ASSERT_EQ(results.size(), 4u);
   EXPECT_GT(results[3]->score, 0);
   const auto hers = std::ranges::find_if(results, [&](auto& each) { return each->usersn == usersn; });
-  ASSERT_NE(hers, results.end());  // any rank: the message box may have broken her combo
+  ASSERT_NE(hers, results.end());  // her rank may vary: the message box may have broken her combo
   server.Do([&] {
     auto& now = Server::Battles::Current(server);
     auto& run = *now.runs.back();
@@ -115,7 +115,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   WaitFor("CommunityWindow/BottomRight");
 }
 
-// The server refuses one run, and sends two that are damaged.
+// The server refuses one recording, and sends two damaged ones.
 TEST_F(GuildBattleDay, InvalidOpponentRecordingsDoNotStopTheBattle) {
   ExpectErrors("cannot be danced against");
   ExpectErrors("_file");
@@ -155,7 +155,7 @@ TEST_F(GuildBattleDay, AFailedStartReturnsThePlayerToTheSongList) {
   for (const bool isLost : {false, true}) {
     std::atomic<bool> isAsked = false;
     const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
-      if (player.usersn == usersn) isAsked = true;  // inhabitants ask, too
+      if (player.usersn == usersn) isAsked = true;  // inhabitants send this request, too
       if (isLost) return;
       player.Send<Qm::CS_PacketGameStartRes>(
           [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });
@@ -165,7 +165,7 @@ TEST_F(GuildBattleDay, AFailedStartReturnsThePlayerToTheSongList) {
     if (isLost) server.CutLines();
     Until("the way back", [&] { return !Room::CurrentRoom() && Sees(kSongs + "song_0/bat"); }, 40);
   }
-  Tap(kSongs + "song_0/bat");  // works again
+  Tap(kSongs + "song_0/bat");  // the battle can be started again
   Until("the match", [] { return Room::IsGaming(); }, 40);
 }
 
@@ -181,7 +181,7 @@ TEST_F(GuildBattleDay, ASongThatDoesNotLoadCostsNoTry) {
   Until("the match", [] { return Room::IsGaming(); }, 40);
 }
 
-// The answer that a run waits for is lost. Later ones must not start it.
+// The answer to a run's request is lost. Later answers must not start the run.
 TEST_F(GuildBattleDay, ARunWhoseAnswerWasLostDoesNotStartLater) {
   GoToBattle();
   server.Replace<Qm::CS_PacketBattleSongInfoReq>([](Session&, const auto&) {});
@@ -194,7 +194,7 @@ TEST_F(GuildBattleDay, ARunWhoseAnswerWasLostDoesNotStartLater) {
   EXPECT_FALSE(Room::CurrentRoom());
 }
 
-// The longest song at its hardest, with constant touches.
+// Dances the longest song at its hardest level, with constant touches.
 TEST_F(GuildBattleDay, TheLongestRecordingFitsAMessageAndFailedUploadsAreReported) {
   server.Replace<Qm::CS_PacketBattleUploadFileReq>([](Session&, const Qm::CS_PacketBattleUploadFileReq&) {});
   server.Do([&] {
@@ -239,7 +239,7 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   Shot("given_up");
   Tap(kSongs + "song_1/rebat");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Until("the price", [this] {  // counted before the round's gift
+  Until("the price", [this] {  // read before the round's gift adds diamonds
     int diamonds = 0;
     server.Do([&] { diamonds = Server::Players::Base(server, usersn).mcash; });
     return diamonds == 80;
@@ -270,7 +270,7 @@ TEST_F(GuildBattleDay, AfterTheBattleItsPageShowsTheWinner) {
     auto& battle = Server::Battles::Current(server);
     auto& ours = *Server::Battles::Find(battle, Server::Guilds::Of(server, usersn));
     ours.dancers = {1};
-    ours.chosen = Server::Now();  // after the player has joined
+    ours.chosen = Server::Now();  // the line-up is chosen after the player has joined
   });
   GoToArena();
   Tap("DanceGameArenaStageWindow/Battle/Go");
@@ -298,7 +298,7 @@ TEST_F(GuildBattleDay, AnExpelledMemberReturnsToTheArena) {
   GoToBattle();
   for (const char* tapped : {"detail", "bat"}) {
     const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
-      if (player.usersn != usersn) return;  // inhabitants ask, too
+      if (player.usersn != usersn) return;  // inhabitants send this request, too
       Server::Guilds::Expel(server, usersn);
       player.Send<Qm::CS_PacketGameStartRes>(
           [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });
@@ -353,8 +353,8 @@ TEST_F(GuildBattleDay, AMemberReadsWhyTheGuildHasNoOpponent) {
   server.Do([&] {
     (*std::ranges::find_if(guilds(), isOurs))->rival = 0;
     const auto other = *std::ranges::find_if_not(guilds(), isOurs);
-    guilds().insert(guilds().begin(), 800, other);  // more than the list can hold
-    Server::Battles::Current(server).runs.clear();  // ours ranks last
+    guilds().insert(guilds().begin(), 800, other);  // adds more guilds than the list can hold
+    Server::Battles::Current(server).runs.clear();  // without runs, our guild ranks last
   });
   isTold("Your guild has nobody to meet this time.");
   server.Do([&] { std::erase_if(guilds(), isOurs); });
@@ -378,6 +378,6 @@ TEST_F(GuildBattleDay, DisconnectsDoNotEndABattleRun) {
   server.CutLines();
   WaitFor("DanceResultWindow", 100);
   server.Do([&] { EXPECT_GT(Server::Battles::Current(server).runs.back()->score, 0); });
-  server.CutLines();  // the results close by themselves
+  server.CutLines();  // the result window closes by itself
   Until("the way back", [&] { return Sees(kSongs + "song_2/rebat"); }, 90);
 }

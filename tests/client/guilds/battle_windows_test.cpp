@@ -26,7 +26,7 @@ const std::string kArena = "DanceGameArenaStageWindow/Battle/", kEntry = "GuildB
                   kPodium = "GuildBattleSofaWindow/mask/", kRanking = "GuildBattleRankWindow/mask/",
                   kRows = kRanking + "Board/Scroll View/Container/", kScores = "GuildBattleSingleScore/mask/";
 
-// The battle's week of June 2026; GoTo sets the day and hour.
+// Tests in the first week of June 2026, with a battle; GoTo sets the day and hour.
 struct GuildBattlePages : BeginsOn, Playing {
   GuildBattlePages() : BeginsOn({.year = 2026, .month = 6, .day = 1}) {}
   void GoTo(int day, int hour, int seconds = 0) {
@@ -59,7 +59,7 @@ TEST_F(GuildBattlePages, ShowTheSameTimesInAnyTimeZone) {
   const std::string step = Text(kArena + "Step"), left = Text(kArena + "Time");
   Tap("DanceGameArenaStageWindow/TopLeft/Back");
   std::unique_ptr<InZone> abroad;
-  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // no other thread reads the zone now
+  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // no thread reads the time zone now
   Open("DanceGameArenaStageWindow");
   EXPECT_EQ(Text(kArena + "Step"), step);
   EXPECT_EQ(Text(kArena + "Time").substr(0, 5), left.substr(0, 5));
@@ -115,7 +115,7 @@ TEST_F(GuildBattlePages, LeadersSignUpTheirGuildAndChooseItsDancersTogether) {
   auto& view = *WaitFor(list + "Scroll View")->Get<ScrollView>();
   view.MoveBy({0, 50});
   const Vector3 place = view.node->LocalPosition();
-  // Meanwhile, another leader drops another dancer.
+  // Meanwhile, Ada drops another dancer from the line-up.
   std::vector<int> dancers;
   const auto info = ada.Ask<Qm::CS_PacketBattleSignInfoRes, Qm::CS_PacketBattleSignInfoReq>();
   for (auto& member : info->userinfo)
@@ -135,7 +135,7 @@ TEST_F(GuildBattlePages, LeadersSignUpTheirGuildAndChooseItsDancersTogether) {
   };
   Until("the new line-up", [&] { return lineUp() == dancers; });
 
-  // Two leaders choose at once, unaware of each other.
+  // Ada and Juno choose dancers at the same time, unaware of each other.
   Tap(kEntry + "cc/Buttonbz");
   WaitFor(rows + "0");
   Tap(rows + "1");
@@ -171,13 +171,13 @@ TEST_F(GuildBattlePages, ALeaderIsToldThatTheLineUpCameTooLate) {
   Open("GuildBattleEnteredWindow");
   Tap(kEntry + "cc/Buttonbz");
   Tap("GuildBattleSelectSoldiersWindow/mask/Scroll View/Container/member_0");
-  Qm::UIManager::OpenWindow("DanceGameArenaStageWindow");  // as at the end of the sign-up
+  Qm::UIManager::OpenWindow("DanceGameArenaStageWindow");  // simulates the end of the sign-up
   WaitFor("TopUI/Tips/Tip(Clone)", 3);
 }
 
 TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
   GoTo(6, 12);     // Saturday: the battle is on
-  server.Do([&] {  // every guild requires an application
+  server.Do([&] {  // joining any guild requires an application
     for (int guild : server.store.Numbers<Kept::Guild>()) server.store.Get<Kept::Guild>(guild).needacp = true;
   });
   Open("DanceGameArenaStageWindow");
@@ -283,7 +283,7 @@ TEST_F(GuildBattlePages, APlayerWithoutAGuildCanJoinOneInTheRanking) {
   EXPECT_FALSE(Sees(kRows + "place_1" + join));
 }
 
-// A whole rehearsal, against runs that were fetched before; then its recording is packed and unpacked.
+// Rehearses a whole battle against runs fetched before, then packs and unpacks its recording.
 TEST_F(GuildBattlePages, TheDeveloperWindowRehearsesABattle) {
   Game::BuildSettings.Debug = true;
   GoTo(6, 12);

@@ -15,7 +15,7 @@ const std::string kMine = "GuildWindow/Mask/Bottom/MyGuildActive/Right/", kSet =
                   kTop = "GuildWindow/Mask/TopLeft/", kClose = kSet + "Left/Background/btn_close",
                   kForm = "ModifyGuildWindow/Mask/Board/", kYes = "MessageBoxWindow/Mask/Background/OK";
 
-// Juno heads a guild; Kofimbo and Zolimba wait, Runalo and Omarko are members.
+// Juno heads a guild; Kofimbo and Zolimba have applied, Runalo and Omarko are members.
 struct GuildSettings : Playing {
   GuildSettings() {
     server.Do([&] {
@@ -39,11 +39,11 @@ struct GuildSettings : Playing {
   }
   ~GuildSettings() override {
     GuildWindow::settingopen = GuildSetWindow::showmember = GuildSetWindow::showapplication =
-        GuildSetWindow::showinvite = false;  // statics outlive windows
+        GuildSetWindow::showinvite = false;  // resets statics, which outlive the windows
   }
   int Number(const char* nick) { return Server::Inhabitants::Named(server, nick).usersn; }
   Kept::Guild& KeptGuild() { return *Server::Guilds::Find(server, number); }
-  std::string Row(const char* nick) {  // member's row
+  std::string Row(const char* nick) {  // path of the member's row
     for (int i = 0;; ++i) {
       const std::string row = Format("{0}Member/member_list/Grid/member_{1}/", kSet, i);
       if (Text(row + "Content/lab_name") == nick) return row;
@@ -76,7 +76,7 @@ TEST_F(GuildSettings, AreSavedOnClosingDespiteADisconnect) {
   Type(kInfo + "input_guild_info", " at night 🌙");
   Tap(kInfo + "tog_examine_join");
   server.CutLines();
-  Tap(kClose);  // saves; the first request is lost
+  Tap(kClose);  // saves the settings; the first request is lost
   Until(
       "the notice", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Meow at night"; }, 60);
   Until("the end of the settings", [&] { return !Sees(kClose); });
@@ -87,7 +87,7 @@ TEST_F(GuildSettings, AreSavedOnClosingDespiteADisconnect) {
   constexpr int kCharter = GuildManager::CHANGE_NAME_CARD_ID;
   server.Do([&] { Server::Bag::Reward(server, usersn, kCharter, 1); });
   Until("a charter", [] { return BagDataManager::Instance().GetItemNum(kCharter) == 1; });
-  Lua("GuildName.Use()");  // as from the bag
+  Lua("GuildName.Use()");  // uses the charter, as a tap in the bag does
   Tap("ModifyNameWindow/Mask/Board/Buttons/Cancel");
   Tap(kMine + "Info/guild_info/btn_notice");
   Type(kForm + "Information/input_guild_info", "!");
@@ -115,7 +115,7 @@ TEST_F(GuildSettings, AreSavedOnClosingDespiteADisconnect) {
   const int points = manager.MyGuild().point_canuse;
   Tap(kMine + "Info/btn_more_room");
   Tap(more + "Board/Number/btn_increase");
-  Tap(more + "Board/Number/btn_increase");  // more than the level allows
+  Tap(more + "Board/Number/btn_increase");  // refused: the guild's level allows no more
   Seconds(0.5);
   Shot("more_room");
   EXPECT_EQ(Text(more + "Board/Number/lab_number"), "10");
@@ -138,7 +138,7 @@ TEST_F(GuildSettings, AreSavedOnClosingDespiteADisconnect) {
   Seconds(0.7);
   Shot("give");
   Tap("GuildContributionWindowNew/Mask/Board/Gift2/Give");
-  Tap("MessageBoxWindow/Mask/Background/OKOne");  // too little gold
+  Tap("MessageBoxWindow/Mask/Background/OKOne");  // says that Juno has too little gold
   Tap("GuildContributionWindowNew/Mask/Board/Gift1/Give");
   Until("the thanks", [&] { return manager.selfPoint == 10; });
   Tap("GuildContributionWindowNew/Mask/Board/Log");
@@ -177,7 +177,7 @@ TEST_F(GuildSettings, KeepChangesByAnotherOfficer) {
   server.Do([&] {
     KeptGuild().notice = "Purr";
     KeptGuild().needacp = false;
-    Server::Guilds::AddMember(server, number, Number("Kofimbo"));  // notifies all members
+    Server::Guilds::AddMember(server, number, Number("Kofimbo"));  // also notifies all members of the changes
   });
   Until("the news", [&] { return manager.MyGuild().notice == "Purr"; });
   Tap(kClose);
@@ -206,7 +206,7 @@ TEST_F(GuildSettings, KeepChangesByAnotherOfficer) {
   Type(kForm + "Information/input_guild_info", "!");
   line.value().delay = 1;
   Tap(kForm + "Bottom/btn_ensure");
-  Tap(kForm + "Bottom/btn_cancel");  // before the answer
+  Tap(kForm + "Bottom/btn_cancel");  // cancels before the answer arrives
   Until("the new words", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Purr!!"; });
   line.value().delay = ConnectionDelay();
 }
@@ -267,7 +267,7 @@ TEST_F(GuildSettings, PromoteDemoteAndKickMembers) {
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/name/LabelFamilyName"), "Roof Cats");
   EXPECT_FALSE(Sees("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/icon/ButtonAdd"));
   Tap("PersonalWindow/Mask/TopLeft/Return");
-  WaitFor(kSet + "Member/member_list");  // reopens at the same tab
+  WaitFor(kSet + "Member/member_list");  // the settings reopen at the same tab
 
   server.Do([&] {  // kicked members lose the settings page
     Server::Guilds::Member(KeptGuild(), usersn)->duty = GUILD_DUTY_NORMAL;

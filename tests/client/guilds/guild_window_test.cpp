@@ -36,7 +36,7 @@ TEST_F(Playing, AGuildIsFoundedAndAcceptsInhabitants) {
   Tap(kAll + "Bottom/btn_create_guild");
   Type(kForm + "Information/input_guild_name", "Two Left Boots");
   Input::PostKey(Key::Home);
-  Input::Post({.kind = InputEvent::Kind::Text, .text = "My"});  // more than twelve letters
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "My"});  // the name gets longer than twelve letters
   Tap(kForm + "Information/btn_icon");
   Seconds(0.7);
   Shot("first_badge");
@@ -112,7 +112,7 @@ TEST_F(Playing, LeavingAGuildLeadsToTheGuildList) {
   Seconds(0.7);
   Shot("town_guild");
   EXPECT_TRUE(WaitFor(kMine + "buttons/btn_setting")->Need<Button>()->DisabledLook());
-  Tap(kMine + "buttons/btn_setting");  // needs a higher rank
+  Tap(kMine + "buttons/btn_setting");  // refused: needs a higher rank
   Tap(kMine + "buttons/btn_quit");
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor(kAll + "Right/guild_list/Grid/guild_1/Functions/btn_apply");
@@ -151,7 +151,7 @@ TEST_F(Playing, ExpulsionClosesTheGuildsWindows) {
 }
 
 TEST_F(Playing, AnOperatorsScriptCanSortGuildMembers) {
-  Lua("function GuildWindow:memberSort(one, other) return one.duty - other.duty end");  // the chief last
+  Lua("function GuildWindow:memberSort(one, other) return one.duty - other.duty end");  // the chief is last
   server.Do([&] {
     const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
     for (auto* somebody : Server::Inhabitants::All(server))
@@ -183,7 +183,7 @@ TEST_F(Playing, ANewGuildMemberKeepsTheListsScrollPosition) {
   Open("GuildWindow");
   const std::string first = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_0";
   const Vector2 row = PointOf(WaitFor(first));
-  Tap(first);  // saves this scroll position
+  Tap(first);  // the window saves this scroll position
   Drag(row - Vector2(0, 250), row);
   Seconds(1);
   ASSERT_FALSE(Reaches(first));
@@ -203,7 +203,7 @@ TEST_F(Playing, ANewGuildMemberKeepsTheListsScrollPosition) {
   EXPECT_FALSE(Reaches(first));
 
   Tap(below);
-  Tap(Vector2(5, 5));  // closes the menu
+  Tap(Vector2(5, 5));  // closes the member's menu
   Tap(kBottom + "MyGuildActive/Title/nicktablebtn");
   Seconds(1);
   EXPECT_TRUE(Reaches(first)) << "another order begins at the top";
@@ -263,7 +263,7 @@ TEST_F(Playing, APromotionNeverLowersADutyGivenByAnotherOfficer) {
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return GuildManager::Instance().members.size() == 3; });
-  auto appoint = [&](Qm::GUILDDUTY duty) {  // as another officer does
+  auto appoint = [&](Qm::GUILDDUTY duty) {  // simulates an officer who changes Ada's rank
     server.Do([&] {
       auto& guild = *Server::Guilds::Find(server, number);
       Server::Guilds::Member(guild, ada.usersn)->duty = duty;
@@ -297,8 +297,8 @@ TEST_F(Playing, APromotionNeverLowersADutyGivenByAnotherOfficer) {
   {
     HeldNews late(*this);
     Tap(row + "1");
-    Tap(menu + "4");  // follows Ada
-    Tap(row + "2");   // answered while she looks at Ben
+    Tap(menu + "4");  // follows Ada by her menu
+    Tap(row + "2");   // Juno opens Ben's menu before the answer
   }
   Until("the tip", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); });
   EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "You follow Ada now.");
@@ -322,7 +322,7 @@ TEST_F(Playing, TheGuildPageUpdatesWhenOtherMembersChangeTheGuild) {
   Until("her notice", [&] { return Text(info + "guild_info/guild_info_label") == "Purr"; });
   Tap(info + "btn_log");
   ada.Send<Qm::CS_PacketGuildContributeReq>([](auto& request) { request.contributeid = 4; });
-  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // the founding comes first
+  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // the first entry is the guild's founding
   Shot("her_gift");
   Tap("GuildLogWindow/Mask/Board/btn_ok");
   EXPECT_NE(Text(info + "my_guild_exp/lab_my_guild_exp"), exp);
@@ -353,7 +353,7 @@ TEST_F(Playing, AGuildReceivesDonationsAndABadge) {
   Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
   Seconds(0.7);
   Shot("badge");
-  Input::PostKey(Key::Escape);  // like a tap beside it
+  Input::PostKey(Key::Escape);  // closes the badge, like a tap beside it
   Until("all badges again", [&] { return !Sees("GuildIconDetailWindow"); });
   Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
   Tap("GuildIconDetailWindow/Mask/Board/Buttons/btn_promote");
@@ -442,7 +442,7 @@ TEST_F(Playing, RepeatedTapsDonateOnceOverASilentConnection) {
   Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
   server.CutLines();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
-  InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
+  InterfaceCamera::Click(button);  // not Tap: the reconnect window might cover the button first
   WaitForTip(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);
 }
@@ -487,7 +487,7 @@ TEST_F(Playing, ADonationSurvivesClosingItsWindowAndADisconnect) {
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
-  InterfaceCamera::Click(button);  // a tap might come after the reconnect window covers it
+  InterfaceCamera::Click(button);  // not Tap: the reconnect window might cover the button first
   WaitForTip(*this, "Your guild says thank you!");
   EXPECT_EQ(given(), 1);
 }
@@ -550,13 +550,13 @@ TEST_F(Playing, AGuildInvitationCanBeAcceptedInTheGuildWindow) {
   EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "Night Bells");
 
   server.CutLines();
-  server.Do([&] {  // promoted while offline: an answer on the old connection must not say so
+  server.Do([&] {  // promotes Juno while she is offline
     auto& guild = *Server::Guilds::Find(server, Server::Guilds::Of(server, usersn));
     Server::Guilds::Member(guild, usersn)->duty = Server::Guilds::kDeputy;
   });
   auto& manager = GuildManager::Instance();
   Until("the news", [&] { return manager.Duty == Qm::GUILDDUTY::GUILD_DUTY_CP; }, 60);
-  const std::string job = rows + "member_3/Content/lab_job";  // the first member below deputies
+  const std::string job = rows + "member_3/Content/lab_job";  // member_3 is the first below the deputies
   for (auto [entry, duty] : {std::pair("btn_01", "Drummer"), std::pair("btn_02", "Member")}) {
     Seconds(0.7);
     Tap(rows + "member_3");
@@ -568,12 +568,12 @@ TEST_F(Playing, AGuildInvitationCanBeAcceptedInTheGuildWindow) {
   }
   Seconds(0.7);
   Tap(rows + "member_3");
-  Tap(menu + "btn_02");  // a plain member is kicked, not demoted
+  Tap(menu + "btn_02");  // kicks the plain member, who cannot be demoted
   Tap(yes);
   Until("the end of one", [&] { return manager.members.size() == 8; });
 }
 
-// The question must not replace another one, or disturb a round or the guide.
+// The invitation must not replace another question, or disturb a round or the guide.
 TEST_F(Playing, AGuildInvitationWaitsForOtherQuestionsAndTheGuide) {
   auto& manager = GuildManager::Instance();
   const std::string yes = "MessageBoxWindow/Mask/Background/OK";

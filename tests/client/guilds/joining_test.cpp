@@ -92,7 +92,7 @@ TEST_F(Joining, AnAcceptedInvitationCountsDespiteADisconnect) {
   Seconds(0.5);
   const Vector2 place = PointOf(WaitFor(kYes));
   Touch(TouchPhase::Began, place);
-  server.Do([&] { server.FindPlayer(usersn)->Close(); });  // connection lost
+  server.Do([&] { server.FindPlayer(usersn)->Close(); });  // breaks Juno's connection
   Frames(2);
   Touch(TouchPhase::Ended, place);
   Until("the guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });
@@ -121,7 +121,7 @@ TEST_F(Joining, LeavingAGuildAndClosingItsWindowAllowsNewInvitations) {
   Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
   Tap(kHouse);
   Tap(kMine + "buttons/btn_quit");
-  line->delay = 0.5;  // seconds
+  line->delay = 0.5;  // seconds of latency
   Tap(kYes);
   Tap("GuildWindow/Mask/TopLeft/btn_close");
   Until("the end", [&] {

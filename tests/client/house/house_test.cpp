@@ -64,7 +64,7 @@ struct HouseForTwo : Playing {
     ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>(
         [&](auto& request) { request.gender = otherGender; });
   }
-  void GoHome(const char* window = "CoupleHouseWindow") {  // via the sign on the square
+  void GoHome(const char* window = "CoupleHouseWindow") {  // taps the house's sign on the square
     Lua(R"(for _, sign in ipairs(Signs.all) do
              if sign.mark.name == 'board_my_house' then sign.node:Find 'Board':Tell('OnClick', {}) end
            end)");
@@ -86,11 +86,11 @@ struct HouseForTwo : Playing {
   }
   bool Plays(Role* role, const char* clip) { return role->IsPlayingAnim(clip); }
   SOCIAL_ROOM_POS SeatOf(int id) { return House().GetSlotInfo(id)->pos; }
-  GENDER otherGender{};  // the second baby's
+  GENDER otherGender{};  // the second baby's gender
 };
 
 TEST_F(HouseForTwo, CouplesCanSitSleepAndLeaveTheHouse) {
-  GoHome("MessageBoxWindow");  // refused while unmarried
+  GoHome("MessageBoxWindow");  // a message refuses unmarried players
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Others/LabelTitle"), "My House");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Marry();
@@ -216,7 +216,7 @@ TEST_F(HouseForTwo, AShortDisconnectChangesNothingAtHome) {
   WaitFor("BabyShopWindow");
   const Ref<Role> me = Me(), partner = Partner();
   ada.Heard<CS_PacketBabyInRoomRes>();
-  CoupleHouse::iswaitingenterposres = true;  // still waits for a lost answer
+  CoupleHouse::iswaitingenterposres = true;  // as if entering still waited for a lost answer
   const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
   server.CutLines();
   const auto isAsBefore = [&] { return Sees("BabyShopWindow") && me && partner && Me() == me.get(); };
@@ -257,13 +257,13 @@ TEST_F(HouseForTwo, WalkingWhileOfflineShowsAfterReconnecting) {
 }
 
 TEST_F(HouseForTwo, MostOfTheVisibleBedTakesTaps) {
-  constexpr int kGrain = 16;  // pixels
+  constexpr int kGrain = 16;  // pixels between two tested points
   constexpr float kMost = 0.85f;
   Marry();
   Adopt();
   GoHome();
   const auto window = UIManager::GetWindow<CoupleHouseWindow>();
-  for (const float comesInAt : {0.5f, -1.0f}) {  // husband and wife
+  for (const float comesInAt : {0.5f, -1.0f}) {  // x where the husband and the wife enter
     Me()->SetPosition({comesInAt, 0, 0.5f});
     for (auto [width, height] : {std::pair(1024, 768), {960, 640}, {1280, 720}, {1600, 720}}) {
       Screen::SetSize(width, height);
@@ -337,7 +337,7 @@ TEST_F(HouseForTwo, OnArrivalThePartnerFacesTheRightWay) {
   EXPECT_GT(Partner()->node->Forward().x, 0.99f);
 
   ada.Heard<CS_PacketBabyWalkRes>();
-  Lua("HouseWalks.To(Vector3(1.5, 0, 0))");  // as a tap on the floor does
+  Lua("HouseWalks.To(Vector3(1.5, 0, 0))");  // walks, as after a tap on the floor
   Seconds(3);
   const auto step = ada.Heard<CS_PacketBabyWalkRes>().back();
   const Vector3 told = Normalized(Vector3(step->dirx, 0, step->dirz));
@@ -386,7 +386,7 @@ TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
   ada.Send<CS_PacketBabyInRoomReq>();
   Until("both have gone", [] { return !House().CurrentBaby(); });
   Shot("without_baby");
-  for (int tap = 0; tap < 2; ++tap) {  // the bar folds and unfolds
+  for (int tap = 0; tap < 2; ++tap) {  // folds and unfolds the button bar
     Tap(kWindow + "BottomRight/Hide");
     Seconds(1);
   }
@@ -579,7 +579,7 @@ TEST_F(HouseForTwo, EveryButtonOfTheHouseWindowWorks) {
   Tap("BabyShopWindow/Mask/TopLeft/Return");
   Tap(kWindow + "BottomRight/btnAdopt");
   Tap(kWindow + "BottomRight/Hide");
-  Frames(5, 0.1);  // a slow machine's frames
+  Frames(5, 0.1);  // long frames, as on a slow machine
   Shot("folded");
   EXPECT_FALSE(Sees(kWindow + "BottomRight/Grid") || Sees(kWindow + "TopLeft"));
   Tap(kWindow + "BottomRight/Hide");
@@ -589,7 +589,7 @@ TEST_F(HouseForTwo, EveryButtonOfTheHouseWindowWorks) {
   const Vector2 shop = PointOf(World::Find(kWindow + "BottomRight/Grid/btnShop"));
   for (int folds = 0; folds < 2; ++folds) Seconds(1), Tap(kWindow + "BottomRight/Hide");
   Seconds(0.4);
-  TapBlindly(*this, shop);  // may still be moving
+  TapBlindly(*this, shop);  // the button may still be moving
   Tap("BabyShopWindow/Mask/TopLeft/Return");
   Tap(kWindow + "BottomRight/Grid/TakePhoto");
   Seconds(2);

@@ -29,11 +29,11 @@ TEST_F(Playing, ADoubleTapDoesNotTakeClothesOffAgain) {
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   Until("the dress", wears);
   const Vector2 act = PointOf(World::Find("BagWindow/Right/Act"));
-  TapBlindly(*this, act);  // the "Wear" button was here
+  TapBlindly(*this, act);  // taps again where "Wear" was
   Seconds(1);
   EXPECT_TRUE(wears());
   Shot("worn");
-  for (const bool isWorn : {false, true}) {  // a double tap changes it once
+  for (const bool isWorn : {false, true}) {  // a double tap changes the dress once
     Tap("BagWindow/Right/Act");
     Until("the change", [&] { return wears() == isWorn; });
     TapBlindly(*this, act);
@@ -43,7 +43,7 @@ TEST_F(Playing, ADoubleTapDoesNotTakeClothesOffAgain) {
 }
 
 TEST_F(Playing, ATapPutsOnNoDressThatJustMovedThere) {
-  constexpr int kTeal = 20000, kBlue = 20005, kWine = 20007, kSand = 20009;  // differ only in colour
+  constexpr int kTeal = 20000, kBlue = 20005, kWine = 20007, kSand = 20009;  // dresses of different colours
   auto give = [&](int code) {
     server.Do([&] { Server::Bag::Give(server, usersn, code, Server::Bag::kForEver); });
     Until("the dress", [&] { return BagDataManager::Instance().CheckHasItem(code); });
@@ -57,7 +57,7 @@ TEST_F(Playing, ATapPutsOnNoDressThatJustMovedThere) {
   Seconds(1);
   const Vector2 place = PointOf(WaitFor("BagWindow/Right/Page/Things/View/Grid/Choice3"));
   Touch(TouchPhase::Began, place);
-  give(kBlue);  // shifts the rest: sorted by code
+  give(kBlue);  // the list is sorted by code, so later dresses move
   Touch(TouchPhase::Ended, place);
   expectNothingNew();
   give(kTeal);
@@ -155,7 +155,7 @@ TEST_F(Playing, AFullBagCanBeEnlargedForGold) {
         Server::Bag::Give(server, usersn, code, 1);
   });
   Until("a full bag", [&] { return BagDataManager::Instance().Size() == limit; });
-  ShopDataManager::Buy(250011, 1);  // no slot is left
+  ShopDataManager::Buy(250011, 1);  // refused: the bag has no free slot
   WaitFor("MessageBoxWindow/Mask/Background/OK");
   Seconds(0.5);
   Shot("no_room");
@@ -165,12 +165,12 @@ TEST_F(Playing, AFullBagCanBeEnlargedForGold) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   EXPECT_EQ(Text("BagWindow/Left/Room/Label"), Format("{0} / {1}", limit, limit + 20));
   Tap("BagWindow/Left/Room");
-  Tap("MessageBoxWindow/Mask/Background/OK");  // no gold is left
+  Tap("MessageBoxWindow/Mask/Background/OK");  // wants to buy more room, but has no gold
   Tap("MoneyExchangeWindow/Option1");
   Seconds(0.5);
   Shot("exchange");
   Tap("MoneyExchangeWindow/ButtonExchange");
-  Tap("MessageBoxWindow/Mask/Background/OK");  // the question again, now that there is gold
+  Tap("MessageBoxWindow/Mask/Background/OK");  // the question about more room returns, now that there is gold
   Until("another pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 40; });
   server.Do([&] {
     Server::Players::Base(server, usersn).gcash = 1000;
@@ -195,7 +195,7 @@ TEST_F(Playing, BagSpaceIsPaidOnceDespiteLatencyAndADisconnect) {
   WaitForTip(*this, "That did not work. Please try again.");
   LoseAnswer<Qm::CS_PacketItemBuyBagReq>(*this, [&] {
     buy();
-    Lua("BagRoom.Ask()");  // as on a slow connection, where the button stays
+    Lua("BagRoom.Ask()");  // asks again: on a slow connection, the button is still there
     Tap(yes);
     WaitForTip(*this, "One moment");
   });
@@ -258,7 +258,7 @@ TEST_F(Playing, ASaleSellsNoMoreItemsThanItsQuestionNamed) {
 }
 
 TEST_F(Playing, ReturningToAnotherBagTabKeepsTheDotsOfNewItems) {
-  constexpr double kSlowPhone = 0.3;  // seconds a frame
+  constexpr double kSlowPhone = 0.3;  // seconds per frame
   const std::string page = "BagWindow/Right/Page/";
   Open("BagWindow");
   Tap(page + "Others");

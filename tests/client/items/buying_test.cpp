@@ -94,7 +94,7 @@ TEST_F(Playing, TheBuyBoxChecksWhetherThePlayerCanPay) {
   constexpr int kTeddy = 25010;  // costs 800 of her 2000 gold
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kTeddy)});
   for (const char* button : {"Number/btn_up", "Number/btn_up", "btn_buy"}) Tap(box + button);
-  WaitFor("MoneyExchangeWindow/Today");  // same offers as the purse
+  WaitFor("MoneyExchangeWindow/Today");  // shows the same offers as the purse
   Tap("MoneyExchangeWindow/ButtonCancel");
   Tap(box + "Number/btn_down");
   Tap(box + "btn_buy");
@@ -141,7 +141,7 @@ TEST_F(Playing, MissingItemsCanBeBoughtDespiteLostAnswers) {
   Lua("told = 0 function TopUI:ShowTip(text) if text == Text(Texts.kInYourBag) then told = told + 1 end end");
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 100); });
   for (int charters : {1, 2}) {
-    const bool isLost = charters == 1;  // the first answer
+    const bool isLost = charters == 1;  // the first purchase's answer is lost
     if (isLost) server.Do([&] { server.between = [](auto&, auto&) {}; });
     Lua("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Text(1071, 'Guild Charter'), 100033 })");
     WaitFor("ItemPurchaseMessageBox/Board/OK");
@@ -164,14 +164,14 @@ TEST_F(Playing, MissingItemsCanBeBoughtDespiteLostAnswers) {
     };
   });
   Seconds(5);
-  for (int thing : {100051, 100000}) {  // two at once
+  for (int thing : {100051, 100000}) {  // buys two items at once
     Lua(Format("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { '', {0} })", thing));
     Tap("ItemPurchaseMessageBox/Board/OK");
   }
   Until("both", [] { return Owned(100051) == 1 && Owned(100000) == 1; });
 }
 
-// An operator has removed all prices, and she restarts the client.
+// An operator has removed all prices, and Juno restarts the client.
 TEST_F(InLove, ItemsNotForSaleHaveNoPriceAndNoBuyButton) {
   Lua("function Prices.Of() end for _, terms in pairs(Goods.terms) do terms.gold, terms.diamonds = nil, nil "
       "end "

@@ -84,7 +84,7 @@ TEST_F(Presents, TheLastItemIsGivenOnceAndNoReplacementIsBought) {
   Seconds(1);
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
   Seconds(1);
-  server.Do([&] {  // a second's lag
+  server.Do([&] {  // delays the server's messages by a second
     server.between = [](Server::Session& session, const std::string& body) {
       session.After(1, [body](Server::Session& later) { later.SendBody(body); });
     };
@@ -93,7 +93,7 @@ TEST_F(Presents, TheLastItemIsGivenOnceAndNoReplacementIsBought) {
   Tap(kBoard + "item_list/item_0");
   Tap(kBox + "btn_send");
   Until("it is given", [&] { return !Sees("PresentSendWindow"); });
-  Tap(kBoard + "item_list/item_0");  // her bag is not updated yet
+  Tap(kBoard + "item_list/item_0");  // sends the item again: the bag is not updated yet
   Tap(kBox + "btn_send");
   Seconds(4);
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold);
@@ -126,7 +126,7 @@ TEST_F(Presents, APresentFromOutsideTheRoomIsAnnounced) {
 }
 
 TEST_F(Presents, ALostAnswerBlocksSendingOnlyBriefly) {
-  auto counts = std::make_shared<std::atomic<int>>(0);  // each requested count adds a digit
+  auto counts = std::make_shared<std::atomic<int>>(0);  // one digit per request: its item count
   server.Replace<CS_PacketItemSendPresentReq>(
       [counts](auto&, auto& request) { *counts = *counts * 10 + request.itemcnt; });
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});

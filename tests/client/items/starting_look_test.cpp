@@ -40,7 +40,7 @@ struct StartingLook : Playing {
   static bool Shows(const Codes& codes) {
     return std::ranges::all_of(codes, [](int code) { return std::ranges::count(Me().Avatar, code); });
   }
-  Codes Worn() {  // on the server
+  Codes Worn() {  // codes of the clothes worn in the server's record
     Codes worn;
     server.Do([&] {
       for (auto& item : Server::Bag::Worn(server, usersn)) worn.push_back(item->itemcode);
@@ -85,7 +85,7 @@ TEST_F(StartingLook, TheUndressButtonAlsoPutsTheClothesBackOn) {
     SCOPED_TRACE(Format("{0} {1}", one.look[1], one.look[2]));
     Begin(one);
     const auto start = Me().Avatar;
-    for (int place : {1, 3, 6}) {  // the stripes replace the sundress
+    for (int place : {1, 3, 6}) {  // the striped top replaces the sundress
       Tap(kCell + std::to_string(place));
       Until("it on her", [&] { return Sees(kCell + std::to_string(place) + "/Worn"); });
     }

@@ -9,11 +9,11 @@
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
-// Enters the singing rooms from the square, by taps.
+// Tests that enter the singing rooms from the square, by taps.
 struct AtKaraoke : InRoom {
   inline static const std::string kHall = "HallWindow/", kRoom = "SingWattingWindow/Container/",
                                   kStudio = "AnchorWaittingWindow/Container/";
-  static constexpr int kSong = 20021;  // first of the hot songs
+  static constexpr int kSong = 20021;  // the first song in the list of hot songs
 
   AtKaraoke() {
     auto hum = AudioClip::Create("hum", 44100, 1, 44100);
@@ -22,7 +22,7 @@ struct AtKaraoke : InRoom {
   }
   ~AtKaraoke() override { Microphone::StandIn(nullptr); }
 
-  void EnterTheHall() {  // starts at its sign
+  void EnterTheHall() {  // taps the hall's sign on the square
     const Vector3 sign = WaitFor("board_karaoke")->Position();
     RoleManager::Instance().Self()->SetPosition({sign.x, 0, sign.z - 3});
     Seconds(1);
@@ -37,7 +37,7 @@ struct AtKaraoke : InRoom {
     WaitFor(kRoom + "BottomRight/SelectSong");
   }
   void EnterFirstRoom(const std::string& tab, const std::string& window) {
-    Seconds(3);  // inhabitants open rooms
+    Seconds(3);  // until inhabitants have opened rooms
     EnterTheHall();
     Tap(kHall + "Left/Singing/" + tab);
     Seconds(1);
@@ -61,7 +61,7 @@ struct AtKaraoke : InRoom {
     Tap(kRoom + "BottomRight/SelectSong");
     Node* cell = FirstCell(shelf + "Scroll View/Grid");
     Node* get = cell->Find("Download");
-    Tap(PointOf(get->IsActive() ? get : cell));  // both work
+    Tap(PointOf(get->IsActive() ? get : cell));  // a tap on either fetches the song
     Until("the song's files", [&] { return cell->Find("StarRoot")->IsActive(); });
     Shot("karaoke_songs");
     Tap(shelf + "OK");

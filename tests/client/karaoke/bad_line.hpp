@@ -7,7 +7,7 @@
 #include "server/core/game_server.hpp"
 #include "server/core/voice_relay.hpp"
 
-// Between the client and the relay: of ten datagrams one is lost, one doubled, and one overtaken.
+// A bad connection between client and relay: of ten datagrams one is lost, one doubled, and one overtaken.
 struct LossyConnection {
   explicit LossyConnection(GameServer& server)
       : server(server), near(loop, "127.0.0.1", 0, [this](auto& from, std::string_view bytes) {
@@ -31,7 +31,7 @@ struct LossyConnection {
     });
   }
   ~LossyConnection() {
-    server.Restore<Qm::CS_PacketRoomGetUdpAddrReq>();  // from here on, `far` is not reopened
+    server.Restore<Qm::CS_PacketRoomGetUdpAddrReq>();  // so that no request reopens `far`
     isDown = true;
     std::promise<void> closed;
     loop.Post([&] {
@@ -57,5 +57,5 @@ struct LossyConnection {
   UdpListener::Peer client;
   SocketLoop loop;
   std::optional<UdpSocket> far;
-  UdpListener near;  // destroyed first: uses `far`
+  UdpListener near;  // declared last, so destroyed first: uses `far`
 };

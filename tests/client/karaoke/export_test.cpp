@@ -1,4 +1,4 @@
-// A recording as an MP3 file, and the files that songs need.
+// Exporting recordings as MP3 files, and downloading the files that songs need.
 #include "client/config/client_configs.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/karaoke/export/audio_share_tool.hpp"
@@ -19,7 +19,7 @@ struct Exporting : Playing {
     std::erase_if(files, [](auto& name) { return name.ends_with(".replay"); });
     return files;
   }
-  // The callback's result, or "" after a failure.
+  // Returns the callback's result, or "" after a failure.
   std::string Export(const std::string& song = "Paper Boats") {
     Lua(Format("song, path = '{0}', '{1}'", song, path));
     Lua(R"(shared = ''
@@ -90,7 +90,7 @@ TEST_F(Exporting, AMixdownFileAppearsOnlyWhenComplete) {
       mix.SendBgDataFinish();
       mix.SendNewRecData(loud, kBlock, 2 * kBlock);
       EXPECT_EQ(mix.EncodedBlocks(), 2);
-      mix.SendNewRecData(loud, 0, kBlock);  // too late: already encoded
+      mix.SendNewRecData(loud, 0, kBlock);  // ignored: this block is already encoded
       EXPECT_FALSE(Files::Exists(file));
       if (finishes) mix.SendRecDataFinish();
       EXPECT_EQ(mix.EncodedBlocks(), finishes ? 3 : 2);
@@ -109,7 +109,7 @@ TEST_F(Exporting, TheSongDownloadRetriesAndCallsBackOnlyWhenComplete) {
   updates.faults.failEvery = 1;
   open();
   const Vector2 cancel = PointOf(WaitFor("SongDownTip/mask/Cancel"));
-  for (int frames = 1; frames < 30; ++frames) {  // also just before a retry
+  for (int frames = 1; frames < 30; ++frames) {  // cancels at different moments, also just before a retry
     Frames(frames);
     Tap(cancel);
     Frames(2);

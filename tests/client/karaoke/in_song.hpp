@@ -6,12 +6,12 @@
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tools/journey/double_tap.hpp"
 
-// A karaoke round, as singer or listener.
+// Tests of a karaoke round, with Juno as singer or listener.
 struct InSong : AtKaraoke {
   inline static const std::string kScreen = "SingGameWindow/Container/",
                                   kPads = kScreen + "BottomRight/Normal/";
 
-  InSong() { ::Settings::SetFloat("MusicOffset", 512.0f / 44100); }  // as a desktop's first start stores it
+  InSong() { ::Settings::SetFloat("MusicOffset", 512.0f / 44100); }  // a desktop's initial music offset
 
   static std::shared_ptr<AudioClip> LeadTrack() {
     auto lead = AudioClip::FromBytes("lead", *Files::Read(Format("content/songs/music/{0}-lead.mp3", kSong)));
@@ -37,13 +37,13 @@ struct InSong : AtKaraoke {
   }
   void SayAtOnce(const std::string& words, const std::string& pads = kPads) {
     Tap(pads + "Talk");
-    TapBlindly(*this, PointOf(World::Find(pads + "Talk")));  // a double tap
+    TapBlindly(*this, PointOf(World::Find(pads + "Talk")));  // the second tap of a double tap
     Input::Post({.kind = InputEvent::Kind::Text, .text = words});
     Seconds(0.5);  // typing takes time
     const auto field = InputField::Focused();
     EXPECT_EQ(field ? field->Value() : "nowhere", words);
   }
-  // Juno comes into a room in which an inhabitant sings kSong.
+  // Juno enters a room in which an inhabitant sings kSong.
   void Listen() {
     EnterFirstRoom("Karaoke", kRoom);
     server.Do([&] {

@@ -1,4 +1,4 @@
-// The words and the notes of a song, without a round.
+// Tests a song's lyrics and notes without a round.
 #include "client/karaoke/round/sing_controller.hpp"
 #include "tests/client/ui/stage.hpp"
 
@@ -60,7 +60,7 @@ TEST_F(SongLane, NoteCellsAreHitByPitchAndTime) {
                         {1, 11.1f, 2, {3}, false},    {1, 11.2f, 2, {}, true},  {0.25f, 10, 2.7f, {0}, true},
                         {0.25f, 10, 2.9f, {}, false}, {0.05f, 10, 2, {}, false}};
   auto bag = std::make_shared<SingNoteBag>(lane->_notePfb.get(), lane->_notesContainer.get(), true, 1);
-  for (auto& one : cases) {  // all reuse one bar
+  for (auto& one : cases) {  // all cases reuse the same note bar
     SingNoteCon holder(bag, 0, 0);
     holder.SetNote(Note(10, one.seconds), 0.25f, 22);
     holder.UpdateNote(one.at, one.voice);

@@ -1,4 +1,4 @@
-// Singing rooms between songs.
+// Tests singing rooms between songs.
 #include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -64,7 +64,7 @@ TEST_F(AtKaraoke, ASongCanBeDownloadedQueuedAndRemoved) {
   ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
   WaitFor(kRoom + "BottomRight/Begin");
   Until("her song, too", [] { return room().Songs.size() == 2; });
-  Shot("karaoke_room");  // shows every seat
+  Shot("karaoke_room");  // the picture shows every seat
   Tap(kRoom + "TopRight/ButtonPlayers");
   Tap(kRoom + "TopRight/PlayersContainer/BG/Scroll View/SongGrid/00/ButtonDelete");
   WaitFor(kRoom + "BottomRight/SelectSong");
@@ -124,7 +124,7 @@ TEST_F(AtKaraoke, ListsKeepTheirScrollPositionWhenAPlayerLeaves) {
 TEST_F(AtKaraoke, ANewGardenCanBeChosenAsAKaraokeStageAtOnce) {
   const std::string stage = "CreateKTVRoomWindow/SelectScene/";
   EnterTheHall();
-  server.Do([&] {  // a new garden while she is online
+  server.Do([&] {  // Juno gets a garden while she is online
     server.store.Get<Kept::Gardens>(usersn).kinds = {static_cast<int>(ROOMKIND::ROOMKIND_WEDDING)};
   });
   Tap(kHall + "BottomRight/Create");
@@ -285,7 +285,7 @@ TEST_F(AtKaraoke, RemovalOfARequestedSongByTheAnchorIsAnnounced) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });
   EnterRoomOf(ada);
-  for (bool isHerOwn : {true, false}) {  // no news for her own withdrawal
+  for (bool isHerOwn : {true, false}) {  // only removals by the anchor are announced
     Tap(kStudio + "BottomRight/SelectSong");
     TapFirstCell("AnchorSelectSongWindow/Scroll View/Grid");
     Tap("AnchorSelectSongWindow/OtherOK");

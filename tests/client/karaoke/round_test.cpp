@@ -41,11 +41,11 @@ float Likeness(PlayAudioData& player, AudioClip& lead) {
   return static_cast<float>(both / own);
 }
 
-constexpr double kUnheard = 0.05;  // seconds: too short to hear
+constexpr double kUnheard = 0.05;  // seconds; a shorter delay is inaudible
 
 double MusicTime() { return SoundController::Instance->MusicAudioAccompany()->Time(); }
 
-// The best of several half seconds: some have gaps.
+// Returns the best likeness of several half seconds, since some have gaps.
 float BestLikeness(InSong& listener, AudioClip& lead) {
   float best = 0;
   for (int i = 0; i < 4; ++i, listener.Seconds(0.5))
@@ -134,7 +134,7 @@ TEST_F(InSong, APerfectSongScoresHighAndItsReplayCanBeRemixed) {
   Tap("DanceResultWindow/Buttons/OK");
   WaitFor(kRoom + "TopLeft/Return");
   Seconds(3);
-  if (Sees("CommonRewardWindow")) Tap("CommonRewardWindow/Board/Ok");  // hearts may bring a reward
+  if (Sees("CommonRewardWindow")) Tap("CommonRewardWindow/Board/Ok");  // hearts may earn a reward
   Room::LeaveRoomReq();
   WaitFor(kHall + "BottomRight/Create");
   const InLibrary library{*this};
@@ -231,7 +231,7 @@ TEST_F(InSong, ListenersReadWhyASongEndedEarly) {
     WaitForTheRound();
   };
   sing();
-  ada.Send<CS_PacketGameEndReq>();  // score 0: she gives up
+  ada.Send<CS_PacketGameEndReq>();  // Ada gives up with score 0
   Until("the reason", [this] { return ShowsTip("Ada's song has ended early."); });
   Shot("skipped");
   Tap("DanceResultWindow/Buttons/OK");
@@ -257,9 +257,9 @@ TEST_F(InSong, AnAnchorsPhotosShowOnStageAndStoppingIsAnnounced) {
   Until("his photo, again", [&] { return photo() != poster; });
   Shot("anchor_photos_in_song");
   const std::string pads = "AnchorSingWindow/Container/BottomRight/Normal/";
-  SayAtOnce("Encore!", pads);  // on the chat board, open since the start
+  SayAtOnce("Encore!", pads);  // types into the chat board, which is open from the start
   Shot("anchor_chat");
-  Seconds(0.5);  // or it would be a double tap
+  Seconds(0.5);  // a sooner tap would be part of a double tap
   Tap(pads + "Talk");
   Until("the whole stage", [this] { return !Sees("SmallChatBoardRoom"); });
   server.Do([&] { server.FindPlayer(anchor)->Ask<CS_PacketGameEndReq>(0); });
@@ -348,7 +348,7 @@ TEST_F(InSong, OverALossyConnectionVoicesStayInTimeWithTheSong) {
   PlayUntil(song->musicTime() + 4);
   EXPECT_TRUE(hearsHer());
 
-  // Forged packets cost a few seconds of her voice at most.
+  // Forged packets cost a few seconds of the singer's voice at most.
   for (auto [pos, begin, length] :
        {std::tuple(INT_MAX - 4, INT_MAX - 9, 4), {0, -5, 4}, {900'000, 0, 99}, {900'000, 0, 4}}) {
     AudioUDPPackage lie;
@@ -377,7 +377,7 @@ TEST_F(InSong, TheVoiceRelayPassesOnlyTheRoomsSingerWithinLimits) {
       for (int i = 0; i < times; ++i)
         Server::PassVoice(*server.FindPlayer(guest.usersn), std::string(size, '\0'));
     });
-    room()._udpClient->Send(Bytes(12, '\0'), 12);  // a probe, answered last
+    room()._udpClient->Send(Bytes(12, '\0'), 12);  // the answer to this probe comes after the voice
     while (!probes) std::this_thread::yield();
     return heard.load();
   };
@@ -510,7 +510,7 @@ TEST_F(InSong, AnotherPlayersSongLeavesTheSongListOpen) {
 TEST_F(InSong, EveryButtonOfAListenerWorks) {
   Listen();
   PlayUntil(1);
-  TapTwice(*this, PointOf(WaitFor(kPads + "More")));  // a double tap closes nothing
+  TapTwice(*this, PointOf(WaitFor(kPads + "More")));  // a double tap does not close the menu
   const std::pair<std::string, std::string> ways[] = {{kPads + "SelectSong", "SingSelectSongWindow"},
                                                       {kPads + "Gift", "PresentWindow"},
                                                       {kPads + "Item", "UsePropWindow"},
@@ -644,13 +644,13 @@ TEST_F(InSong, AListenerHearsASongThatBeganWhileOffline) {
   };
   sing(ada, kFirst);
   WaitForTheRound();
-  server.Do([&] {  // the song queue arrives last
+  server.Do([&] {  // delays the song queue, so that it arrives last
     server.between = [&](Server::Session& to, const std::string& body) {
       if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketRoomSonglistRes>()) return to.SendBody(body);
       server.After(2, [line = to.shared_from_this(), body] { line->SendBody(body); });
     };
   });
-  for (Guest* now : {&ada, &ben}) {  // then Ben sings it, and she is offline longer
+  for (Guest* now : {&ada, &ben}) {  // in Ben's turn, Juno is offline longer
     const Ref<SingController> over = World::FindComponent<SingController>();
     server.CutLines();
     if (now == &ben) Time::Turn(16);
@@ -683,7 +683,7 @@ struct ComingLate : InSong {
 TEST_F(ComingLate, WithoutTheVoiceTheSongStartsAtItsCurrentPosition) {
   LossyConnection line(server);
   line.isDown = true;
-  Seconds(3);  // inhabitants open their rooms
+  Seconds(3);  // until inhabitants have opened rooms
   EnterTheHall();
   SingInRoomsOf(ROOMKIND::ROOMKIND_KTV);
   const double start = Time::Real();
@@ -696,7 +696,7 @@ TEST_F(ComingLate, WithoutTheVoiceTheSongStartsAtItsCurrentPosition) {
 }
 
 TEST_F(ComingLate, APlayerWhoEntersDuringASongHearsTheRest) {
-  Seconds(3);  // inhabitants open their rooms
+  Seconds(3);  // until inhabitants have opened rooms
   EnterTheHall();
   for (auto& [tab, kind, screen] :
        {std::tuple("Karaoke", ROOMKIND::ROOMKIND_KTV, "SingGameWindow/Container/"),

@@ -9,7 +9,7 @@
 // A recording of Paper Boats with one held tone, and silence before and after it.
 struct SungRecording : SingGameRecorder {
   static constexpr int kRate = AudioTool::kRate, kFrame = kRate / 8;
-  static constexpr float kTone = 3217;  // Hz; the band plays nothing like it
+  static constexpr float kTone = 3217;  // Hz; the song itself has no such tone
 
   SungRecording(int from, int to, int seconds) {
     roomInfo->roominfo = std::make_shared<Qm::PacketRoomInfo>();
@@ -33,7 +33,7 @@ struct SungRecording : SingGameRecorder {
   }
 };
 
-// The tone's strength in half a second of an exported song, from `second` on.
+// Returns the tone's strength in half a second of an exported song, from `second` on.
 inline double ToneIn(const std::vector<std::int16_t>& stereo, double second) {
   std::complex<double> sum;
   const int from = static_cast<int>(second * Mixdown::kRate), count = Mixdown::kRate / 2;

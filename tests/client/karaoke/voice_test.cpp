@@ -1,4 +1,4 @@
-// The parts of the voice chain.
+// Tests the parts of the voice chain.
 #include "client/karaoke/voice/delay_probe.hpp"
 #include "client/karaoke/voice/play_audio_data.hpp"
 #include "client/model/voice/audio_tool.hpp"
@@ -34,7 +34,7 @@ TEST(VoiceWorker, BlocksPlayOnceInOrderAndAJumpStartsANewStream) {
   AudioTool::Init();
   const Bytes block = Encoded(1000);
   const int size = static_cast<int>(block.size());
-  std::vector<std::array<int, 3>> heard;  // begin, end, samples
+  std::vector<std::array<int, 3>> heard;  // begin, end and samples of each part played
   AudioTranscodeThread worker(false);
   worker.mMaxWaiteDataTimes = 2;
   worker.Start(
@@ -44,11 +44,11 @@ TEST(VoiceWorker, BlocksPlayOnceInOrderAndAJumpStartsANewStream) {
     for (int n : numbers) worker.AppendData(block, size, n * size, n % 1000 * 1000, n % 1000 * 1000 + 1000);
     AudioTranscodeThread::WaitForAll();
   };
-  put({0, 2});                  // one is lost
-  put({1, 4, 3});               // one is late, two are swapped
-  put({5, 5});                  // doubled
-  put({5'000'000, 5'000'001});  // gap is not padded
-  put({6});                     // later blocks still play
+  put({0, 2});                  // block 1 is missing
+  put({1, 4, 3});               // block 1 comes too late, 4 and 3 are swapped
+  put({5, 5});                  // block 5 comes twice
+  put({5'000'000, 5'000'001});  // a jump, whose gap is not padded
+  put({6});                     // the stream before the jump continues
   worker.Join();
   put({7, 8});
   EXPECT_EQ(
@@ -123,7 +123,7 @@ TEST_F(Voices, RecordingNeedsPermissionAndAStopCancelsAStart) {
     EXPECT_EQ(std::exchange(samples, end), begin);
     EXPECT_EQ(std::exchange(bytes, pos + length), pos);
   });
-  Seconds(3);  // the device's clip wraps
+  Seconds(3);  // meanwhile, the device's clip wraps around
   microphone->StopAndSettle();
   EXPECT_NEAR(samples, 3 * kRate, kRate / 10);
 }
@@ -145,7 +145,7 @@ TEST_F(Voices, AReconnectedMicrophoneContinuesInTime) {
 }
 
 TEST_F(Voices, VoicePlaybackStartsAtTheTwentiethBlockAndPlaysAll) {
-  constexpr int kBlock = kRate / 10, kFirst = 7 * kRate;  // playback passes the clip's end
+  constexpr int kBlock = kRate / 10, kFirst = 7 * kRate;  // so late that playback passes the clip's end
   PlayAudioData* player = PlayAudioData::Init();
   int starts = 0;
   player->StartPlay([&] { ++starts; });
@@ -162,7 +162,7 @@ TEST_F(Voices, VoicePlaybackStartsAtTheTwentiethBlockAndPlaysAll) {
   Until("its end", [&] { return player->m_PlayFinish; });
   EXPECT_NEAR(player->PlayedSamples(), kFirst + 40 * kBlock, kRate / 20);
 
-  // A far-off block must not displace valid ones.
+  // A block far ahead must not displace valid ones.
   player->StartPlay([&] { ++starts; });
   give(INT_MAX - kBlock, 1);
   give(0, 20);
