@@ -92,7 +92,7 @@ TEST_F(BadgeJourney, ABadgeIsEarnedClaimedAndWorn) {
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
   Tap("ItemTipCenter/Tip/Sprite/BtnOk");
   Tap("PersonalWindow/Mask/TopLeft/Return");
-  Seconds(0.5);  // the counts reload
+  Seconds(0.5);  // until the badge counts have reloaded
   Tap(kCards + "1");
   Tap(kTasks + "Page/List/View/Grid/3/Go");
   Tap("HallWindow/TopLeft/Back");
@@ -100,7 +100,7 @@ TEST_F(BadgeJourney, ABadgeIsEarnedClaimedAndWorn) {
   Look("square");
   EXPECT_EQ(RoleManager::Instance().Self()->NameBoard()->badgeGrid->ChildList().size(), 2u);
 
-  // An inhabitant takes off her badge.
+  // An inhabitant takes off her badge, and Juno's client removes it from her name.
   const int neighbour = Lua("for id, one in pairs(People.known) do "
                             "if one.role and #one.data.BadgeIdLst > 0 then return id end end")
                             .To<int>();

@@ -31,7 +31,7 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   Tap(kText + "ButtonExpression");
   Tap("InputExpression/Container/center/SpriteBg/Scroll View/Anchor/wink");
   Shot("faces");
-  Tap(PointOf(WaitFor(kText + "ButtonSend")));  // beside the smileys
+  Tap(PointOf(WaitFor(kText + "ButtonSend")));  // the open smileys do not cover "Send"
   EXPECT_EQ(AdaHears<CS_PacketChatLobbyRes>(), "Anybody for a dance? [:(3)]");
   ada.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Me! Open a room."; });
   Read("Me! Open a room.");
@@ -63,7 +63,7 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   EXPECT_NEAR(VoiceFile::Read(bytes)->seconds, 2.5, 0.2);
   EXPECT_NEAR(std::ranges::max(VoiceFile::Read(bytes)->Decode()), 0.4, 0.1);
 
-  DirContainer::Instance().clear();  // as on Ada's device
+  DirContainer::Instance().clear();  // forgets the sound file, which Ada's device never had
   AdaWhispers(content, ChatMessage::kVoice);
   Until("her voice line",
         [&] { return NewestVoice() && NewestVoice()->_chatinfo->sendusersn == ada.usersn; });

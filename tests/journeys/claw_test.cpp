@@ -23,7 +23,7 @@ int CountBears(GameServer& server, int usersn) {
   return count;
 }
 
-// Starts at noon, as midnight brings a token.
+// Starts at noon: a midnight during the test would bring a token.
 struct ClawJourney : BeginsOn, Playing {
   ClawJourney() : BeginsOn({.year = 2026, .month = 6, .day = 3, .hour = 12}) {}
   Kept::ClawMachine& OnServer() { return server.store.Get<Kept::ClawMachine>(usersn); }
@@ -59,7 +59,7 @@ TEST_F(ClawJourney, PressingAnArrowOfTheStickMovesTheClaw) {
 }
 
 TEST_F(ClawJourney, AToyIsWonWithTheStick) {
-  server.Replace<CS_PacketClawToyIsGetReq>([this](Session& player, auto&) {  // the grab succeeds
+  server.Replace<CS_PacketClawToyIsGetReq>([this](Session& player, auto&) {  // every grab succeeds
     OnServer().grabbedAt = 0;
     OnServer().held = kBear;
     player.Send<CS_PacketClawToyIsGetRes>([](auto& answer) { answer.bGet = true; });
@@ -77,7 +77,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   Tap("WaWaJiWindow/BottomRight/Grab");
   Tap("WaWaJiWindow/BottomRight/Grab");
   Seconds(2.4);
-  Frames(1, 0.6);  // while the fingers close
+  Frames(1, 0.6);  // one slow frame while the claw closes
   Seconds(3);
   Shot("claw_carries");
   constexpr double kLate = 0.12;
@@ -97,7 +97,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().size(), 1u);
   Drag({300, 320}, {800, 320});
   Shot("claw_turned");
-  std::vector<float> turns;  // for the same drag on two screens
+  std::vector<float> turns;  // camera turns by the same drag on two screen sizes
   for (const int height : {1280, 640}) {
     Screen::SetSize(height * 3 / 2, height);
     Seconds(0.1);
@@ -109,7 +109,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   EXPECT_GT(std::abs(turns[0]), 1);
   EXPECT_NEAR(turns[0], turns[1], 0.3);
 
-  Tap("WaWaJiWindow/BottomRight/Start");  // leaving before a miss gains nothing, either
+  Tap("WaWaJiWindow/BottomRight/Start");  // leaving the machine before a miss earns no points
   Tap("WaWaJiWindow/BottomRight/Grab");
   Seconds(1);
   Tap("WaWaJiWindow/TopLeft/Ranking");
@@ -150,7 +150,7 @@ TEST_F(ClawJourney, ADotMarksAnUnclaimedSpendingReward) {
   server.Do([&] { OnServer().spent = 90; });
   Open("WaWaJiWindow");
   Until("the toys", [] { return Machine().isGetInfo; });
-  Seconds(0.5);  // taps right after a change are ignored
+  Seconds(0.5);  // taps right after a window changes are ignored
   Tap("WaWaJiWindow/BottomRight/Start");
   EXPECT_FALSE(Sees(machine + "Swap/Dot"));
   Tap("WaWaJiWindow/BottomRight/Grab");
@@ -187,7 +187,7 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   Machine().timeCoundDown->StartCountDown(0);
   Until("the next day's token", [] { return Machine().Token == 6 && Machine().BuyCount == 0; });
 
-  ClawPlayer::AimAt(*this, 1);  // leaving a good grab keeps its chance
+  ClawPlayer::AimAt(*this, 1);  // leaving during a good grab still asks the server for the toy
   const int aimedAt = Machine().WaWaIdLst[1];
   Tap("WaWaJiWindow/BottomRight/Grab");
   Tap("WaWaJiWindow/TopRight/Event");
@@ -195,7 +195,7 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().back()->itemId, aimedAt);
 }
 
-// At any moment, a token becomes a toy or is kept.
+// Whenever the connection breaks, the token either wins a toy or is kept.
 TEST_F(ClawJourney, ADisconnectDuringAGrabCostsNothing) {
   constexpr int kTokens = 40;
   server.Do([&] {
@@ -271,7 +271,7 @@ TEST(ClawRules, ATokenPaysForOneGrabAndAToyIsGivenOnce) {
   EXPECT_EQ(claim(), kBear) << "told again, and not given again";
   EXPECT_FALSE(holds()) << "the next grab was lost with the line, and wins nothing";
   win();
-  EXPECT_EQ(machine()->itemId.size(), 9u);  // she left before the claim
+  EXPECT_EQ(machine()->itemId.size(), 9u);  // reopening the machine hands out the unclaimed toy
   EXPECT_EQ(claim(), 0);
   EXPECT_EQ(CountBears(server, mia.usersn), 2);
 }

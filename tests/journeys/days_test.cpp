@@ -1,4 +1,4 @@
-// Midnight, suspended computers and changed clocks: the game goes on as usual.
+// Tests that the game goes on as usual over midnight, suspended computers and changed clocks.
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
@@ -22,7 +22,7 @@ struct DaysJourney : BeginsOn, Playing {
     Time::Turn(static_cast<double>(Client::Instance().Midnight(1) - now));
   }
   static void SetTheTownsClock(int seconds) { Time::SetUtc(Time::Utc() + std::int64_t{seconds} * 1000); }
-  // Reads the count-down to the new toys.
+  // Reads the minutes until new toys from the count-down.
   int MinutesToWait() {
     return std::stoi(Text(kRefill).substr(0, 2)) * 60 + std::stoi(Text(kRefill).substr(3, 2));
   }
@@ -37,7 +37,7 @@ TEST_F(DaysJourney, MidnightRenewsDailyGiftsForOnlinePlayers) {
   Tap("DailySign/Board/Sign");
   Tap("CommonRewardWindow/Board/Ok");
   Tap("DailySign/Board/Close");
-  constexpr double kLooksEvery = 20;  // polls the date
+  constexpr double kLooksEvery = 20;  // seconds between the client's checks of the date
   Seconds(kLooksEvery);
   Until("nothing to collect", [&] { return !Sees(kToday + "/Dot"); });
   PassMidnight();
@@ -73,7 +73,7 @@ TEST_F(DaysJourney, YesterdaysPriceIsRefusedAtMostOnce) {
   auto buyTokens = [&] {
     const auto asked = server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size();
     Tap("/TopUI/Riches/Riches/Token");
-    while (server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() == asked) {  // repeats on a new price
+    while (server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() == asked) {  // a new price asks again
       Tap("MessageBoxWindow/Mask/Background/OK");
       Seconds(1);
     }
@@ -113,7 +113,7 @@ TEST_F(DaysJourney, GameTimePausesWhileTheDeviceSleeps) {
 }
 
 TEST_F(DaysJourney, ClawRefillTimeSurvivesServerClockChanges) {
-  constexpr int kLongest = 30;  // minutes
+  constexpr int kLongest = 30;  // longest wait for new toys, in minutes
   Open("WaWaJiWindow");
   Until("new toys to come", [&] { return !Text(kRefill).empty() && MinutesToWait() > 0; });
   SetTheTownsClock(kHour);
@@ -144,7 +144,7 @@ TEST_F(DaysJourney, SigningInAndReconnectingLeadToTheFriendsChannel) {
   Restart();
   EXPECT_EQ(channel(), kHarbour);
 
-  GameNetHandler::Instance().ChangeChannelReq(kBeginners, false);  // to a friend
+  GameNetHandler::Instance().ChangeChannelReq(kBeginners, false);  // moves to a friend's channel
   Until("the friend", [&] { return channel() == kBeginners; });
   server.CutLines();
   Seconds(10);

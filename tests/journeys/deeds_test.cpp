@@ -1,4 +1,4 @@
-// Tasks that need no dancing, finished by taps.
+// Tests tasks that need no dancing, finished by taps.
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "tests/client/karaoke/in_song.hpp"
@@ -48,7 +48,7 @@ TEST_F(DeedsJourney, FollowingBuyingChattingAndListeningFinishTasks) {
   Qm::UIManager::ReturnOpenWindow();
   if (!Sees("CommunityWindow")) Qm::UIManager::ReturnOpenWindow();
 
-  Lua("Helper.OpenTraceWindowById(4, nil)");  // as the task's "Go"
+  Lua("Helper.OpenTraceWindowById(4, nil)");  // like a tap on the task's "Go" button
   for (auto* words : {"Hello!", "Who sings tonight?", "I am coming."}) {
     Type(floor + "InputChat", words);
     Tap(floor + "ButtonSend");

@@ -1,4 +1,4 @@
-// Double taps must not hit what has appeared under the finger since the first.
+// Tests that a double tap never hits a button that has appeared since its first tap.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
@@ -21,8 +21,8 @@ using namespace Qm;
 
 namespace {
 
-constexpr double kAnswered = 1, kSlow = 0.2;      // seconds; `kSlow` each way, so the second tap is faster
-constexpr double kQuick = 0.15, kDoubting = 0.7;  // between taps; `kDoubting` outlasts the answer
+constexpr double kAnswered = 1, kSlow = 0.2;      // in seconds; an answer takes `kSlow` each way
+constexpr double kQuick = 0.15, kDoubting = 0.7;  // seconds between two taps; `kDoubting` outlasts the answer
 const std::string kGuild = "GuildWindow/Mask/Bottom/";
 
 void TapTwiceOn(Player& player, const std::string& path, double between = kQuick) {
@@ -107,7 +107,7 @@ TEST_F(DoubleTaps, SendAChatMessageOnceAndShowNoWarning) {
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatLobbyReq>(line + "ButtonSend"), 1);
   EXPECT_FALSE(Sees(tip)) << Text(tip);
   Tap(line + "ButtonSend");
-  WaitFor(tip);  // there is nothing to send
+  WaitFor(tip);  // the tip says that there is nothing to send
 
   const auto lines = [&] { return server.Received<CS_PacketChatLobbyReq>().size(); };
   const auto before = lines();
@@ -255,7 +255,7 @@ TEST_F(DoubleTaps, DeleteOneWish) {
   }
   const std::string last = first(page + "Scroll View/Grid/", "/BtnDel");
   Tap(last);
-  Tap(page + "btn_gift_log");  // "Done", which does not wait for the row
+  Tap(page + "btn_gift_log");  // "Done" works at once, before the row is deleted
   Frames(2);
   EXPECT_FALSE(Sees(last));
 }
@@ -292,7 +292,7 @@ TEST_F(DoubleTaps, DonateToTheGuildOnce) {
   for (double between : {kQuick, kDoubting})
     EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give, between), 1);
 
-  constexpr double kBetween = 0.4;  // slow frames make it seem longer
+  constexpr double kBetween = 0.4;  // seconds between two taps; slow frames lengthen it
   SteadyFinger finger{*this, 1.0 / 6};
   const double begin = Time::Real() + finger.frame;
   for (double time : {begin, begin + kBetween}) finger.Tap(PointOf(WaitFor(give)), time);
@@ -344,7 +344,7 @@ TEST_F(DoubleTaps, DoNotAcceptAPriceThatJustChanged) {
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildEnlargeReq>(yes), 0);
   EXPECT_TRUE(Reaches(yes)) << "she is asked once more";
   Tap("MessageBoxWindow/Mask/Background/Cancel");
-  Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // else the page reopens with the guild
+  Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // else settings reopen with the guild window
 }
 
 TEST_F(DoubleTaps, DoNotAnswerAQuestionJustUncovered) {

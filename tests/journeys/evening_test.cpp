@@ -1,4 +1,4 @@
-// From the Dance Hall through two rounds with an invited friend, and back.
+// Plays an evening: from the Dance Hall through two rounds with an invited friend, and back.
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -83,7 +83,7 @@ TEST_F(Evening, TwoRoundsWithAnInvitedFriend) {
 
   const int number = room().RoomInfo->roomno;
   Tap(kRoom + "TopLeft/Return");
-  WaitFor(Format("HallWindow/Page/Scroll View/Grid/room_9_{0:00}", number));  // Ada's now
+  WaitFor(Format("HallWindow/Page/Scroll View/Grid/room_9_{0:00}", number));  // the room, now led by Ada
   Seconds(1);
   Shot("evening_hall");
   Tap("HallWindow/TopLeft/Back");

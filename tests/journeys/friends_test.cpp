@@ -1,4 +1,4 @@
-// Two players find each other.
+// Tests how two players find each other and become friends.
 #include "client/protocol/messages/friends.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
@@ -56,7 +56,7 @@ TEST_F(Playing, APlayerFollowsAndBlocksAFriendAndAppearsInARanking) {
   Tap("Email/Container/TopLeft/btnClose");
 
   const Vector3 sign = WaitFor("board_rankings")->Position();
-  RoleManager::Instance().Self()->SetPosition({sign.x, 0, sign.z - 3});  // as if he had walked there
+  RoleManager::Instance().Self()->SetPosition({sign.x, 0, sign.z - 3});  // puts the player at the sign
   Seconds(1);
   Tap(Vector2(Camera::Main()->WorldToScreen(sign)));
   Tap("RankingWindow/Tabs/friendship");

@@ -1,4 +1,4 @@
-// A newcomer who taps only what the guide points at.
+// Tests the guide with a newcomer who taps only the buttons that the guide points at.
 #include "client/config/rows/guides.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
@@ -22,8 +22,8 @@
 namespace {
 
 struct GuideJourney : AtKaraoke {
-  static constexpr int kLesson = 7, kResult = 10, kClothes = 3;  // units
-  static constexpr int kPaid = 201;                              // step that pays gold
+  static constexpr int kLesson = 7, kResult = 10, kClothes = 3;  // numbers of guide units
+  static constexpr int kPaid = 201;                              // guide step that pays gold
   inline static const std::string kHole = "Guide2Window/Mask/Board/Mask/btn_hole";
 
   GuideJourney() {
@@ -49,7 +49,7 @@ struct GuideJourney : AtKaraoke {
     WaitForTheGuide();
     const auto step = Guide().curentGuide;
     Seconds(step->type <= static_cast<int>(GuideType::GT_Dialog) ? 2.5 : 1);
-    if (Step() != step->id) return;  // ended by a late answer
+    if (Step() != step->id) return;  // a late answer has ended the step
     Shot(Format("guide_{0}", step->id));
     if (Sees("GuideWindow")) {
       Tap("GuideWindow/Mask");
@@ -239,7 +239,7 @@ TEST_F(GuideJourney, ARestartBeforeTheFirstSongStillLeadsToOne) {
   choice = "btn_sing";
   FollowTo(kGetIt);
   Restart();
-  FollowOneStep();  // her present is waiting
+  FollowOneStep();  // the guide first shows her waiting present
   OpenOwnRoom();
   FollowTo(kPickOne);
   Tap(kRoom + "BottomRight/SelectSong");
@@ -365,7 +365,7 @@ TEST_F(GuideJourney, ReconnectingInTheFirstRoomContinuesUnlessTheRoomIsGone) {
   Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
 }
 
-// As if she tapped "Open the room" before the hint.
+// She opens a room before the guide points at the button.
 TEST_F(GuideJourney, LeavingARoomOpenedAheadOfTheGuideLeadsToOneAgain) {
   const std::string wayOut = "DanceWaitingWindow/Container/TopLeft/Return";
   constexpr double kAWhile = 20;
@@ -431,7 +431,7 @@ TEST_F(GuideJourney, HintsEndWhenTheirWindowOrButtonIsHidden) {
 
   Qm::UIManager::OpenWindow("CommunityWindow");
   Until("the next hint", [&] { return Step() == kToTheMail; });
-  WaitFor("CommunityWindow/BottomRight/Email")->SetActive(false);  // hidden, as "Start" can be
+  WaitFor("CommunityWindow/BottomRight/Email")->SetActive(false);  // hides the button that the hint shows
   Seconds(1);
   EXPECT_EQ(Step(), 0);
 }
@@ -489,7 +489,7 @@ TEST_F(GuideJourney, TheWelcomeIsNotRepeatedAfterADisconnect) {
   constexpr int kWelcome = 26;
   auto guides = [&]() -> auto& { return server.store.Get<Kept::Character>(usersn).guides; };
   FollowTo(102);
-  server.Do([&] { guides().clear(); });  // as if the request were lost
+  server.Do([&] { guides().clear(); });  // as if the request that reported the steps had been lost
   server.CutLines();
   Until("the server knows it", [&] {
     bool knows = false;
@@ -535,10 +535,10 @@ TEST_F(GuideJourney, ContinuesAfterARestart) {
   for (int step : {803, 804, 805, 806}) {
     FollowTo(step);
     Restart();
-    if (step == 803) FollowOneStep();  // the present's hint shows once
-    ::EnterTheHall(*this);             // the guide leads here only once, then goes on in the hall
+    if (step == 803) FollowOneStep();  // the hint at the present shows only once
+    ::EnterTheHall(*this);             // the guide leads to the hall only once, then continues inside
   }
-  for (int step : {kPaid, kPaid, 302}) {  // the payment shows whenever it comes
+  for (int step : {kPaid, kPaid, 302}) {  // `kPaid` shows again after a restart
     FollowTo(step);
     Restart();
   }

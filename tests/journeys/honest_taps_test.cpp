@@ -1,4 +1,4 @@
-// A visible button reacts to the first or second tap, even on a slow phone.
+// Tests that a visible button reacts to the first or second tap, even on a slow phone.
 #include <list>
 
 #include "client/game/rhythm/dance_game.hpp"
@@ -15,7 +15,7 @@ namespace {
 
 const std::string kBox = "MessageBoxWindow/Mask/Background/";
 
-struct HonestTaps : InRoom, testing::WithParamInterface<int> {  // frames a second
+struct HonestTaps : InRoom, testing::WithParamInterface<int> {  // parameter: frames a second
   SteadyFinger finger{*this, 1.0 / GetParam()};
 
   static constexpr double kFirstTap = 0.25 + 0.07, kSecondTap = kFirstTap + 0.35;
@@ -45,7 +45,7 @@ TEST_P(HonestTaps, CountInWindowsThatOpenedByThemselves) {
 
 TEST_P(HonestTaps, CountBelowAWindowThatWasClosed) {
   auto escape = [this] {
-    Seconds(1.2);  // the question stays for a second
+    Seconds(1.2);  // the quit question cannot be closed for a second
     Input::PostKey(Key::Escape);
   };
   auto expect = [&](const std::string& what) {
@@ -120,7 +120,7 @@ TEST_P(HonestTaps, CountOnALockedRoomAfterCancelling) {
   Tap(cell);
   Tap("PasswordWindow/ButtonCancel");
   Until("the hall", [this] { return !Sees("PasswordWindow"); });
-  line.value().delay = 0;  // excludes the answer's delay
+  line.value().delay = 0;  // measures the tap without the server's delay
   Expect("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
 }
 
@@ -157,7 +157,7 @@ TEST_P(HonestTaps, CountInTheBag) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   Until("the dress", [&] { return wears() && Text("BagWindow/Right/Act") == "Take off"; });
-  Lua("isHeard = false function BagWindow:Act() isHeard = true end");  // excludes the answer's delay
+  Lua("isHeard = false function BagWindow:Act() isHeard = true end");  // measures the tap, not the answer
   Expect("Take off", "BagWindow/Right/Act", [] { return Lua("return isHeard").To<bool>(); });
 }
 
@@ -171,7 +171,7 @@ TEST_P(HonestTaps, CountWhileAPageLoads) {
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
-  GuildManager::Instance().SelfGuildInfoDetail = nullptr;  // as if the details were still loading
+  GuildManager::Instance().SelfGuildInfoDetail = nullptr;  // as if the guild's details were still loading
   Open("GuildWindow");
   const Vector2 place = PointOf(WaitFor(give));
   const auto picture = WaitFor(guild + "icon/btn_icon")->Get<Button>();

@@ -66,7 +66,7 @@ TEST_F(HouseJourney, ABabyGrowsUpWithBothItsParents) {
   Tap("ItemBuyWindow/Mask/Board/Information/btn_buy");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kMilk, 1); });
   Tap(kMeal + "item_list/Grid/a_920201/btn_use");
-  ada.Send<CS_PacketBabyFeedReq>([](auto& request) {  // at the same moment
+  ada.Send<CS_PacketBabyFeedReq>([](auto& request) {  // Ada feeds the baby at the same moment
     request.babyid = Melody().id, request.itemcode = kMilk, request.itemcnt = 1;
   });
   Until("two meals", [] { return Melody().feed == 80; });
@@ -87,7 +87,7 @@ TEST_F(HouseJourney, ABabyGrowsUpWithBothItsParents) {
   Shot("dressed");
   Tap(kShop + "TopLeft/Return");
 
-  server.Do([&] {  // some weeks and tasks later
+  server.Do([&] {  // the baby after some weeks and tasks
     const int couple = Server::Couples::Of(server, usersn);
     auto& baby = *Server::Babies::Of(server, couple).front();
     baby.level = 4, baby.exp = 79;

@@ -1,4 +1,4 @@
-// An evening of singing, by taps from the square and back.
+// Plays an evening of singing, by taps from the square and back.
 #include "client/core/dir_container.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -49,7 +49,7 @@ struct SecondPlayer {
 };
 
 struct KaraokeJourney : InSong {
-  static constexpr int kToneAt = 5;  // seconds
+  static constexpr int kToneAt = 5;  // seconds from the song's start to the test tone
 
   static std::shared_ptr<AudioClip> OneTone() {
     constexpr int kRate = SungRecording::kRate;
@@ -155,7 +155,7 @@ TEST_F(KaraokeJourney, AnAnchorSingsARequestedSongAndStopsIt) {
   Join(ada);
   ada.Send<CS_PacketAchorAddsongReq>([](auto& request) { request.musicid = 20028; });
   room().AnchorInviteShow(ada.usersn);
-  Tap(kStudio + "BottomRight/Begin");  // not downloaded before
+  Tap(kStudio + "BottomRight/Begin");  // starts a song that has to be downloaded first
   const std::string screen = "AnchorSingWindow/Container/";
   song = WaitFor(screen + "LyricController", 60)->Get<SingController>();
   PlayUntil(9);

@@ -1,4 +1,4 @@
-// Fights of the ladder, by taps from the square and back.
+// Tests ladder fights, by taps from the square and back.
 #include "client/model/records/game_record_manager.hpp"
 #include "client/rooms/ladder/fight_bar.hpp"
 #include "client/rooms/ladder/fight_result.hpp"
@@ -38,7 +38,7 @@ struct LadderJourney : InRoom {
     Tap("HallWindow/Left/Elsewhere/LadderWindow");
     WaitFor(kLadder + "Page/Own");
   }
-  void Meet(Guest& guest) {  // `guest` is master: he searched first
+  void Meet(Guest& guest) {  // `guest` searches first, and so becomes master
     server.Do([&] {
       auto &me = *server.FindPlayer(usersn), &he = *server.FindPlayer(guest.usersn);
       he.gameServer = me.gameServer;
@@ -146,7 +146,7 @@ TEST_F(LadderJourney, ASearchEndsWhenTheServerFailsToBeginTheFight) {
   ExpectErrors("there is nothing to draw from");
   GoToTheLadder();
   server.Do([&] { server.notes.Of<Server::Ladder::Modes>().drawnFrom.clear(); });
-  const double usual = line.value().delay.exchange(1.5);  // seconds: the client retries before an answer
+  const double usual = line.value().delay.exchange(1.5);  // seconds; the client retries before an answer
   Tap(kLadder + "Find");
   WaitFor("LadderOKMask/Board/Looking");
   WaitForTip(*this, "That did not work. Please try again.");
@@ -214,10 +214,10 @@ TEST_F(LadderJourney, ARivalLeavingTheFightLosesAndTheFightReplays) {
   Shot("escaped");
   Tap(kResult + "down/bottom/ButtonSave");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
-  WaitForTheLadder();  // by the count-down
+  WaitForTheLadder();  // the count-down leads back to the ladder
   EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "30 / 100");
 
-  Qm::UIManager::CloseAllHoverWindow();  // a gift, perhaps
+  Qm::UIManager::CloseAllHoverWindow();  // closes any window with a gift
   Tap(kLadder + "Page/Fights");
   Shot("fights");
   Tap(kLadder + "TopLeft/Back");
@@ -225,7 +225,7 @@ TEST_F(LadderJourney, ARivalLeavingTheFightLosesAndTheFightReplays) {
   library.Enter();
   library.Tap(0);
   WaitFor(kBar + "red", 30);
-  EXPECT_FALSE(Room::Replay->Game->m_IsStart);  // delayed by the opening
+  EXPECT_FALSE(Room::Replay->Game->m_IsStart);  // the music waits for the opening scene
   Seconds(6);
   Shot("playback");
   WaitFor(kResult + "down/rightresult/win", 40);
@@ -245,7 +245,7 @@ TEST_F(LadderJourney, ARivalLeavingBeforeTheMusicCancelsTheFight) {
 
   Tap(kLadder + "TopLeft/Back");
   Meet(ada);
-  ada.Send<Qm::CS_PacketRoomLeaveReq>();  // before the round
+  ada.Send<Qm::CS_PacketRoomLeaveReq>();  // Ada leaves before the round begins
   WaitForTheLadder();
   Tap("MessageBoxWindow/Mask/Background/OKOne");
 }
@@ -270,9 +270,9 @@ TEST_F(LadderJourney, ADisconnectEndsNeitherTheSearchNorTheFight) {
   server.CutLines();
   WaitFor(kOpening + "Panel", 60);
   Seconds(3.2);
-  server.CutLines();  // when the opening reports its end
+  server.CutLines();  // disconnects just when the opening scene ends
   Until("the music", [] { return room().Game->m_IsStart; });
-  Time::Turn(300);  // the server ends it
+  Time::Turn(300);  // the server ends the song
   WaitFor(kResult + "down/bottom/ButtonOK");
   server.CutLines();
   WaitForTheLadder();

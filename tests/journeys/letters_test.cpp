@@ -1,4 +1,4 @@
-// Love letters, from the square: written, and read under the lovers' tree.
+// Tests love letters: sent from the square, and read under the lovers' tree.
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/widgets/input_field.hpp"
@@ -45,7 +45,7 @@ TEST_F(LettersJourney, ALetterIsWrittenAndSentOnce) {
   takesLetters(true);
   Tap(kConfess);
   Tap(kDialog + "OKOne");
-  TapBlindly(*this, PointOf(WaitFor(kDialog + "OKOne")));  // again, while the dialog closes
+  TapBlindly(*this, PointOf(WaitFor(kDialog + "OKOne")));  // a second tap while the dialog closes
   Seconds(1);
   Shot("write_sent");
   EXPECT_EQ(ada.Heard<CS_PacketCoupleConfessionRes>().size(), 1u);
@@ -83,14 +83,14 @@ TEST_F(LettersJourney, LettersAreReadAndAnsweredUnderTheTree) {
   Shot("letters_long");
   Tap(kLetter + "ButtonClose");
   const Vector2 row = PointOf(WaitFor(kRow));
-  Drag(row - Vector2(0, 200), row + Vector2(0, 100), 1);  // to the end
+  Drag(row - Vector2(0, 200), row + Vector2(0, 100), 1);  // scrolls to the end of the list
   Seconds(2);
   Shot("letters_last");
   Tap(row);
   const std::string writer = Text(kLetter + "LabelTitle");
   Tap(kLetter + "ButtonClose");
   Tap(row);
-  EXPECT_EQ(Text(kLetter + "LabelTitle"), writer);  // the list has kept its place
+  EXPECT_EQ(Text(kLetter + "LabelTitle"), writer);  // the list has kept its scroll position
   Tap(kLetter + "ButtonInfo");
   Tap("PersonalWindow/Mask/TopLeft/Return");
 
@@ -98,7 +98,7 @@ TEST_F(LettersJourney, LettersAreReadAndAnsweredUnderTheTree) {
   auto answer = [&](const char* button) {
     const auto before = LoversTreeMgr::Ins().coufessInfo().size();
     Tap(kRow);
-    Seconds(0.5);  // he reads
+    Seconds(0.5);  // time to read the letter
     Tap(kLetter + button);
     Until("one less", [&] { return LoversTreeMgr::Ins().coufessInfo().size() < before; });
   };
@@ -113,7 +113,7 @@ TEST_F(LettersJourney, LettersAreReadAndAnsweredUnderTheTree) {
   });
   Tap(kRow);
   Seconds(0.5);
-  Tap(kLetter + "ButtonAgree");  // the writer has found somebody else meanwhile
+  Tap(kLetter + "ButtonAgree");  // the letter's writer has found another partner meanwhile
   Seconds(1);
   Shot("letters_taken");
   Tap(kLetter + "ButtonClose");

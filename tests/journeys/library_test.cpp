@@ -1,4 +1,4 @@
-// Juno shares a recorded round, and others comment on it.
+// Tests the library: Juno shares a recorded round, and other players comment on it.
 #include "client/media/review/watch_video_review_window.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/records/game_record_manager.hpp"

@@ -90,13 +90,13 @@ TEST_F(LoversTreeJourney, ACoupleProposesEntersTheGardenAndSeparates) {
   Tap(kOwn + "ButtonReq");
   Tap(kCourting + "recheck/ButtonNo");
   Until("the own panel", [&] { return Sees(kOwn) && !Sees(kCourting); });
-  Seconds(60);  // before he may ask again
+  Seconds(60);  // a new proposal has to wait a minute
   HearProposal();
   Tap(kCourting + "recheck/ButtonYes");
   Tap(kCourting + "create/ButtonCreate");
   WaitFor("CreateWeddinRoomWindow");
   ada.Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
-  Tap("MessageBoxWindow/Mask/Background/Cancel");  // declines for now
+  Tap("MessageBoxWindow/Mask/Background/Cancel");  // declines to join the wedding for now
   WaitFor(kCourting + "enter");
   Seconds(1);
   Shot("garden_is_open");

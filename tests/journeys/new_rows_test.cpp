@@ -1,4 +1,4 @@
-// Songs, places, tasks and badges are added to a running game, and removed again.
+// Tests songs, places, tasks and badges that a release adds to a running game, and removes again.
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/events.hpp"
 #include "client/config/rows/outlines.hpp"
@@ -50,7 +50,7 @@ struct NewRows : Releasing<InLove> {
       server.Do([&] { isHere = std::ranges::count(server.Rows<Row>(table), number, key) > 0; });
       return isHere;
     });
-    Seconds(2);  // clients are notified later
+    Seconds(2);  // clients learn of a release with a delay
   }
   bool TownKnows(int song) {
     bool knows = false;
@@ -230,7 +230,7 @@ TEST_F(NewRows, ANewBabyTaskCanBeDoneAndWithdrawn) {
   BecomeCouple(5000, "Ada");
   Marry();
   ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
-  ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>();  // draws tasks before the release
+  ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>();  // draws the baby's tasks before the release
   Release([](Catalogue& all) {
     auto add = [&](const std::string& name, int value) {
       std::erase_if(all.values, [&](auto& each) { return each->name == name; });

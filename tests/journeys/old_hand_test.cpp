@@ -1,4 +1,4 @@
-// An account at its limits, among players who write in other alphabets: all stays readable.
+// Tests that all texts stay readable for an account at its limits, among names in other alphabets.
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/label.hpp"
@@ -40,7 +40,7 @@ struct OldHand : Playing {
     Until("the purse", [] { return RoleManager::Instance().SelfData()->Gold == kGold; });
   }
 
-  // Adds clothes; some expire within an hour.
+  // Fills the bag with clothes, some of which expire within an hour.
   void FillTheBag() {
     constexpr std::size_t kClothes = 180;
     constexpr int kMinutes = 44;
@@ -52,7 +52,7 @@ struct OldHand : Playing {
         item->expireddate = static_cast<std::uint32_t>(Server::Now() + kMinutes * Server::kMinute);
   }
 
-  // Numbers that are cut off with dots.
+  // Returns the visible numbers that are cut off with dots.
   std::string CutNumbers() {
     std::string found;
     for (auto* label : Label::Live()) {
@@ -74,7 +74,7 @@ TEST_F(OldHand, LargeNumbersFitInEveryWindow) {
                              "DanceHallWindow", "RechargeWindow", "GuildWindow", "GuildBattleRankWindow"}) {
     Open(window, std::string(window) == "PersonalWindow" ? Args{RoleManager::Instance().SelfData()} : Args{});
     Seconds(1);
-    Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // she levels up at once
+    Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // closes the notice of her new level
     EXPECT_EQ(CutNumbers(), "") << window;
     if (!PicturesFolder().empty())
       for (auto [width, height] : kSizes) {

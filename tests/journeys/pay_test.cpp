@@ -1,4 +1,4 @@
-// A player of a store edition: the platform signs her in, and the client is killed at bad moments.
+// Tests store editions: the platform signs the player in, and the client is killed at bad moments.
 #include <gtest/gtest.h>
 
 #include "client/app/application.hpp"
@@ -29,9 +29,9 @@ using namespace Qm;
 
 const std::string kBoard = "RechargeWindow/Mask/Board/", kCards = kBoard + "RechargePanel/item_list/Grid/";
 const std::string kVip = kBoard + "VipPanel/", kNotice = "MessageBoxWindow2/Mask/Background/OKOne";
-constexpr double kLong = 120;  // seconds, for what waits for other threads on a busy machine
+constexpr double kLong = 120;  // seconds to wait for other threads on a busy machine
 
-// Can ignore or refuse calls.
+// A simulated phone platform that can ignore or refuse the client's calls.
 struct Platform : DesktopPhone {
   std::string silentTo;  // the command to ignore
   bool letsGo = true;
@@ -57,7 +57,7 @@ struct PayJourney : testing::Test, Player {
 
   void Launch() {
     if (phone) Application::Stop();
-    AliCollection::onlinerole = false;  // as in a new process
+    AliCollection::onlinerole = false;  // resets a static flag, as a new process would
     Phone::Use(std::unique_ptr<Phone>(phone = new Platform));
     phone->sdk = edition, phone->platform = platform, phone->platformSource = "standard";
     phone->silentTo = silentTo;
@@ -98,7 +98,7 @@ struct PayJourney : testing::Test, Player {
   GameServer server{{.tables = "build/content/server/tables"}};
   HttpServer updates;
   Platform* phone = nullptr;
-  std::set<bool> hasAvatar;  // values of HasStore(): one account each
+  std::set<bool> hasAvatar;  // values of HasStore() whose account has an avatar
 };
 
 TEST_F(PayJourney, APurchaseAndItsGiftsSurviveARestart) {
@@ -169,7 +169,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
   Launch();
   Enter();
   EXPECT_EQ(ClientConfigs::Instance().globalSwitch, (std::vector{1, 1})) << "from the update server";
-  int due = Me().Diamond + 60;  // the first purchase is doubled
+  int due = Me().Diamond + 60;  // expected diamonds; the first purchase is doubled
   auto paid = [] {
     return std::ranges::any_of(rechargehelper::Instance()._unfinishPayment,
                                [](auto& order) { return order.hasPay; });
@@ -189,7 +189,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
     phone->rechargeResult = DesktopPhone::kPaid;
   };
 
-  phone->rechargeResult = DesktopPhone::kSilent;  // the first order stays unpaid
+  phone->rechargeResult = DesktopPhone::kSilent;  // the store never answers, so the order stays unpaid
   UIManager::OpenWindow("RechargeWindow", {1});
   Tap(kCards + "item_7");
   Until("the order", [] { return !rechargehelper::Instance()._unfinishPayment.empty(); });
@@ -215,7 +215,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
 TEST_F(PayJourney, SigningOutAndABanLeadBackToTheSignIn) {
   Launch();
   WaitFor("yybLoginWindow");
-  UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // the platform is slower: she taps again
+  UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // lets her tap again before the platform answers
   Tap("yybLoginWindow/mask/br/wxlogin");
   SignIn();
   EXPECT_EQ(server.Received<CS_PacketLoginLoginReq>().size(), 1u);
@@ -224,7 +224,7 @@ TEST_F(PayJourney, SigningOutAndABanLeadBackToTheSignIn) {
   Enter();
   const int usersn = Me().ID;
 
-  Seconds(0.5);  // keys, like taps, count only for what was seen
+  Seconds(0.5);  // keys right after a window changes are ignored
   Input::PostKey(Key::Escape);
   Tap("QuitAppWindow/Mask/Background/Cancel");
 
@@ -242,8 +242,8 @@ TEST_F(PayJourney, SigningOutAndABanLeadBackToTheSignIn) {
   EXPECT_EQ(Me().ID, usersn);
 }
 
-// Signs in, buys, signs out, and stays out until she taps. Foreign editions ask the platform for the last
-// kind of account, until she signs out.
+// In each edition the player signs in, buys, signs out, and stays signed out until she taps. Foreign editions
+// ask the platform for the last used kind of account, until she signs out.
 TEST_F(PayJourney, EveryEditionSignsInBuysAndSignsOut) {
   Launch();
   std::vector<std::pair<std::string, std::string>> editions;
@@ -337,7 +337,7 @@ TEST_F(PayJourney, ASilentPlatformOrServerAllowsAnotherTap) {
 
 TEST_F(PayJourney, RepeatedTapsOnStartSignInOverASlowConnection) {
   edition = "vivo";
-  constexpr double kLate = 9, kSlow = 4;  // seconds, for the key and for each further answer
+  constexpr double kLate = 9, kSlow = 4;  // seconds: delay of the key; delay of each further answer
   server.Replace<CS_PacketLoginKeyReq>([](Session& caller, const auto&) {
     caller.server.After(kLate, [to = caller.weak_from_this()] {
       if (auto waiting = to.lock()) waiting->ChangeKeys();

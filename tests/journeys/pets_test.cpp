@@ -57,7 +57,7 @@ TEST_F(PetJourney, APetIsBoughtFedEvolvedAndWalked) {
   BuyThePup();
   EXPECT_FALSE(Sees("PetResolveWindow"));
   BuyThePup();
-  Tap(kYes);  // already has one
+  Tap(kYes);  // she owns this pet already, and confirms
   EXPECT_EQ(Text("PetResolveWindow/Mask/Board/Reward/2/lab_count"), "5");
   Shot("resolved");
   Tap("PetResolveWindow/Mask/Board/btn_ok");
@@ -142,8 +142,8 @@ TEST_F(PetJourney, APetIsBoughtFedEvolvedAndWalked) {
 
   WaitFor(kOpen);
   const Vector3 from = Juno().node->Position();
-  Juno().UpdateData(RoleManager::Instance().SelfData());  // as after a change of clothes
-  Tap(Vector2(580, 150));                                 // the ground
+  Juno().UpdateData(RoleManager::Instance().SelfData());  // redraws Juno, as after a change of clothes
+  Tap(Vector2(580, 150));                                 // walks to a point on the ground
   Seconds(1.4);
   Shot("walk");
   Seconds(4);
@@ -235,7 +235,7 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   const std::string last = kPets + "Left/pet_view/Grid/pet_5";
   const float place = PointOf(WaitFor(last)).y;
   const auto lists = server.Received<CS_PacketPetInfoReq>().size();
-  PetManager::Instance().petInfoReq();  // as on reconnect
+  PetManager::Instance().petInfoReq();  // clients request the pets again after reconnecting
   for (int i = 0; i < 15; ++i) {
     Frames(1);
     EXPECT_NEAR(PointOf(WaitFor(last)).y, place, 1) << "the list begins anew under her eyes";

@@ -1,4 +1,4 @@
-// Two clients agree on all positions, though connections are slow and break.
+// Tests that two clients agree on all positions, though connections are slow and break.
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/live/second_game.hpp"
 
@@ -31,8 +31,8 @@ struct Places : InRoom {
 
   enum Cut { kNone, kHers, kHis, kBoth };
   struct Step {
-    const char *what, *hers, *his;  // hers, his: Lua code
-    Cut cut = kNone;                // cut afterwards
+    const char *what, *hers, *his;  // `hers`, `his`: Lua code for each client
+    Cut cut = kNone;                // connection to cut after the step
   };
   void Try(std::initializer_list<Step> steps) {
     constexpr double kUntilALineIsBack = 14, kWalk = 6;
@@ -50,7 +50,7 @@ struct Places : InRoom {
     }
   }
 
-  // To use a ride from her bag, she must leave her seat.
+  // Seats Juno on a chair, then uses a ride from her bag, for which she leaves the chair.
   void RideAwayFromASeat(const std::string& bag) {
     Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_CHAIR, 2).node:GetComponent('SceneSeat'):Use()");
     Until("her seat", [] { return Lua("return RoleManager.Instance:Self().seat ~= nil").To<bool>(); });

@@ -1,4 +1,4 @@
-// The server refuses a request: the reason is shown, and the button works again.
+// Tests refused requests: the client shows the reason, and the button works again.
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -13,7 +13,7 @@ using enum ret_error_code;
 
 struct Refusal {
   const char* name;
-  std::string opening, button;  // script that opens the window; path to tap
+  std::string opening, button;  // Lua code that opens the window; path of the button
   std::string words;
   std::function<void(GameServer&)> begin;
   std::function<std::ptrdiff_t(GameServer&)> asked;
@@ -30,7 +30,7 @@ Refusal MakeRefusal(const char* name, std::string opening, std::string button, r
           [=](GameServer& server) { server.Replace<Request>(refuse); },
           [](GameServer& server) {
             return std::ranges::count_if(server.Received<Request>(), [](auto& request) {
-              if constexpr (requires { request->ready; }) return request->ready;  // false ends a search
+              if constexpr (requires { request->ready; }) return request->ready;  // `false` cancels a search
               return true;
             });
           }};

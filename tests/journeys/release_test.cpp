@@ -1,4 +1,4 @@
-// Content releases while players are online.
+// Tests content releases while players are online.
 #include "client/config/rows/draws.hpp"
 #include "client/config/rows/events.hpp"
 #include "client/config/rows/gift_codes.hpp"
@@ -52,7 +52,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kKite = 990001;  // added while the game runs
+constexpr int kKite = 990001;  // an item that a release adds
 
 struct ReleaseJourney : Releasing<Shopping> {
   ret_error_code Buys(Guest& guest, int thing) {
@@ -70,14 +70,14 @@ struct ReleaseJourney : Releasing<Shopping> {
   bool KnowsLatestPrices() {
     bool may = false;
     server.Do([&] {
-      server.catalogue.readings.latest = INT32_MAX;  // as if it read new prices
+      server.catalogue.readings.latest = INT32_MAX;  // as if the server had just read new prices
       may = server.MayCharge(*server.FindPlayer(usersn));
     });
     return may;
   }
-  void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // waits until this client has it
+  void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // waits until this client has the release
     Release(change);
-    Seconds(1.1);  // the server checks its folder each second
+    Seconds(1.1);  // the server checks for releases each second
     Until("the new prices", [&] { return KnowsLatestPrices(); });
   }
 };
@@ -134,7 +134,7 @@ TEST_F(ReleaseJourney, PayingAsTheCartClosesKeepsOnlyUnboughtItems) {
     });
     Until("that her game fetches it", [&] { return server.Received<CS_PacketBinFileReq>().size() > asked; });
     Tap(kCart + "Pay");
-    Tap("CommunityWindow/BottomRight/ShopWindow");  // once the shop has closed
+    Tap("CommunityWindow/BottomRight/ShopWindow");  // reopens the shop after it has closed
     EXPECT_EQ(cart, isHers ? std::vector{thing} : std::vector<int>{});
     EXPECT_EQ(Me().Gold < gold, !isHers);
     Seconds(1);
@@ -142,7 +142,7 @@ TEST_F(ReleaseJourney, PayingAsTheCartClosesKeepsOnlyUnboughtItems) {
 }
 
 TEST_F(ReleaseJourney, ANewItemDoesNotCloseTheShop) {
-  constexpr int kFestival = 180000;  // a board for the page, not sold before
+  constexpr int kFestival = 180000;  // a board for the personal page, not sold before
   Tap(kShop + "Shelves/Tabs/Words/item_01");
   const int thing = Pick(1);
   Release([&](Catalogue& all) {
@@ -180,7 +180,7 @@ TEST_F(ReleaseJourney, APurchaseAfterAnUnrelatedReleaseIsNotRefused) {
   for (auto& release : kReleases) {
     const int thing = Pick(++place);
     Tap(kShop + "Cart");
-    Seconds(1.3);  // the server checks its folder each second
+    Seconds(1.3);  // the server checks for releases each second
     Release(release);
     Tap(kCart + "Pay");
     Until("an answer", [&] { return Sees(tip); });
@@ -286,7 +286,7 @@ TEST_F(ReleaseJourney, OnlyWindowsThatMayShowAnOldPriceClose) {
   } kCases[] = {{"", shown, true},
                 {"", std::to_string(kScooter), false},
                 {"", "WISH_COST_COIN", false},
-                {"", "BLESS_PRICE", true},  // any page may show it: server answers contain it
+                {"", "BLESS_PRICE", true},  // every page closes, as server answers may show this price
                 {"CreateGuildWindow", "CREATE_GUILD", true},
                 {"CreateGuildWindow", "WISH_COST_COIN", false},
                 {"HornWindow", "HORN_SALE_5", true},
@@ -327,7 +327,7 @@ TEST_F(ReleaseJourney, ChangingARegularPriceClosesTheSalePage) {
   const std::string offer = kShop + "Sale/View/Grid/Offer1";
   GoTo("Sale");
   const int thing = WaitFor(offer)->Get<ShopSaleItemInfo>()->_ShopData->itemcode;
-  ReleaseNow([&](Catalogue& all) {  // permanent; the shelves show the weekly price
+  ReleaseNow([&](Catalogue& all) {  // raises the permanent price; the shelves show the weekly price
     (*std::ranges::find(all.offers, thing * 10 + 3, &CatalogueOffer::shopID))->cost *= 2;
   });
   Seconds(1);
@@ -373,7 +373,7 @@ TEST_F(ReleaseJourney, OpenClientsShowChangedTaskGoalsAndRewards) {
 }
 
 struct ReleaseAtHome : Releasing<InLove> {
-  void Raise(const char* ending) {  // values with this ending; waits for the client
+  void Raise(const char* ending) {  // raises all values with this ending, and waits for the client
     auto shown = [] { return Lua("return GlobalConfig.values.PRICES").To<int>(); };
     const int before = shown();
     Release([&](Catalogue& all) {
@@ -494,7 +494,7 @@ TEST_F(ReleaseAtHome, PricesChangedToGoldAreShownInGold) {
   Until("the payment for parting", [&] { return gold() == before - 2 * kPrice; });
 }
 
-// Sells items only in tens, for gold. She pays for whole packs, and keeps what she does not use.
+// The shop sells items only in tens, for gold. The player pays for whole packs, and keeps unused items.
 struct SoldInTens : ReleaseAtHome {
   static constexpr int kPrice = 300, kPieces = 10;
   const std::string question = "MessageBoxWindow/Mask/Background/Board/Label";
@@ -787,7 +787,7 @@ TEST_F(ReleaseJourney, APresentUnknownToTheClientIsCalledSomethingNew) {
   gives();
   Until("the line in the room", [&] {
     const auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0);
-    return std::ranges::any_of(lines, [](auto& line) {  // inhabitants talk, too
+    return std::ranges::any_of(lines, [](auto& line) {  // the list also contains inhabitants' messages
       return line->content.find("Something new") != std::string::npos;
     });
   });
@@ -1070,7 +1070,7 @@ TEST_F(ReleaseJourney, ANewShopClosesOnAPriceChangeButOtherWindowsStay) {
   ExpectErrors("burnt");
   Lua("BakeryWindow = class(WindowScript) function BakeryWindow:OnClose() error 'burnt' end");
   Lua("Qm.UIManager.OpenWindow('BakeryWindow', {})");
-  Lua("Qm.UIManager.OpenWindow('InputVideoReviewWindow', {})");  // gems are among its smileys
+  Lua("Qm.UIManager.OpenWindow('InputVideoReviewWindow', {})");  // its gem smileys are not prices
   Lua("Qm.UIManager.OpenWindow('PersonalBriefWindow', {})");
   auto person = UIManager::GetWindow("PersonalBriefWindow");
   for (Label* label : person->Root->AllInChildren<Label>())

@@ -1,4 +1,4 @@
-// A question to customer service, from the settings to its rating.
+// Tests a question to customer service, from the settings to its rating.
 #include "client/model/media/web_file_operate.hpp"
 #include "client/service/gm_window.hpp"
 #include "engine/data/checksum.hpp"
@@ -14,7 +14,7 @@
 namespace {
 
 const std::string kBoard = "GMWindow/Board/", kAsk = kBoard + "Ask/", kRating = kBoard + "PingJia/Board/";
-constexpr double kLong = 300;  // seconds, for what waits for other threads on a busy machine
+constexpr double kLong = 300;  // seconds to wait for other threads on a busy machine
 
 struct ServiceJourney : Playing {
   GMWindow& Window() { return *static_cast<GMWindow*>(Qm::UIManager::GetWindow("GMWindow").get()); }
@@ -53,8 +53,8 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Type(kAsk + "InputInfo", words);
   Type(kAsk + "InputPhone", "0123456789");
   Tap(kAsk + "ButtonOK");
-  EXPECT_FALSE(Sees(kAsk + "Sending"));          // a digit is missing
-  Qm::UIManager::CloseWindow("GMWindow", true);  // as when a round begins
+  EXPECT_FALSE(Sees(kAsk + "Sending"));          // refused: the phone number lacks a digit
+  Qm::UIManager::CloseWindow("GMWindow", true);  // closes the window, as a beginning round does
   Tap("SysSet/Board/Service");
   UntilItMayAsk();
   EXPECT_EQ(Window().askWindow->inputInfo->Value(), words);
@@ -82,7 +82,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Shot("service_unsent");
   Files::Write(second, NoisyPicture());
   Tap(kAsk + "ButtonOK");
-  Window().askWindow->OnClickSubmit(WaitFor(kAsk + "ButtonOK"));  // a second tap
+  Window().askWindow->OnClickSubmit(WaitFor(kAsk + "ButtonOK"));  // simulates a second tap
   Until("the receipt", [&] { return Window().askWindow->photo.empty(); }, kLong);
   EXPECT_EQ(Window().askWindow->inputInfo->Value(), words) << "what he has asked stays there to be read";
   const auto question = Question(1);
@@ -106,7 +106,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   EXPECT_FALSE(Sees("SysSet/Board/Service/Dot"));
   Shot("service_answer");
 
-  // Rating is optional: it can be closed, and is requested again later.
+  // Rating is optional: its window can be closed, and opens again later.
   Tap(kBoard + "ToggleAsk");
   WaitFor(kRating + "OK");
   Shot("service_rate");
@@ -122,7 +122,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Tap(kBoard + "ToggleAnswer");
   Until("the answer once more", [&] { return Window().answerWin->pingJiaID != 0; }, kLong);
 
-  // A rating with a wrong signature fails, and does not lock the player in.
+  // A rating with a wrong signature fails, but can be sent again.
   Tap(kBoard + "ButtonClose");
   Tap(kRating + "BG_1");
   const std::string key = std::exchange(GMManager::key, "another");
@@ -189,7 +189,7 @@ TEST_F(ServiceJourney, SurvivesADeadConnectionAndRepeatedTaps) {
   Until("the question", [&] { return Window().gmDatas->total == 1; }, kLong);
   EXPECT_EQ(Question(1).content, words);
   EXPECT_NE(Question(1).pictures, "");
-  // As after a lost receipt: repeating the text updates the same question.
+  // Sends the same text again, as after a lost receipt: this updates the same question.
   GMManager::Instance().SubmitRecord(Window().host.get(), nullptr, words, "Juno", "", "");
   untilIdle(Window().host.get());
   EXPECT_EQ(Question(1).name, "Juno");

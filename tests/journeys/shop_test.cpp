@@ -16,7 +16,7 @@ TEST_F(ShopJourney, ClothesAreTriedOnBoughtAndGivenAway) {
   EXPECT_EQ(RoleManager::Instance().Extra()->Data()->Avatar[coat], top);
   EXPECT_NE(Me().Avatar[coat], top);
   const int other = Pick(2), unwanted = Pick(3);
-  Pick(2);  // adds no second timed item
+  Pick(2);  // picking a timed item again adds nothing
   Seconds(1.5);
   Shot("shop");
 
@@ -71,7 +71,7 @@ TEST_F(ShopJourney, ClothesAreTriedOnBoughtAndGivenAway) {
     return Format("PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_{0}", i);
   };
   WaitFor(row(0));
-  int hers = 0;  // inhabitants may have come in before her
+  int hers = 0;  // Ada's row; inhabitants may be listed above her
   while (Text(row(hers) + "/Content/lab_name") != "Ada") ++hers;
   Tap(row(hers));
   Until("the present", [&] { return Me().Gold < purse && !Sees("PresentSendWindow"); });

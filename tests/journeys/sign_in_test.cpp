@@ -56,7 +56,7 @@ class SignInJourney : public testing::Test {
     GameNetHandler::Instance();
     ClientConfigs::Instance().server_ips = {"127.0.0.1"};
     ClientConfigs::Instance().server_ports = {server->Port()};
-    // Another journey tests the avatar maker.
+    // Keeps the avatar maker closed, as another journey tests it.
     Script::Run(
         "local open = body(Qm.UIManager, 'OpenWindow') function Qm.UIManager.OpenWindow(name, pars) "
         "opened = name return name == 'CreateRoleWindow' or name == 'EffectWindow' or open(name, pars) end",
@@ -88,7 +88,7 @@ class SignInJourney : public testing::Test {
     player.Tap("LoginWindow/Board/SignIn");
     player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
   }
-  void EnterWrongPassword() {  // also connects
+  void EnterWrongPassword() {  // this attempt also connects to the server
     KeepTips();
     player.Type("LoginWindow/Board/Account/Input", "mika.hale");
     player.Type("LoginWindow/Board/Password/Input", "a guess");
@@ -124,7 +124,7 @@ TEST_F(SignInJourney, ANewAccountChoosesAServerAndItsPasswordIsNotStored) {
   player.Tap("FirstWindow/TopRight/SignOut");
 
   EXPECT_EQ(player.Text("LoginWindow/Board/Account/Input"), "mika.hale");
-  EXPECT_EQ(look("LoginWindow/Board/SignIn"), "button_sun");  // her avatar waits there
+  EXPECT_EQ(look("LoginWindow/Board/SignIn"), "button_sun");  // highlighted, as this device has an account
   EXPECT_EQ(look("LoginWindow/Board/Guest"), "button_plain");
   player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
   player.Shot("sign_in");
@@ -155,9 +155,9 @@ TEST_F(SignInJourney, ANewAccountChoosesAServerAndItsPasswordIsNotStored) {
 TEST_F(SignInJourney, TabLeadsToThePasswordAndARefusedNameIsNotKept) {
   player.WaitFor("LoginWindow/Board/Account/Input");
   player.Frames(2);
-  Input::Post({.kind = InputEvent::Kind::Text, .text = "nobody"});  // the first field has the cursor
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "nobody"});  // the cursor starts in the name field
   player.Frames(2);
-  Input::Post({.kind = InputEvent::Kind::Text, .text = ".here"});  // all within one frame
+  Input::Post({.kind = InputEvent::Kind::Text, .text = ".here"});  // typed within one frame with the Tab key
   Input::PostKey(Key::Tab);
   Input::Post({.kind = InputEvent::Kind::Text, .text = "secret"});
   player.Frames(2);
@@ -233,7 +233,7 @@ TEST_F(SignInJourney, StartIsOfferedAgainWhenTheServerStaysSilent) {
   for (bool lineBreaks : {false, true}) {
     KeepTips();
     player.Tap("FirstWindow/Start");
-    player.Tap(Player::PointOf(player.WaitFor("FirstWindow/Server")));  // too late for another choice
+    player.Tap(Player::PointOf(player.WaitFor("FirstWindow/Server")));  // too late to choose another server
     if (lineBreaks) server->CutLines();
     WaitForTip(Helper::GetLanguage("server_silent"));
   }
@@ -257,9 +257,9 @@ TEST_F(SignInJourney, ATipAppearsWhenTheServerDoesNotAnswer) {
   MakesAnAvatar();
 }
 
-// A second request would be refused, and throw the player out.
+// While the server answers slowly, further taps must not send a second request to enter.
 TEST_F(SignInJourney, ARepeatedTapOverASlowConnectionEntersOnce) {
-  constexpr double kSlow = 7;  // seconds for each answer
+  constexpr double kSlow = 7;  // seconds until each answer arrives
   EnterWrongPassword();
   server->Do([&] {
     server->between = [](Session& session, const std::string& body) {
@@ -362,7 +362,7 @@ TEST_F(SignInJourney, EnteringAServerSurvivesDisconnects) {
   player.Until("the way in", [&] { return !server->Received<CS_PacketBinFileVerReq>().empty(); }, 60);
   server->Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
   server->CutLines();
-  player.Seconds(20);  // in the middle of the next handshake
+  player.Seconds(20);  // the server stays silent during the next handshake
   EXPECT_FALSE(player.Sees("MessageBoxWindow2"));
   server->Restore<CS_PacketLoginKeyReq>();
   server->Restore<CS_PacketBinFileVerReq>();
@@ -417,7 +417,7 @@ TEST_F(SignInJourney, ADisconnectWithinAnAnswerAllowsAnotherTap) {
       [](Session& session, const auto&) { session.SendRaw("\x40"); });
   player.Tap("LoginWindow/Board/Guest");
   player.Until("the request", [&] { return !server->Received<CS_PacketLoginAutoRegisterReq>().empty(); });
-  server->CutLines();  // in the middle of a message
+  server->CutLines();  // breaks the connection in the middle of a message
   player.Until("the end of the attempt", [&] { return !player.Sees("ReloginWindow"); });
   server->Restore<CS_PacketLoginAutoRegisterReq>();
   player.Tap("LoginWindow/Board/Guest");
@@ -515,7 +515,7 @@ TEST_F(SignInJourney, RefusedSignInsAndRegistrationsTellTheReason) {
 
 }  // namespace
 
-// Each registration sets a new guest password, so the first answer's would be refused.
+// Each registration sets a new guest password, so a second registration would invalidate the first answer.
 TEST_F(SignInJourney, ADoubleTapOnGuestRegistersOnce) {
   KeepTips();
   player.Type("LoginWindow/Board/Account/Input", "mika.hale");

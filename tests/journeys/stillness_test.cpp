@@ -29,7 +29,7 @@ TEST_F(StillWindow, KeptPicturesEqualFreshlyDrawnOnes) {
     look();
   }
   Drag({kWidth / 2, kHeight / 3}, {kWidth / 2, kHeight / 2});
-  look(2);  // until the list rests
+  look(2);  // until the list stops scrolling
   Tap("TaskWindow/Tabs/Achievements");
   look();
   Open("ChatWindow");

@@ -8,8 +8,8 @@
 namespace {
 
 // client_tests --gtest_filter='Strolling.Finds*' --seed=7 --minutes=30 --cuts=60
-// With --cuts the connection breaks about once in so many seconds, and sometimes for longer. Each time the
-// update server and the voice connection may fail or recover, too.
+// --cuts=N breaks the connection about every N seconds, sometimes for longer. At each cut, the update server
+// and the voice connection may fail or recover, too.
 int Flag(const std::string& name, int otherwise) {
   for (auto& word : testing::internal::GetArgvs())
     if (word.starts_with("--" + name + "=")) return ToNumber<int>(word.substr(name.size() + 3)).value();
@@ -23,7 +23,7 @@ struct Strolling : Playing {
     stroll.fault = [] { return UnexpectedErrors().empty() ? "" : UnexpectedErrors().front(); };
   }
   void CutLinesEvery(double seconds) {
-    constexpr int kStaysDown = 3;  // one cut in three
+    constexpr int kStaysDown = 3;  // one cut in three lasts longer
     constexpr double kLongestDown = 30;
     for (auto* lost : {"503", "download file", "background music"}) ExpectErrors(lost);
     voices.emplace(server);
@@ -36,13 +36,13 @@ struct Strolling : Playing {
       if (Time::Real() < cut && Time::Real() >= back) return;
       server.CutLines();
       if (Time::Real() < cut) return;
-      updates.faults.failEvery = !updates.faults.failEvery && draw(2) < 1;  // never long, or nothing opens
+      updates.faults.failEvery = !updates.faults.failEvery && draw(2) < 1;  // never faulty twice in a row
       voices->isDown = draw(2) < 1;
       back = draw(kStaysDown) < 1 ? Time::Real() + draw(kLongestDown) : 0;
       cut = std::max(Time::Real(), back) + draw(2 * seconds);
     };
   }
-  // Returns the error with the moves before it.
+  // Strolls for `seconds`; returns an error with the moves that led to it, or "".
   std::string Walk(double seconds) try {
     stroll.Walk(seconds);
     return "";
@@ -69,7 +69,7 @@ TEST_F(Strolling, FindsNoFaults) {
   for (auto& screen : stroll.Seen()) std::printf("  seen: %s\n", screen.c_str());
 }
 
-// Each trap covers the square; other colliders would lead the stroll away.
+// Each trap covers the square, as taps on other objects would lead the stroll away.
 TEST_P(StrollTraps, AreReportedWithTheirTap) {
   Lua(Format(R"(
     local window = Qm.UIManager.GetWindow 'CommunityWindow'
@@ -92,7 +92,7 @@ INSTANTIATE_TEST_SUITE_P(
     , StrollTraps,
     testing::Values(
         Trap{"AnError", "error 'on purpose'", "on purpose"},
-        Trap{"ADeadEnd",  // the trap stays, or the houses' signs would lead back
+        Trap{"ADeadEnd",  // the trap still covers the square, whose signs would lead back
              "trap:SetParent(outside, true) Qm.UIManager.OpenWindow('EmptyWindow', {})", "no way leads back"},
         Trap{"AnEndlessWait",
              "ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Loading, MsgAction.MA_Show, {1})",

@@ -94,7 +94,7 @@ TEST_F(TasksJourney, EventsOfferAFestivalParcelAndGiftCodes) {
   reads("no such gift code");
   Look("wrong_code");
   Type(code + "Words", "s");
-  std::vector<std::string> late;  // answers delayed until she has left
+  std::vector<std::string> late;  // answers held back until Juno has left the window
   server.Do([&] { server.between = [&](auto&, auto& body) { late.push_back(body); }; });
   Tap(code + "Ok");
   Tap(code + "Close");
@@ -138,7 +138,7 @@ TEST_F(TasksJourney, RewardsAreCollectedFromEachTaskListAndEvent) {
 
   Tap("CommunityWindow/TopRight/Events");
   WaitFor("WonderfulActivities/Page/Events/View/Grid/Event1/Dot");
-  WaitFor("WonderfulActivities/Page/Events/View/Grid/Event2/Dot");  // puzzle piece
+  WaitFor("WonderfulActivities/Page/Events/View/Grid/Event2/Dot");  // dot of the puzzle event
   Look("events");
   Tap("WonderfulActivities/Page/Events/View/Grid/Event2");
   Tap("PinTuWindow/Mask/Board/btnContener/1/1");
@@ -181,7 +181,7 @@ TEST_F(TasksJourney, TheGrowthPlanPaysDiamondsAsThePlayerLevelsUp) {
     while (Server::Players::Base(server, usersn).level < 5) Server::Experience::Give(server, usersn, 100);
   });
   Tap("RoleLevelUpWindow/Board/Ok");
-  for (int due = 4; due; --due) {  // two of the plan, a purchase, and level 5
+  for (int due = 4; due; --due) {  // rewards: two of the plan, a purchase, and level 5
     Look("risen");
     Collect(kFirstTask + "ButtonRecv");
   }
@@ -195,7 +195,7 @@ TEST_F(TasksJourney, RatingTheGameIsRewardedOnce) {
   Tap("CommunityWindow/BottomRight/TaskWindow");
   Tap("TaskWindow/Tabs/Growth");
   for (int time = 0; time < 2; ++time) {
-    Lua(Format("Helper.OpenTraceWindowById({0}, nil)", kRate));  // the row lies further down
+    Lua(Format("Helper.OpenTraceWindowById({0}, nil)", kRate));  // like "Go" in the task's row further down
     Look("rating");
     Tap("MessageBoxWindow/Mask/Background/OK");
     Seconds(1);
@@ -224,7 +224,7 @@ TEST_F(TasksJourney, AGiftAlreadyOwnedForeverIsPaidInGold) {
   Tap("CommonRewardWindow/Board/Ok");
   Tap("DailySign/Board/Close");
 
-  int day = 0;  // as if a release had removed its row
+  int day = 0;  // a sign-in day without a row, as after a release
   server.Do([&] { day = ++server.store.Get<Kept::SignIns>(usersn).count; });
   Open("DailySign");
   const auto done = Format("Day {0} is yours. See you tomorrow!", day);
@@ -259,7 +259,7 @@ TEST_F(TasksJourney, AGiftForAFullBagGoesToTheMailAndSaysSo) {
     server.store.Get<Kept::SignIns>(usersn).count = server.Rows<Qm::SignInfo>("dailysign").back().id - 1;
     FillTheBag(server, usersn);
   });
-  Seconds(2);  // items without room have sent letters, too
+  Seconds(2);  // letters have come for items that did not fit into the bag
   Tap("CommunityWindow/TopRight/Today");
   Tap("DailySign/Board/Sign");
   WaitFor("CommonRewardWindow");
@@ -304,7 +304,7 @@ TEST_F(TasksJourney, OpenWindowsSurviveADisconnectAndMidnight) {
   Seconds(1);
   Lua("Qm.UIManager.CloseWindow('ChatWindow', true)");
   Seconds(1);
-  Lua("Events.Ask()");  // like any window with the events' dot
+  Lua("Events.Ask()");  // requests the events, as windows with their dot do
   Seconds(1);
   EXPECT_EQ(Text("SevenBatWindow/mask/LabelPrg"), "4/4");
   Collect("SevenBatWindow/mask/ButtonRecv");

@@ -1,4 +1,4 @@
-// Two clients on one server: each sees what the other does.
+// Tests two clients on one server: each sees the other player's actions.
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
@@ -44,7 +44,7 @@ TEST_F(TwoGames, ShowTheSameScoreAfterAReconnectInARound) {
   Tap(kButtons + "Begin");
   Until("the music", [] { return room().Game && room().Game->m_MusicTime > 5; }, 60);
   const int score = room().Game->m_RoleScores[remi.usersn];
-  server.Do([&] { server.FindPlayer(remi.usersn)->Close(); });  // he disconnects and reconnects
+  server.Do([&] { server.FindPlayer(remi.usersn)->Close(); });  // Remi's client has to reconnect
   const std::string own = Format("return Room.CurrentRoom().Game.m_RoleScores[{0}]", remi.usersn);
   auto isTheSame = [&] {
     const int now = room().Game->m_RoleScores[remi.usersn];
@@ -58,7 +58,7 @@ TEST_F(TwoGames, MarryInOneGarden) {
   remi.Lua("GameNetHandler.Ins:GetSelfUserInfoReq()");
   remi.Until("the couple", "LoversTreeMgr.Ins:couplename() == 'Juno'");
   WeddingDay::OpenGarden(*this);
-  remi.Tap("MessageBoxWindow/Mask/Background/OK");  // joins the wedding
+  remi.Tap("MessageBoxWindow/Mask/Background/OK");  // Remi joins the wedding
   remi.WaitFor("WeddingWaitingWindow");
   WeddingDay::Begin(*this);
   remi.WaitFor("WeddingMarchWindow");
@@ -69,7 +69,7 @@ TEST_F(TwoGames, ALoveLetterIsAnsweredOnTheOtherClient) {
   Tap("SocialSystemMenu/Actions/kissit");
   Tap("ConfessReCheckWindow/Mask/Background/OKOne");
   remi.WaitFor("RecvConfessionWindow");
-  Seconds(1);  // he reads
+  Seconds(1);  // Remi reads the love letter
   remi.Tap("RecvConfessionWindow/Mask/ButtonAgree");
   Until("Juno on his page", [&] { return Text("PersonalWindow/Mask/Page/Details/Partner/Value") == "Juno"; });
   EXPECT_FALSE(Sees("SocialSystemMenu/Actions/kissit"));
@@ -78,7 +78,7 @@ TEST_F(TwoGames, ALoveLetterIsAnsweredOnTheOtherClient) {
 
 TEST_F(TwoGames, SeeARiderOnTheSameSideOfTheCarousel) {
   Seconds(15);
-  Restart();  // she comes much later than he
+  Restart();  // Juno enters much later than Remi
   remi.Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 0).node:GetComponent('SceneSeat'):Use()");
   remi.Until("his ride", "RoleManager.Instance:Self().seat ~= nil");
   auto him = [&] { return RoleManager::Instance().GetRole(remi.usersn); };
@@ -92,7 +92,7 @@ TEST_F(TwoGames, SeeARiderOnTheSameSideOfTheCarousel) {
 
 TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
   Create({.kind = Qm::ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
-  auto apart = [&](const std::string& ride, float Vector3::* axis, const char* name) {  // in degrees
+  auto apart = [&](const std::string& ride, float Vector3::* axis, const char* name) {  // gap in degrees
     const float his = std::stof(
         remi.Lua(Format("return Room.CurrentRoom().Scene.node:Find '{0}':Angles().{1}", ride, name)));
     return std::abs(std::remainder(his - room().Scene->node->Need(ride)->Angles().*axis, 360.0f));
@@ -107,15 +107,15 @@ TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
   Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 3).node:GetComponent('SceneSeat'):Use()");
   Until("her ride", [] { return room().GetMyRole()->node->Parent() != RoleManager::Instance().RoleRoot(); });
   Room::SendRoomPushSwing(0);
-  Seconds(7);  // swing almost stops
+  Seconds(7);  // until the swing has almost stopped
   for (int push = 0; push < 2; ++push) Room::SendRoomPushSwing(0);
-  Seconds(2.2);  // at full height
+  Seconds(2.2);  // until the swing is at its highest
   remi.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'sesame')", room().RoomInfo->roomno));
   remi.WaitFor("SocialRoomWindow");
   Frames(1);
   compare("who comes later");
   Room::SendRoomPushSwing(0);
-  Seconds(2.5);  // swings higher next cycle
+  Seconds(2.5);  // the push takes effect in the swing's next cycle
   compare("a push");
   Seconds(6);
   Lua("RoomSpots.Leave(Room.CurrentRoom())");

@@ -45,7 +45,7 @@ class UpdateJourney : public testing::Test {
     phone = made.get();
     phone->restart = [this] { ++restarts; };
     Phone::Use(std::move(made));
-    // Only files for the first screens; songs and places would take long.
+    // Packs only files for the first screens, as songs and places would take long.
     for (auto& entry : fs::recursive_directory_iterator("build/content/assets")) {
       std::string path = entry.path().lexically_relative("build/content/assets").generic_string();
       if (entry.is_regular_file() &&
@@ -103,19 +103,19 @@ class UpdateJourney : public testing::Test {
       player.Seconds(1);
       for (int i = 0; i < 5; ++i) {
         Common::ResourceManager::UnloadUnusedAssets();
-        player.Seconds(3);  // scripts collect garbage gradually
+        player.Seconds(3);  // until the scripts' garbage is collected
       }
       return std::pair(manager.LoadedAssetBundles(),
                        World::Find("NormalUI")->AllInChildren<Component>().size());
     };
-    constexpr int kNextSong = 1;  // another song may start meanwhile
+    constexpr int kNextSong = 1;  // one more file, if another song starts meanwhile
     const auto [filesBefore, partsBefore] = visit(4);
     EXPECT_GT(filesBefore, 0) << "those of the open window stay";
     const auto [files, parts] = visit(100);
     EXPECT_LE(files, filesBefore + kNextSong);
     EXPECT_EQ(parts, partsBefore);
   }
-  // Removes a table from the package.
+  // Removes a table from the next release's package.
   void ChangeTheTables() {
     auto& packed = assets["Install/Unpackage/Data.bin"];
     auto tables = OpenPackedArchive(packed);
@@ -125,7 +125,7 @@ class UpdateJourney : public testing::Test {
         changed.Add(name, tables->Read(i));
     packed = PackArchive(changed.Finish());
   }
-  // While the update is stalled.
+  // Taps "Repair" while the update is stalled.
   void AskForRepair() {
     Script::Run("function Common.SelfUpdateManager:CheckNetWork() end", "test");
     player.Tap("LaunchWindow/Repair");
@@ -193,7 +193,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   EXPECT_EQ(DataManager::Instance()._throneDatas->Count(), 0) << "the new tables count at once";
   Stop();
 
-  for (std::string version : {"19.0", "20.0"}) {  // patch, then package
+  for (std::string version : {"19.0", "20.0"}) {  // 19.0 comes as a patch, 20.0 as a whole package
     assets[kNews] = version;
     auto made = folder / "made.zip";
     Release(version).WritePackage(made);
@@ -214,7 +214,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   }
 }
 
-// As after each build on a developer's machine.
+// This happens after each build on a developer's machine.
 TEST_F(UpdateJourney, ARebuiltPackageInstallsItsFilesWithoutDownloads) {
   Start();
   SignsIn();
@@ -247,7 +247,7 @@ TEST_F(UpdateJourney, TestersChooseTheGameServer) {
 
 TEST_F(UpdateJourney, AVersionMismatchSaysWhichSideMustUpdate) {
   const std::string resources = "resourceUrl = " + server.Url() + "\n";
-  std::string gateway = resources + "[earlier games]\n" + resources;  // of a server without version numbers
+  std::string gateway = resources + "[earlier games]\n" + resources;  // old servers send no version numbers
   assets[kNews] = "not for this game";
   Release("18.1");
   server.Answers("/gateway.txt", [&](auto&) { return HttpServer::Answer{gateway}; });
@@ -261,11 +261,11 @@ TEST_F(UpdateJourney, AVersionMismatchSaysWhichSideMustUpdate) {
   gateway = Format("[version 0123 {0}]\n", GameVersion::kDate + 1) + resources;
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   says("launch_fail_old_game");
-  gateway = Format("[version 0123 {0}]\n", GameVersion::kDate) + resources;  // same date, other sources
+  gateway = Format("[version 0123 {0}]\n", GameVersion::kDate) + resources;  // same date, different sources
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   says("launch_fail_other_game");
   EXPECT_EQ(Assets::Bytes(kNews), "old") << "it has fetched nothing";
-  ServeUpdates(server, (folder / "server").string(), 1);  // now updated
+  ServeUpdates(server, (folder / "server").string(), 1);  // the server has been updated
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   SignsIn();
 }
@@ -285,7 +285,7 @@ TEST_F(UpdateJourney, UnreadableUpdateFilesCanBeRetried) {
   assets[LuaManager::kTables] = tables;
 
   const std::string path = "UI/login/LoginWindow.tmpl", signIn = assets[path];
-  for (const bool isThere : {false, true}) {  // missing, then invalid
+  for (const bool isThere : {false, true}) {  // the sign-in window's file is missing, then invalid
     assets.erase(path);
     if (isThere) assets[path] = "<object/>";
     Release("18.1");
@@ -442,7 +442,7 @@ TEST_F(UpdateJourney, AnUnreadableFirstSceneLeadsToARepair) {
   const std::string scene = std::exchange(assets["Game.scene"], "rubbish");
   Release("18.1");
   Start();
-  SignsIn();  // already loaded
+  SignsIn();  // works, as the old scene was loaded before the update
   Stop();
   running = true;
   Application::Start({.package = package.string(), .home = (folder / "home").string(), .draws = false});

@@ -12,7 +12,7 @@ using namespace Qm;
 
 struct WeddingJourney : Playing {};
 
-// PICTURES=dir saves all pictures.
+// PICTURES=FOLDER saves all screenshots.
 TEST_F(WeddingJourney, ACoupleGetsEngagedAndMarriesInTheGarden) {
   const std::string kTree = "LoversTreeWindow/Container/BottomRight/Panel/",
                     kRing =
@@ -45,7 +45,7 @@ TEST_F(WeddingJourney, ACoupleGetsEngagedAndMarriesInTheGarden) {
   Tap(kTree + "love(Clone)/br/create/ButtonCreate");
   Tap("CreateWeddinRoomWindow/Ensure");
   WaitFor("WeddingWaitingWindow");
-  Seconds(20);  // inhabitants gather, and some offer help
+  Seconds(20);  // until inhabitants have come as guests and helpers
   Shot("guests");
   WeddingDay::Begin(*this);
   for (int moment = 1; Sees("WeddingMarchWindow"); ++moment) {
@@ -62,10 +62,10 @@ TEST_F(WeddingJourney, ACoupleGetsEngagedAndMarriesInTheGarden) {
   Tap("WeddingWaitingWindow/Container/TopRight/ButtonHongbao");
   Tap("HongBaoListWindow/mask/ButtonOK");
   Tap("HongBaoSendWindow/mask/ButtonOK");
-  Seconds(1);  // the groom's red packet comes, too
+  Seconds(1);  // until the groom's red packet has come, too
   Tap("HongBaoListWindow/mask/Board/Scroll View/Container/Element(Clone)/Row/ButtonGet");
   Tap("CommonRewardWindow/Board/Ok");
-  Seconds(30);  // the guests catch their diamonds
+  Seconds(30);  // until the guests have caught their diamonds
   Shot("red_packet");
 }
 

@@ -46,7 +46,7 @@ struct DamagedRecords : testing::Test {
     });
     server.Do([&] { usersn = Players::Find(server, "Juno"); });
   }
-  // Adds a byte that breaks the record, or removes it again. Only while no server runs.
+  // Appends a byte that makes the record unreadable, or removes that byte. Only while no server runs.
   void Damage(const char* kind, bool isDamaged = true) { Damage(kind, usersn, isDamaged); }
   void Damage(const char* kind, int number, bool isDamaged) {
     Write(kind, number, isDamaged ? "bytes || x'ff'" : "substr(bytes, 1, length(bytes) - 1)");
@@ -131,7 +131,7 @@ TEST_F(DamagedRecords, DoNotAffectOtherPlayers) {
       couple = Couples::Join(server, usersn, ben, "Us");
       server.store.Get<Kept::Friends>(ben).follows = {usersn};
     });
-    friendOfHers.Send<CS_PacketUserlistReq>();  // enters the square
+    friendOfHers.Send<CS_PacketUserlistReq>();  // requesting the player list enters the square
   }
   const std::pair<const char*, int> cases[] = {
       {character, ben},
@@ -184,7 +184,7 @@ TEST_F(DamagedRecords, OfDeedsDoNotBlockAGroupPurchase) {
     Wallet::Give(server, usersn, group->moneytype, group->moneycost);
     server.Admit(usersn).Ask<CS_PacketShopZhekouBuyReq>(0, [&](auto& request) { request.id = group->id; });
   });
-  for (int second = 0; second < 90; ++second) {  // inhabitants join, too
+  for (int second = 0; second < 90; ++second) {  // until inhabitants have joined the purchase
     Time::Turn(1);
     server.Do([] {});
   }

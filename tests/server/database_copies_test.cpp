@@ -22,7 +22,7 @@ struct DatabaseCopiesTest : testing::Test {
       return error.what();
     }
   }
-  void Damage() const {  // except the first page, which lists the tables
+  void Damage() const {  // damages all pages but the first, which lists the tables
     std::string bytes = *Files::Read(file);
     std::fill(bytes.begin() + kPage, bytes.end(), 'x');
     Files::Write(file, bytes);
@@ -69,7 +69,7 @@ TEST_F(DatabaseCopiesTest, ADamagedDatabaseNamesItsNewestCopyForRestoring) {
   });
 }
 
-// SQLite copies both without an error.
+// SQLite itself copies a database with such damage without an error.
 TEST_F(DatabaseCopiesTest, ADamagedDatabaseDoesNotReplaceAnIntactCopy) {
   {
     GameServer server({.database = file});
@@ -80,7 +80,7 @@ TEST_F(DatabaseCopiesTest, ADamagedDatabaseDoesNotReplaceAnIntactCopy) {
                     sound = *Files::Read(file);
   const std::map<std::string, std::function<void(std::string&)>> damages{
       {"Kept.Character", [](auto& bytes) { bytes.at(bytes.find("\7Guest17")) = 0; }},
-      {"Rowid", [](auto& bytes) {  // a page that was written to the place of another
+      {"Rowid", [](auto& bytes) {  // overwrites a page with another page
          constexpr char kLeaf = 13;
          std::vector<std::size_t> leaves;
          for (std::size_t page = kPage; page < bytes.size(); page += kPage)
@@ -102,7 +102,7 @@ TEST_F(DatabaseCopiesTest, ADamagedDatabaseDoesNotReplaceAnIntactCopy) {
   EXPECT_FALSE(fs::exists(file + ".damaged"));
 }
 
-// New data would replace the copy at the next start.
+// At the next start, a new, empty database would replace the intact copy.
 TEST_F(DatabaseCopiesTest, ALostDatabaseIsNotSilentlyReplacedByANewOne) {
   {
     GameServer server({.database = file});

@@ -1,4 +1,4 @@
-// Bad edits by an operator cause refusals, but never harm the town.
+// Tests that bad table edits by an operator cause refusals, but never harm the town.
 #include "client/config/rows/catalogue.hpp"
 #include "client/config/rows/events.hpp"
 #include "client/config/rows/presentation.hpp"
@@ -28,7 +28,7 @@ void Edit(const std::string& content, const char* name, const std::function<void
   });
 }
 
-// The worst edits that passed the content builder, combined.
+// Content with all the worst edits that the content builder accepts.
 std::string Edited() {
   const std::string content = OwnContent();
   for (const char* name : {"ksong", "RedBag", "petlevellist", "popularlevellist"})
@@ -108,7 +108,7 @@ TEST_F(EditedTables, InhabitantsCopeWithoutSongsAndPresents) {
 
 TEST_F(EditedTables, AMissingRewardDoesNotBlockOthers) {
   Create(ada);
-  server.Do([&] { Server::Players::Base(server, ada.usersn).exp = INT32_MAX / 2; });  // a level-up is near
+  server.Do([&] { Server::Players::Base(server, ada.usersn).exp = INT32_MAX / 2; });  // Ada levels up soon
   auto gold = [&] {
     int gold = 0;
     server.Do([&] { gold = Server::Players::Base(server, ada.usersn).gcash; });
@@ -135,9 +135,9 @@ TEST_F(EditedTables, RoomsOpenInNewPlacesAndWithoutTheFirstStage) {
     ret_error_code result;
     int waitsIn, dancesIn;
   } kCases[] = {
-      {kNewPlace, 1, ERROR_NONE, kNewPlace, 2},  // "any stage" is sent as the first one
+      {kNewPlace, 1, ERROR_NONE, kNewPlace, 2},  // clients send stage 1 for "any stage"
       {0, 2, ERROR_NONE, 2, 2},
-      {77, 77, ERROR_NONE, 1, 2},  // both were removed
+      {77, 77, ERROR_NONE, 1, 2},  // a removed place and a removed stage
       {1, 101, ERROR_OPERATE_FAILED, 0, 0},
   };
   for (auto& each : kCases) {

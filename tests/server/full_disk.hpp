@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-// During its lifetime, this process can read `file`, which it has open, but not write it.
+// Simulates a full disk: during its lifetime, this process can read the open `file`, but not write it.
 class FullDisk {
  public:
   explicit FullDisk(const std::string& file) {

@@ -25,7 +25,7 @@ TEST(FullDiskTest, RequestsAreRefusedAndNothingIsSaved) {
   player.number = 1000;
   const auto guest = newcomer.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginAutoRegisterReq>(
       [](auto& request) { request.mac = "the other's device"; });
-  Line(server.Port()).SignIn(guest->username, guest->passwd);  // unknown addresses have to wait
+  Line(server.Port()).SignIn(guest->username, guest->passwd);  // later, this known address need not wait
   const auto learn = [&] {
     return player
         .Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>([](auto& request) { request.intro = 1000; })
@@ -40,7 +40,7 @@ TEST(FullDiskTest, RequestsAreRefusedAndNothingIsSaved) {
     if (result == kNothingIsKept) EXPECT_FALSE(guests.Hear<CS_PacketLoginPingRes>()) << "nobody is half in";
     return result;
   };
-  const auto join = [&] {  // takes a while
+  const auto join = [&] {  // registers an account, which takes the server a while
     return newcomer
         .Ask<CS_PacketLoginRegisterRes, CS_PacketLoginRegisterReq>(
             [](auto& request) { request.username = "mika.hale", request.passwd = "jingle-jangle"; })
@@ -50,7 +50,7 @@ TEST(FullDiskTest, RequestsAreRefusedAndNothingIsSaved) {
     const FullDisk full(file + "-wal");
     for (auto result : {learn(), enter(), join()}) EXPECT_EQ(result, kNothingIsKept);
     EXPECT_EQ(player.answered, player.number);
-    // Its answer has no result field.
+    // The answer to this request has no result field, so a notice reports the failure.
     player.Say<CS_PacketHideInviteSettingReq>([](auto& request) { request.accept_invite_hide = false; });
     const auto notice = player.Hear<CS_PacketSystemNoticeRes>();
     EXPECT_TRUE(notice && !notice->notice.empty());

@@ -1,4 +1,4 @@
-// Every list still fits a message at its limit, with texts of maximum length.
+// Tests that every full list fits a message, even with texts of maximum length.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/account.hpp"
@@ -41,7 +41,7 @@ struct FullLists : testing::Test {
       }
     });
   }
-  // A message that is too long logs an error, which fails the test.
+  // Asks for a list. An answer that is too long logs an error, which fails the test.
   template <class Reply, class Request>
   std::shared_ptr<Reply> Ask(std::function<void(Request&)> fill = nullptr) {
     return ada.Ask<Reply, Request>(fill);

@@ -43,7 +43,7 @@ class GameServerTest : public testing::Test {
     return test();
   }
 
-  // Returns the answer, or null if the connection breaks first.
+  // Sends a request; returns the answer, or null if the connection breaks first.
   template <class Answer, class Request>
   std::shared_ptr<Answer> Ask(std::function<void(Request&)> fill = nullptr) {
     std::shared_ptr<Answer> answer;
@@ -145,7 +145,7 @@ TEST_F(GameServerTest, SendsDotsAndNewsToTheClient) {
   news.StartMsgRefresh();
   ASSERT_TRUE(Soon([&] { return dots.IsRedDot(letters) && news.GetUnRedMsgNum() == 1; }));
   const auto kinds = asked();
-  dots.GetAllRedPoint();  // too soon after the last request
+  dots.GetAllRedPoint();  // not sent, so soon after the last request
   dots.HideRedDot(letters);
   dots.RedDotReq(letters, true);
   EXPECT_TRUE(Soon([&] { return dots.IsRedDot(letters); }));
@@ -240,7 +240,7 @@ TEST_F(GameServerTest, AVoiceLinkNeedsTheTicketOfItsConnection) {
   listen(voice, *relay->ticket, heard);
   ASSERT_TRUE(Soon([&] { return heard == 1; }));
 
-  Time::Turn(5);  // she only listens, while another client at her address uses her number
+  Time::Turn(5);  // another client at the listening player's address now uses her player number
   Bytes next;
   MsgListening listening(
       Client::Dispatcher(), CS_PacketRoomGetUdpAddrRes::kFamily, CS_PacketRoomGetUdpAddrRes::kMessage,
@@ -252,7 +252,7 @@ TEST_F(GameServerTest, AVoiceLinkNeedsTheTicketOfItsConnection) {
   EXPECT_TRUE(Soon([&] { return heard == 2; }));
   EXPECT_EQ(stolen, 0);
 
-  Time::Turn(5);  // she starts to sing after her router has given her socket another port
+  Time::Turn(5);  // the player's router has moved her socket to another port, and she starts to sing
   UDPClient moved;
   moved.StartReceive("127.0.0.1", relay->port, [](auto&, int) {}, [](auto&) {});
   moved.Send(Bytes(1000, 'v'), 1000);
@@ -303,7 +303,7 @@ TEST_F(GameServerTest, CharactersHaveUniqueNamesAndWearOnlyOwnedItems) {
     for (auto* each : server.Players()) Server::Players::Base(server, each->usersn).headurl = "picture";
   });
   auto people = Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo;
-  ASSERT_GE(people.size(), 12u);  // inhabitants are listed
+  ASSERT_GE(people.size(), 12u);  // the list includes inhabitants
   EXPECT_EQ(people.back()->head_url, "picture");
   auto detail = Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
       [&](auto& request) { request.targetsn = people.back()->usersn; });
@@ -327,7 +327,7 @@ TEST_F(GameServerTest, AMinutelyJobRunsAgainAfterAFailure) {
   Time::UseSystemClock();
 }
 
-// While a request is served, the clock runs on for others.
+// A request or timer sees one time of day throughout, though the clock runs on meanwhile.
 TEST(OneTimeOfDay, IsSeenThroughoutEachRequestAndTimer) {
   Time::Turn(0);
   GameServer server;

@@ -3,14 +3,14 @@
 #include "tests/errors.hpp"
 #include "tools/live/new_player.hpp"
 
-// A test player without client or connection, but with the same handlers.
+// A player simulated inside the server: without client or connection, but with the real request handlers.
 class Guest {
  public:
   Guest(GameServer& server, const std::string& nick, const std::string& address = {}) : server(server) {
     bool isNew = false;
     server.Do([&] {
       usersn = Server::Players::Find(server, nick);
-      isNew = !usersn || server.FindPlayer(usersn);  // else an account from before a restart
+      isNew = !usersn || server.FindPlayer(usersn);  // false if `nick` is known but offline after a restart
       if (isNew) usersn = server.accounts.Add(Format("guest.{0}", server.store.Highest<Kept::Login>()));
     });
     if (isNew) NewPlayer::Make(server, usersn, nick);
@@ -21,7 +21,7 @@ class Guest {
     });
   }
   template <class Request>
-  void Send(std::function<void(Request&)> fill = nullptr) {  // returns when it has been served
+  void Send(std::function<void(Request&)> fill = nullptr) {  // returns when the request is handled
     server.Do([&] { session->Ask<Request>(0, fill); });
   }
   template <class Reply, class Request>
@@ -33,7 +33,7 @@ class Guest {
     return replies.back();
   }
   template <class Push>
-  std::vector<std::shared_ptr<Push>> Heard() {  // since the last call
+  std::vector<std::shared_ptr<Push>> Heard() {  // returns the messages received since the last call
     std::vector<std::shared_ptr<Push>> found;
     server.Do([&] {
       std::erase_if(*heard, [&](auto& body) {

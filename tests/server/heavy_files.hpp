@@ -9,7 +9,7 @@ struct HeavyPicture {
   std::string bytes;
 };
 
-inline std::string PngChunk(std::string data) {  // name included
+inline std::string PngChunk(std::string data) {  // `data` begins with the chunk's name
   const auto number = [](std::size_t value) {
     std::string bytes;
     for (int bits = 24; bits >= 0; bits -= 8) bytes += static_cast<char>(value >> bits);

@@ -1,4 +1,4 @@
-// Players who guess, flood, lie and don't listen.
+// Tests hostile clients that guess passwords, flood the server, send false data, or never read.
 #include <gtest/gtest.h>
 
 #include <future>
@@ -35,7 +35,7 @@ struct Hostile : testing::Test {
     });
   }
   static std::string Name(int account) { return Format("player{0}", account); }
-  int Guess(int account, const std::string& from = kElsewhere) {  // returns the number of refusals
+  int Guess(int account, const std::string& from = kElsewhere) {  // returns how many guesses were refused
     Line stranger(server.Port(), from.c_str());
     stranger.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = Name(account); }, 100);
     int wrong = 0;
@@ -69,7 +69,7 @@ TEST_F(Hostile, WrongPasswordsLockOnlyTheGuessingAddress) {
   Time::Turn(61);
   EXPECT_EQ(SignIn(0, kElsewhere), ERROR_NONE);
 
-  std::deque<Line> friends;  // sign in at the same time
+  std::deque<Line> friends;  // friends who sign in at the same time
   for (int account = 0; account < kAccounts; ++account)
     friends.emplace_back(server.Port()).Say<CS_PacketLoginLoginReq>([&](auto& request) {
       request.username = Name(account), request.passwd = "her password";
@@ -133,9 +133,9 @@ TEST_F(Hostile, ReconnectingDoesNotResetRateLimits) {
   EXPECT_TRUE(isAllowed(again));
 }
 
-// Protects clients from floods, whatever the feature.
+// The limit protects clients from floods, whichever feature sends the messages.
 TEST_F(Hostile, MessagesFromACrowdedAddressAreLimited) {
-  constexpr int kCrowd = 10, kTimes = 90;  // below each player's limit
+  constexpr int kCrowd = 10, kTimes = 90;  // 90 requests are below each player's limit
   server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {
     for (Session* other : player.server.Players()) other->Send<CS_PacketSetInLobbyRes>();
   });
@@ -147,7 +147,7 @@ TEST_F(Hostile, MessagesFromACrowdedAddressAreLimited) {
   const auto hearAll = [&] {
     int before = 0;
     do {
-      before = line.heard + 1;  // the answer to the ping
+      before = line.heard + 1;  // + 1 for the answer to the ping
       std::this_thread::sleep_for(std::chrono::milliseconds(100));
       line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
     } while (line.heard > before);
@@ -158,11 +158,11 @@ TEST_F(Hostile, MessagesFromACrowdedAddressAreLimited) {
   Line friendly(server.Port());
   friendly.EnterAsGuest(1, "the device of a friend");
   friendly.Say<CS_PacketInviteReq>(nullptr, kTimes);
-  friendly.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // waits until all are served
+  friendly.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // waits until the invitations are served
   EXPECT_GE(hearAll(), heard + kTimes) << "a friend elsewhere is heard as ever";
 }
 
-// Twenty clients behind one router, all walking by the stick in one room.
+// Twenty clients behind one router walk by joystick in one room.
 TEST_F(Hostile, TwentyPlayersAtOneAddressAreNotLimited) {
   constexpr int kPhones = 20, kSeconds = 30, kReportsPerSecond = 4;
   std::deque<Line> party;
@@ -192,12 +192,12 @@ TEST_F(Hostile, TwentyPlayersAtOneAddressAreNotLimited) {
     for (auto& phone : party)
       phone.Say<CS_PacketRoomWalkReq>([&](auto& request) { request.posx = static_cast<float>(report % 5); });
     for (auto& phone : party)
-      phone.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // nobody has to wait
+      phone.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // no client has to wait for an answer
   }
   EXPECT_GE(party[0].heard - before, kPhones * kSeconds * kReportsPerSecond);
 }
 
-// Strangers send slow requests, and the first one blocks until all are there.
+// Strangers send slow requests. The first request blocks until the test has sent all of them.
 struct Busy : Hostile {
   Busy() {
     player.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
@@ -206,7 +206,7 @@ struct Busy : Hostile {
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
       ++*served;
     });
-    server.Do([&] {  // only pings are answered
+    server.Do([&] {  // counts the slow requests served before each answer
       server.between = [served = served, before = servedBefore](Session& to, const std::string& body) {
         *before = served->load();
         to.SendBody(body);
@@ -296,11 +296,11 @@ TEST_F(Hostile, TheDataOfANewCharacterIsChecked) {
                      {"a😀"},
                      {"a\u00a0"},
                      {"[b]x"},
-                     {"FestivaI"},  // with a capital i
+                     {"FestivaI"},  // the last letter is a capital i
                      {"G.M. 2"},
                      {"Admin Lisa"},
                      {"Tamboree"},
-                     {"Tаmb0ree 2"},  // with a Cyrillic a
+                     {"Tаmb0ree 2"},  // its first a is Cyrillic
                      {"【News】"},
                      {"Nevvs"},
                      {"Grn"},  // reads as "Gm"
@@ -309,14 +309,14 @@ TEST_F(Hostile, TheDataOfANewCharacterIsChecked) {
                      {"far too long a name"}})
     EXPECT_EQ(create([&](auto& request) { request.nick = nick; }), kNoNick) << nick;
   const std::pair<std::function<void(Request&)>, ret_error_code> cases[] = {
-      {[](auto& request) { request.nick = "mikuli"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},  // an inhabitant's
+      {[](auto& request) { request.nick = "mikuli"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},  // inhabitant's name
       {[](auto& request) { request.nick = "MikuIi"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},
       {[](auto& request) { request.nick = "Mikul\u04c0"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},
       {[](auto& request) { request.gender = static_cast<GENDER>(77); }, kLooksNotAllowed},
       {[](auto& request) { request.defaultavatar = {23101}; }, kLooksNotAllowed},
       {[](auto& request) { request.defaultavatar = {20400, 20401}; }, kLooksNotAllowed},
       {[](auto& request) { request.skin = 20400; }, kLooksNotAllowed},
-      {[](auto& request) { request.birthday = -218'000'000; }, kNoBirthday},  // 2099, overflowed
+      {[](auto& request) { request.birthday = -218'000'000; }, kNoBirthday},  // a date in 2099, overflowed
       {[](auto& request) { request.birthday = Now() + 1'000'000; }, kNoBirthday},
       {[](auto& request) { request.location = "a\nb"; }, kTextNotAllowed},
       {[](auto& request) { request.location = " \u200d "; }, kTextNotAllowed},
@@ -373,7 +373,7 @@ TEST(OldNicks, CannotBeTakenByLookalikes) {
   {
     GameServer server({.database = file});
     Guest old(server, nick);
-    server.Do([&] {  // as in old databases
+    server.Do([&] {  // removes the lookalike key, which old databases lack
       server.store.SetName<Kept::Character>(LookalikeKey(nick), 0);
       server.store.SetName<Kept::Character>(Lower(nick), old.usersn);
     });
@@ -414,7 +414,7 @@ TEST(OldNicks, AreNotTakenWhenALookalikeIsRenamed) {
   constexpr int kNameCard = 100030;
   GameServer server;
   Guest other(server, "Peɡɡy");
-  server.Do([&] { server.store.SetName<Kept::Character>("peggy", 0); });  // as in old databases
+  server.Do([&] { server.store.SetName<Kept::Character>("peggy", 0); });  // old databases lack this key
   Guest peggy(server, "Peggy");
   server.Do([&] { Server::Bag::Give(server, other.usersn, kNameCard, 1); });
   auto inCapitals = [](auto& request) { request.newnick = "PEɡɡY"; };
@@ -526,8 +526,8 @@ TEST_F(Hostile, AMessageWithoutAHandlerLogsOneErrorWithItsName) {
     if (level >= LogLevel::Error) errors.emplace_back(text);
   });
   line.EnterAsGuest();
-  line.Say<CS_PacketUpdateBagRes>(nullptr, 3);         // only servers send it
-  line.Say<CS_PacketRoomSlotUserInfoReq>(nullptr, 3);  // no character yet
+  line.Say<CS_PacketUpdateBagRes>(nullptr, 3);         // only servers send this message
+  line.Say<CS_PacketRoomSlotUserInfoReq>(nullptr, 3);  // refused, as the guest has no character yet
   const auto unknown = line.Ask<CS_PacketFriendAcpRes, CS_PacketFriendAcpReq>();
   EXPECT_EQ(unknown->res, kUnknownRequest) << "so that nobody waits for more";
   WatchLog(nullptr);

@@ -7,7 +7,7 @@
 #include "client/core/rc4.hpp"
 #include "server/core/game_server.hpp"
 
-// A raw connection to a server, to send anything and read at any time. Keeps the built-in key.
+// A raw connection to a server, which can send any message and read at any time. Keeps the built-in key.
 class Line {
  public:
   explicit Line(int port, const char* from = "127.0.0.1") {
@@ -24,7 +24,7 @@ class Line {
   Line(const Line&) = delete;
 
   template <class Request>
-  void Say(std::function<void(Request&)> fill = nullptr, int times = 1) {  // all in one write
+  void Say(std::function<void(Request&)> fill = nullptr, int times = 1) {  // sends all copies in one write
     auto request = Message::New<Request>();
     if (fill) fill(*request);
     std::string bytes;
@@ -71,9 +71,9 @@ class Line {
         ->res;
   }
   const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  std::string host;                       // sent at sign-in
+  std::string host;                       // server's host name, sent at sign-in
   int heard = 0;                          // messages received
-  std::int64_t number = 0, answered = 0;  // last request sent; last one answered
+  std::int64_t number = 0, answered = 0;  // last request sent; last request answered
 
  private:
   bool Read(std::string& bytes, std::size_t size) {

@@ -1,4 +1,4 @@
-// Half an hour a day for two months: week nine must be as rewarding as week one.
+// Tests two months of half an hour a day: week nine must be as rewarding as week one.
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/rewards.hpp"
@@ -14,12 +14,12 @@ namespace {
 using namespace Qm;
 using namespace Server;
 
-constexpr int kMostForAnEvening = 60000;  // gold from weekly prizes
+constexpr int kMostForAnEvening = 60000;  // most gold from weekly prizes after one evening
 
 struct Week {
-  int gained = 0;               // in gold
-  int farthest = 0;             // largest gap to a ladder rival, points
-  std::set<int> rivals, clubs;  // ladder rivals; battle rivals
+  int gained = 0;               // worth of the week's gains, in gold
+  int farthest = 0;             // largest gap to a ladder rival, in points
+  std::set<int> rivals, clubs;  // ladder rivals; rival guilds in battles
 };
 
 struct Months : BeginsOn, Hall {
@@ -47,7 +47,7 @@ struct Months : BeginsOn, Hall {
       if (!letter->pid.empty())
         guest.Send<CS_PacketNoteFetchReq>([&](auto& request) { request.noteid = letter->id; });
   }
-  // She hits two notes in three, without hearts, as the gifts that these buy are random.
+  // Dances a round, hitting two notes in three. Takes the player's hearts first, as they buy random gifts.
   void DanceAlone(Guest& guest) {
     server.Do([&] { Hearts::Take(server, guest.usersn, Hearts::Count(server, guest.usersn)); });
     Create(guest);
@@ -63,7 +63,7 @@ struct Months : BeginsOn, Hall {
     Say<CS_PacketGameEndReq>(guest, [](auto& request) { request.score = 100; });
     Leave(guest);
   }
-  // Finds a rival and wins; other tests cover the song itself.
+  // Finds Ada a ladder rival, and counts a win without dancing the song.
   void Fight(Week& week) {
     ada.Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
     Seconds(4);

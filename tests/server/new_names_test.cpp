@@ -1,4 +1,4 @@
-// A renamed player has the new name also on earlier messages and presents.
+// Tests that a renamed player has the new name also on earlier messages and presents.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/chat.hpp"
@@ -34,7 +34,7 @@ struct NewNames : Hall {
     Read<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>();
   }
   static bool Names(const std::string& list, const char* nick) { return list.find(nick) != list.npos; }
-  std::map<std::string, std::string> lists;  // encoded answers
+  std::map<std::string, std::string> lists;  // name of the answer -> encoded answer
   std::uint64_t photo = 0;
 };
 

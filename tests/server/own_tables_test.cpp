@@ -1,4 +1,4 @@
-// Rows may be removed: features that name them do without.
+// Tests removed table rows: features that refer to these rows work without them.
 #include "client/config/rows/guilds.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/mail.hpp"

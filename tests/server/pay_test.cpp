@@ -1,4 +1,4 @@
-// Orders, receipts, VIP gifts, month cards, and what diamonds buy.
+// Tests orders, receipts, VIP gifts, month cards, and what diamonds buy.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/rewards.hpp"

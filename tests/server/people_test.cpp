@@ -37,7 +37,7 @@ using namespace Qm;
 using namespace Server;
 using enum RANK_TYPE;
 
-// Resets the town to data from before inhabitants had a past.
+// Resets the town's data to an older version, in which inhabitants had no past.
 void MakeOld(GameServer& server) {
   auto& store = server.store;
   for (Session* one : Inhabitants::All(server)) {
@@ -76,7 +76,7 @@ struct Town {
     return lines;
   }
 
-  // Total points at a level.
+  // Returns all points that a player with `points` at `level` has earned.
   int TotalPoints(const char* table, int level, int points) {
     auto& sizes = server.Rows<int>(table);
     return std::accumulate(sizes.begin(), sizes.begin() + level - 1, points);
@@ -177,7 +177,7 @@ struct Town {
     });
   }
 
-  // Compares levels and scores by fifths of the ladder, from the top.
+  // Splits the inhabitants into fifths by ladder place, and compares the levels and scores of these groups.
   void CompareDancing() {
     constexpr std::size_t kParts = 5;
     ASSERT_EQ(people.size() % kParts, 0u);

@@ -1,4 +1,4 @@
-// What every feature relies on: money, hearts, levels, the bag, and atomic jobs.
+// Tests the basis of all features: money, hearts, levels, the bag, and atomic jobs.
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -25,7 +25,7 @@ using enum ret_error_code;
 
 constexpr int kTimedWig = 990001, kGold = 700001, kScooter = 23001, kDrum = 23002, kThrone = 23101;
 
-// The built content, and an item that lasts for days.
+// Copies the built content, and adds a wig that expires after some days.
 std::string ContentWithATimedWig() {
   const std::string built = ServerOptions().content, own = Device::persistentPath;
   std::filesystem::create_directories(own);
@@ -130,7 +130,7 @@ TEST_F(ServerPlayers, ThePortraitShowsTheWornHair) {
 }
 
 TEST_F(ServerPlayers, ExpiredHairAlsoDisappearsForOthers) {
-  auto hair = [&] {  // as others see it
+  auto hair = [&] {  // Ada's hair as other players see it
     int icon = 0;
     server.Do([&] { icon = Players::Base(server, ada.usersn).icon; });
     return Likeness::Of(icon).hair;
@@ -264,7 +264,7 @@ TEST_F(ServerPlayers, ExpiredItemsAreReportedOnceInOneLine) {
     return all;
   };
   Give(kDrum, 1);
-  Self();  // Ada is notified from now on
+  Self();  // after this request, Ada is notified of changes
   Time::Turn(kDay + 10);
   Self();
   EXPECT_EQ(lines(), "Run out: Flying Drum. Off to the shop?\n");

@@ -1,4 +1,4 @@
-// game_server itself, as a process of its own.
+// Tests the program game_server as a process of its own.
 #include <gtest/gtest.h>
 #include <httplib.h>
 
@@ -79,7 +79,7 @@ TEST(ServerProgram, AcceptsManyConnectionsDespiteALowFileLimit) {
   for (int i = 0; i < 90; ++i) friends.emplace_back(port).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
 }
 
-// The operator, players in the same home and players behind the router use different hosts.
+// The operator, players at home and players on the internet connect to different hosts.
 TEST(ServerProgram, GivesEachClientTheHostThatItConnectedTo) {
   Program program(NewTown() + " --address 203.0.113.7");
   const std::string start = program.NextLine(), place = "http://203.0.113.7:";
@@ -103,7 +103,7 @@ TEST(ServerProgram, GivesEachClientTheHostThatItConnectedTo) {
 
 TEST(ServerProgram, ConfirmedChangesSurviveAKill) {
   const std::string options = NewTown();
-  constexpr int kChanges = 20, kFirst = 1000;  // beyond the guide's own units
+  constexpr int kChanges = 20, kFirst = 1000;  // the guide's real units have lower numbers
   std::vector<int> confirmed;
   for (int life = 0; life < 3; ++life) {
     auto program = std::make_unique<Program>(options);
@@ -114,7 +114,7 @@ TEST(ServerProgram, ConfirmedChangesSurviveAKill) {
     for (int i = 0; i < kChanges; ++i)
       line.Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>(
           [&](auto& request) { request.intro = confirmed.emplace_back(kFirst + life * kChanges + i); });
-    program = nullptr;  // while connected
+    program = nullptr;  // stops the server while the client is connected
   }
 }
 

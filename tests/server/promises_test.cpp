@@ -1,4 +1,4 @@
-// Pending rewards and events come once: with nobody signed in, and over any stop of the server.
+// Tests that pending rewards and events come exactly once, even if nobody is online or the server stops.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/blessings.hpp"
@@ -101,7 +101,7 @@ void StayForSixMinutes(GameServer& server, Guest& guest) {
 struct Promise {
   const char* what;
   void (*ask)(GameServer&, Guest&);
-  std::ptrdiff_t (*come)(GameServer&, int usersn);  // the amount so far
+  std::ptrdiff_t (*come)(GameServer&, int usersn);  // returns the amount received so far
   std::ptrdiff_t all;
 };
 const Promise kPromises[] = {
@@ -148,7 +148,7 @@ void HandOutARedPacket(GameServer& server, Guest& guest) {
   });
   guest.Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomkind = ROOMKIND::ROOMKIND_WEDDING;
-    request.passwd = "ours";  // bars inhabitants
+    request.passwd = "ours";  // keeps inhabitants out of the room
   });
   guest.Send<CS_PacketHongbaoSendReq>([](auto& request) { request.mcash = 50, request.cnt = 3; });
   server.Do([&] { EXPECT_EQ(Players::Base(server, guest.usersn).mcash, 950); });
@@ -169,7 +169,7 @@ void AskAPlayerToPart(GameServer& server, Guest& guest) {
   guest.Send<CS_PacketCoupleSeprateReq>();
 }
 
-// Events at a stored time.
+// Rewards and events that are due at a stored time.
 const Promise kInTime[] = {
     {"diamonds that nobody has caught", HandOutARedPacket,
      [](GameServer& server, int usersn) { return std::ptrdiff_t{Players::Base(server, usersn).mcash}; },
@@ -184,7 +184,7 @@ const Promise kInTime[] = {
 
 struct Stop {
   const char* how;
-  int after, off;  // seconds
+  int after, off;  // seconds before the stop; seconds until the restart
   bool isKill;
 };
 
@@ -198,7 +198,7 @@ struct Promises : BeginsOn, testing::TestWithParam<Stop> {
       server.Do([] {});
     }
   }
-  // Copies the database as a kill would leave it.
+  // Copies the database as a killed server would leave it.
   std::string Copy() {
     const std::string copy = file + ".killed";
     for (auto* part : {"", "-wal"}) {

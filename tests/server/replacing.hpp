@@ -1,8 +1,8 @@
 #pragma once
 #include "server/core/game_server.hpp"
 
-// GameServer::Replace for its own lifetime. Inhabitants and a client's last request may still ask after the
-// test's body has ended, so use it for answers that refer to local variables.
+// Replaces a request's handler during its own lifetime. Use it for handlers that refer to local variables:
+// inhabitants and clients may still send requests after the test's body has ended.
 template <class Request>
 class Replacing {
  public:

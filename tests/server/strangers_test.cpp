@@ -52,7 +52,7 @@ struct Friend {
     line.Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; });
   }
   template <class Request>
-  void Do(std::function<void(Request&)> fill = nullptr) {  // returns when it has been served
+  void Do(std::function<void(Request&)> fill = nullptr) {  // returns when the request is handled
     line.Say<Request>(fill);
     line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   }
@@ -61,7 +61,7 @@ struct Friend {
   int usersn = 0;
 };
 
-// Each has its own address, and as many connections and accounts as allowed.
+// Attackers. Each has its own address, and as many connections and accounts as the server allows.
 class Strangers {
  public:
   Strangers(GameServer& server, std::vector<int> targets, int guild, int photo, int room)
@@ -88,7 +88,7 @@ class Strangers {
         Guess(held.emplace_back(server.Port(), address.c_str()), turn);
         Bother(held.emplace_back(server.Port(), address.c_str()), address, turn);
         ++deeds;
-      } catch (const std::runtime_error&) {  // disconnected by the server
+      } catch (const std::runtime_error&) {  // the server has disconnected the stranger
       }
     }
     --running;
@@ -104,7 +104,7 @@ class Strangers {
   void Bother(Line& line, const std::string& address, int turn) {
     constexpr int kAccounts = 40;
     const auto result = line.EnterAsGuest(1, Format("the device {0} of {1}", turn % kAccounts, address));
-    if (result != ERROR_NONE && result != ERROR_ENTERGAME_NO_CHAR) return;  // no more accounts allowed
+    if (result != ERROR_NONE && result != ERROR_ENTERGAME_NO_CHAR) return;  // the address has enough accounts
     const int usersn = CreateCharacter(server, line, Format("S{0}{1}", address.back(), turn % kAccounts));
     auto rose = std::make_shared<ShopBatch>();
     rose->shopid = {kRose * 10 + 1};
@@ -155,7 +155,7 @@ class Strangers {
   std::vector<std::thread> threads;
 };
 
-// Four dance, and send things to Gus, who is offline. Returns what each has then.
+// Four friends dance, and send presents to Gus, who is offline. Returns what each player has afterwards.
 std::string AnHour(bool withStrangers) {
   Time::Turn(0);
   GameServer server;
@@ -216,7 +216,7 @@ std::string AnHour(bool withStrangers) {
         for (auto& record : results->record) story += Format(" {0}", record->score);
     }
     Time::Turn(40);
-    while (strangers && strangers->deeds < 3 * round) {  // machines may be slow
+    while (strangers && strangers->deeds < 3 * round) {  // waits until slow machines have caught up
       Time::Turn(0.01);
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

@@ -48,7 +48,7 @@ TEST_F(ServerTown, NewcomersStandApartAndAreSeenWhereTheyStand) {
 }
 
 TEST_F(ServerTown, NewcomersSpreadOutWithoutHidingEachOther) {
-  constexpr float kMenusBegin = -10, kBroad = 0.7f, kDeep = 1.5f;  // nearer avatars overlap
+  constexpr float kMenusBegin = -10, kBroad = 0.7f, kDeep = 1.5f;  // `kBroad`, `kDeep`: size of an avatar
   constexpr std::size_t kOnDots = 12;
   std::vector<std::unique_ptr<Guest>> crowd;
   std::vector<std::shared_ptr<CS_PacketRoomWalkRes>> places;
@@ -93,7 +93,7 @@ TEST_F(ServerTown, OfManyWalksOnlyTheFirstAndTheLastAreSent) {
 
 TEST_F(ServerTown, PendingNewsIsSentBeforeAnswersAndDisconnects) {
   Guest cleo(server, "Cleo"), dora(server, "Dora");
-  server.Do([&] { Inhabitants::Take(server, 1000); });  // inhabitants would walk in between
+  server.Do([&] { Inhabitants::Take(server, 1000); });  // clears the square of inhabitants
   for (Guest* each : {&cleo, &dora}) each->Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
   Line line(server.Port());
   line.EnterAsGuest();
@@ -103,8 +103,8 @@ TEST_F(ServerTown, PendingNewsIsSentBeforeAnswersAndDisconnects) {
     request.defaultavatar = {20403, 20762};
   });
   line.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
-  line.Hear<CS_PacketRoomWalkRes>();  // where to stand
-  Time::Turn(1);                      // from here on the clock stands still
+  line.Hear<CS_PacketRoomWalkRes>();  // the server tells the client its place
+  Time::Turn(1);                      // after this, the test clock stands still
   auto walks = [&](Guest& guest) {
     guest.Send<CS_PacketRoomWalkReq>([](auto& request) { request.posx = 9; });
   };
@@ -202,11 +202,11 @@ TEST(TownsStart, SucceedsDespiteDamagedRecords) {
     server.Do([&] {
       for (auto& payer : payers) server.store.Get<Kept::PaidRequests>(payer.usersn).diamonds = 7;
       const auto summed = server.store.Numbers<Kept::Reception>();
-      for (int id : summed) server.store.Get<Kept::Reception>(id) = {};  // as in earlier files
+      for (int id : summed) server.store.Get<Kept::Reception>(id) = {};  // older databases lack these sums
       sums = summed.size();
     });
   }
-  sqlite3* store = nullptr;  // damages one record of each kind read at start
+  sqlite3* store = nullptr;  // opened to damage a record of each kind read at start
   sqlite3_open(file.c_str(), &store);
   for (auto* kind :
        {Kept::PaidRequests::Table().name, Kept::Couple::Table().name, Kept::Opinions::Table().name})

@@ -1,4 +1,4 @@
-// Undone actions leave no trace: both players see what they saw before.
+// Tests that undone actions leave no trace: both players see the same lists as before.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -45,7 +45,7 @@ struct Undone : Hall {
       request.content = words;
     });
   }
-  void DropComment(Guest& who, int upload) {  // the latest
+  void DropComment(Guest& who, int upload) {  // deletes the upload's latest comment
     const auto all = who.Ask<CS_PacketMediaRecordRes, CS_PacketMediaRecordReq>([&](auto& request) {
       request.type = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
       request.media_id = static_cast<std::uint64_t>(upload);
@@ -169,7 +169,7 @@ TEST_F(Undone, ActionsLeaveNoTraceInAnyList) {
     couple = Couples::Join(server, ada.usersn, cleo.usersn, "Ours");
     guild = Guilds::Found(server, ada.usersn, "Ours", "", 0);
   });
-  for (Guest* each : {&ada, &ben}) Read(*each);  // the first look brings a welcome
+  for (Guest* each : {&ada, &ben}) Read(*each);  // the first request brings a welcome message
   for (auto& one : kCases) {
     const std::array before{Read(ada), Read(ben)};
     one.deed(*this);

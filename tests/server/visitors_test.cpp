@@ -1,5 +1,5 @@
-// Two hundred visitors come for one evening each. A newcomer a month later finds the town as the first ones
-// did.
+// Two hundred visitors come for one evening each. A newcomer a month later finds the town as the first
+// visitors did.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -22,7 +22,7 @@ using namespace Server;
 
 constexpr int kRose = 250011;
 
-using Evening = std::map<std::string, std::ptrdiff_t>;  // what a visitor finds -> amount
+using Evening = std::map<std::string, std::ptrdiff_t>;  // name of a finding -> its amount
 
 struct Visitors : Hall {
   Visitors() {
@@ -31,7 +31,7 @@ struct Visitors : Hall {
       neighbour = Inhabitants::Named(server, "Ravolo").usersn;
     });
   }
-  // Founds a guild or joins the town's first one; the rest is the same.
+  // Plays a visitor's evening. The visitor founds a guild or joins the town's first guild.
   Evening Visit(int number, bool founds) {
     Evening found;
     Guest guest(server, Format("Visitor{0}", number), Format("10.0.{0}.1", number));

@@ -88,8 +88,8 @@ struct Parents : Hall {
     server.Do([&] { diamonds = Players::Base(server, who.usersn).mcash; });
     return diamonds;
   }
-  int id = 0;                    // the latest baby's
-  int CarriedBaby(Guest& who) {  // from public data
+  int id = 0;                    // id of the latest baby
+  int CarriedBaby(Guest& who) {  // reads the player's public data
     int baby = 0;
     server.Do([&] {
       if (auto& along = Players::Base(server, who.usersn).babyinfo) baby = along->id;
@@ -123,7 +123,7 @@ TEST_F(Parents, BothPartnersAdoptingAtOnceGetOneBaby) {
 
   GENDER first{};
   server.Do([&] { Baby().evol = 3, first = Baby().gender; });
-  EXPECT_EQ(Adopt(ben), ERROR_BABY_ADOPT_SAMEGENDER);  // a random gender would be free
+  EXPECT_EQ(Adopt(ben), ERROR_BABY_ADOPT_SAMEGENDER);  // the second baby's gender must be chosen, and paid
   EXPECT_EQ(Adopt(ben, first), ERROR_BABY_ADOPT_SAMEGENDER);
   EXPECT_EQ(Adopt(ben, first == GENDER_MALE ? GENDER_FEMALE : GENDER_MALE), kYes);
   EXPECT_EQ(Diamonds(ben), before - 30);
@@ -140,7 +140,7 @@ TEST_F(Parents, ABabyStaysWithOneParentAndReturnsAfterADisconnect) {
   EXPECT_EQ(CarriedBaby(ben), 0);
 
   server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
-  EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, ada.usersn);  // Ada may reconnect at once
+  EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, ada.usersn);  // Ada keeps the baby briefly after disconnecting
   Time::Turn(130);
   EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, 0);
   EXPECT_EQ(CarriedBaby(ada), 0);
@@ -185,7 +185,7 @@ TEST_F(Parents, ABabyHasOneTaskAtATimeAndItPaysOnce) {
   const auto adopted = std::vector{MessageType::MessageType_BabyAdopt};
   const auto done = std::vector{MessageType::MessageType_BabyTask, MessageType::MessageType_BabyAdopt};
   EXPECT_EQ(News(ben), adopted);
-  Time::Turn(5 * 60 * 60);  // also past the board's time
+  Time::Turn(5 * 60 * 60);  // long enough for the task, and for a new task board
   EXPECT_EQ(News(ben), done);
   EXPECT_EQ(News(ben), done) << "once";
   EXPECT_EQ(News(ada).size(), 1u) << "for both";
@@ -272,7 +272,7 @@ TEST_F(Parents, ABabyGarmentIsBoughtOncePerCouple) {
   Adopt(ada);
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 10'000); });
   EXPECT_EQ(Dress(ada, {kSailor}), ERROR_OPERATE_FAILED);
-  EXPECT_EQ(Buy(ada, {28001}), ERROR_OPERATE_FAILED);  // a ring
+  EXPECT_EQ(Buy(ada, {28001}), ERROR_OPERATE_FAILED);  // 28001 is a ring, not baby clothes
   EXPECT_EQ(Buy(ada, {kSailor, kSailor}), ERROR_BABY_AVATAR_BUY_ALREADY);
   EXPECT_EQ(Buy(ada, {kSailor}), kYes);
   EXPECT_EQ(Buy(ben, {kSailor}), ERROR_BABY_AVATAR_BUY_ALREADY);
@@ -313,7 +313,7 @@ TEST_F(Parents, ASeparationKeepsBabyClothesCharmsAndTasks) {
   server.Do([&] { Couples::Part(server, Couples::Of(server, ada.usersn)); });
 
   auto wardrobe = [&](Guest& who) {
-    std::map<int, int> wearers;  // by code
+    std::map<int, int> wearers;  // item code -> id of the baby that wears the item
     const auto info = Info(who);
     for (auto& garment : info->babyavatar) wearers[garment->itemcode] = garment->babyid;
     return wearers;

@@ -1,4 +1,4 @@
-// Inhabitants answer fittingly wherever players talk to them.
+// Tests that inhabitants answer fittingly wherever players talk to them.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/chat.hpp"
@@ -24,7 +24,7 @@ struct SmallTalk : Hall {
       husband = Inhabitants::Named(server, "Felko").usersn;
     });
     ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
-    Seconds(30);  // for the greeting
+    Seconds(30);  // until the inhabitants have greeted Ada
   }
   bool IsOf(const std::string& topic, const std::string& line) {
     bool found = false;
@@ -34,7 +34,7 @@ struct SmallTalk : Hall {
     });
     return found;
   }
-  // Returns what others say within five seconds.
+  // Says `text`, and returns what others answer within five seconds.
   template <class Request, class Line>
   std::vector<std::string> Answers(Guest& who, const std::string& text, int to = 0) {
     who.Heard<Line>();
@@ -141,7 +141,7 @@ TEST_F(SmallTalk, InhabitantsDoNotPraiseTheirOwnSong) {
       server.Do([&] { singer = Karaoke::Singer(*Rooms::Of(*server.FindPlayer(ada.usersn))); });
     }
     ASSERT_TRUE(singer);
-    // Ends the song: the test clock is too fast to sing.
+    // Reports the song's end for the singer: the test clock runs too fast for singing.
     server.Do([&] {
       server.FindPlayer(singer)->Ask<CS_PacketGameEndReq>(0, [](auto& request) { request.score = 100; });
     });

@@ -63,7 +63,7 @@ TEST_F(Talking, OnlyValidTextOfAllowedLengthIsDelivered) {
       {"  ", 0, false},
       {"{\"time\":\"3\"}", 1, true},
       {std::string(600, 'v'), 1, false},
-      {wide, 1, false},  // 50 of them would exceed a message's size
+      {wide, 1, false},  // 50 such texts would not fit into one message
 
       {"what is this", 7, false}};
   for (auto& [text, type, isHeard] : cases) {
@@ -97,7 +97,7 @@ TEST_F(Talking, AMuteEndsInTimeWhenTheClockWasSetBack) {
   server.Do([&] {
     line = server.FindPlayer(ada.usersn);
     server.Leave(*line);
-    line->notes = {};  // state is lost on reconnect
+    line->notes = {};  // simulates a reconnect, which clears `notes`
   });
   Time::SetUtc(Time::Utc() - kDay);
   server.Do([&] {
@@ -263,7 +263,7 @@ TEST(Banners, QueuedBannersSurviveARestartAndAFullDisk) {
           [&](auto& request) { request.itemcode = kRibbon, request.content = words; });
   }
   GameServer server({.database = file});
-  for (int i = 0; i < 10; ++i) Time::Turn(30), server.Do([] {});  // no player online
+  for (int i = 0; i < 10; ++i) Time::Turn(30), server.Do([] {});  // banners wait until a player is online
   Guest ben(server, "Ben");
   std::vector<std::string> seen;
   for (int i = 0; i < 5; ++i) {
@@ -273,7 +273,7 @@ TEST(Banners, QueuedBannersSurviveARestartAndAFullDisk) {
     server.Do([] {});
     for (auto& banner : ben.Heard<CS_PacketChatHengfuRes>()) seen.push_back(banner->content);
   }
-  // The full disk repeats the first banner.
+  // Ignores repeats: the first banner is shown again after the disk was full.
   seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
   EXPECT_EQ(seen, (std::vector<std::string>{"One", "Two"}));
   Time::UseSystemClock();
@@ -293,7 +293,7 @@ TEST_F(Talking, AChatBubbleIsBoughtOnceAndExpires) {
   auto shown = [&] { return Lobby(ada, "Look"), ben.Heard<CS_PacketChatLobbyRes>().back()->bgcode; };
   server.Do([&] { Server::Players::Base(server, ada.usersn).gcash = 4000; });
   EXPECT_EQ(choose(kMarigold), ERROR_BUYPEN_FAIL);
-  EXPECT_EQ(choose(10001), ERROR_BUYPEN_FAIL);  // a pen
+  EXPECT_EQ(choose(10001), ERROR_BUYPEN_FAIL);  // 10001 is a pen, not a speech bubble
   EXPECT_EQ(buy(kRoyal), ERROR_BUYPEN_VIP);
   EXPECT_EQ(buy(kMarigold), ERROR_NONE);
   EXPECT_EQ(buy(kMarigold), ERROR_BUYPEN_FAIL);

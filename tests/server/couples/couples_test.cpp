@@ -103,7 +103,7 @@ TEST_F(Lovers, CrossingLoveLettersLeadToOnePartnerEach) {
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
   EXPECT_EQ(PartnerOf(ben), ada.usersn);
   EXPECT_EQ(PartnerOf(cleo), 0);
-  EXPECT_EQ(Reply(ben, cleo, false), kYes);  // her letter was still open
+  EXPECT_EQ(Reply(ben, cleo, false), kYes);  // Ben can still refuse Cleo's letter
 }
 
 TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
@@ -461,7 +461,7 @@ TEST_F(Lovers, ACrowdAtOneAddressLeavesSingleInhabitantsForOthers) {
   std::vector<std::pair<Guest, int>> crowd;
   for (auto& [gender, all] : singles)
     for (int one : all) crowd.emplace_back(Guest(server, Format("G{0}", one), "10.0.0.1"), one);
-  server.Do([&] {  // all at once
+  server.Do([&] {  // all guests send their letters at the same moment
     for (auto& [guest, target] : crowd)
       server.FindPlayer(guest.usersn)->Ask<CS_PacketCoupleConfessionReq>(0, [&](auto& request) {
         request.targetsn = target;
@@ -537,7 +537,7 @@ TEST_F(Lovers, AnInhabitantJoinsAPartnersOpenRoomsUntilKicked) {
   Seconds(8);
   ASSERT_GE(slotOfHim(), 0);
   Leave(ada);
-  Create(ada, "");  // while he still waits in the first room
+  Create(ada, "");  // while Theolo still waits in Ada's first room
   Seconds(30);
   ASSERT_GE(slotOfHim(), 0);
   Say<CS_PacketOperateSlotReq>(ada, [slot = slotOfHim()](auto& request) {

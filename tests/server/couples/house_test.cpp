@@ -23,7 +23,7 @@ struct AtHome : Hall {
       Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
     });
   }
-  std::vector<int> Go(Guest& guest, bool in = true) {  // returns the players inside; empty if refused
+  std::vector<int> Go(Guest& guest, bool in = true) {  // returns the players in the house; empty if refused
     auto fill = [&](auto& request) { request.inRoom = in; };
     auto answer = guest.Ask<CS_PacketBabyInRoomRes, CS_PacketBabyInRoomReq>(fill);
     EXPECT_EQ(answer->usersn, guest.usersn);
@@ -73,7 +73,7 @@ TEST_F(AtHome, AReconnectingPlayerKeepsThePlaceForAWhile) {
   };
   Go(ada), Go(ben);
   Take(ada, POS_HOUSE_BED);
-  for (int time = 0; time < 2; ++time) {  // each disconnect starts a new wait
+  for (int time = 0; time < 2; ++time) {  // after each disconnect, Ada's place is kept anew
     loseLine();
     Seconds(10);
     EXPECT_FALSE(hasGone());
@@ -121,7 +121,7 @@ TEST_F(AtHome, SimultaneousMovesEndInOneStateForBoth) {
   Go(ada), Go(ben);
   Walk(ada, 1.5f);
   EXPECT_EQ(ben.Heard<CS_PacketBabyWalkRes>().at(0)->posx, 1.5f);
-  Say<CS_PacketBabyWalkReq>(ada, [](auto& request) {  // a way through the walls
+  Say<CS_PacketBabyWalkReq>(ada, [](auto& request) {  // tries to walk through the walls
     request.posx = 1.5f;
     for (auto* corners : {&request.pos, &request.dir}) corners->push_back(std::make_shared<PositionInfo>());
     request.pos[0]->x = 1e30f;

@@ -13,7 +13,7 @@ using enum ret_error_code;
 constexpr auto kYes = ret_error_code{};
 constexpr int kPurse = 1000;
 
-// At the wedding of Ada and Ben; Cleo is their guest.
+// Tests red packets at the wedding of Ada and Ben, with Cleo as their guest.
 struct RedPackets : Hall {
   RedPackets() {
     server.Do([&] {
@@ -24,7 +24,7 @@ struct RedPackets : Hall {
     });
     auto fill = [](auto& request) {
       request.roomkind = ROOMKIND::ROOMKIND_WEDDING;
-      request.passwd = kPassword;  // bars inhabitants
+      request.passwd = kPassword;  // keeps inhabitants out of the room
     };
     number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno;
     Enter(ben);
@@ -81,7 +81,7 @@ TEST_F(RedPackets, UncaughtSharesAreRefundedAfterTheirTime) {
   HandOut(cleo, 50, 5);
   const int id = HandOut(ada, 100, 8)->hongbaoid;
   const int caught = Catch(ben, id)->mcash;
-  server.Do([&] { Players::Base(server, cleo.usersn).mcash = INT32_MAX; });  // others are still refunded
+  server.Do([&] { Players::Base(server, cleo.usersn).mcash = INT32_MAX; });  // too full for Cleo's refund
   for (Guest* each : {&ada, &ben, &cleo}) Leave(*each);
   Time::Turn(59 * 60);
   server.Do([] {});
@@ -156,7 +156,7 @@ TEST_F(RedPackets, InhabitantsHandOutAndCatchPackets) {
   auto packets = List(cleo);
   ASSERT_EQ(packets.size(), 1u);
   EXPECT_EQ(Catch(cleo, packets[0]->id)->res, kYes) << "players are quicker";
-  for (int i = 0; i < 12; ++i) {  // inhabitants try every other one
+  for (int i = 0; i < 12; ++i) {  // inhabitants try to catch every second packet
     HandOut(cleo, 50, 5);
     Seconds(5);
   }

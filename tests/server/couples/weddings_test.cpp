@@ -35,7 +35,7 @@ struct Weddings : Hall {
   ret_error_code Open(Guest& guest, ROOMKIND kind = kByDay) {
     auto fill = [&](auto& request) {
       request.roomkind = kind;
-      request.passwd = kPassword;  // bars inhabitants
+      request.passwd = kPassword;  // keeps inhabitants out of the room
     };
     auto answer = guest.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill);
     if (answer->roominfo) number = answer->roominfo->roomno;
@@ -85,7 +85,7 @@ TEST_F(Weddings, BothPartnersPayForTheGardenOnceADay) {
   EXPECT_EQ(Open(cleo), ERROR_START_WEDDING_NOT_STATUS);
   EXPECT_EQ(Open(ada), kYes);
   const int first = number;
-  EXPECT_EQ(Open(ben, kByNight), kYes);  // joins hers
+  EXPECT_EQ(Open(ben, kByNight), kYes);  // Ben joins the garden that Ada opened
   EXPECT_EQ(number, first);
   EXPECT_EQ(SlotOf(ada) + SlotOf(ben), 1);
   EXPECT_EQ(Gold(ada) + Gold(ben), paid);
@@ -307,7 +307,7 @@ TEST_F(Weddings, RemarryingCostsMoreThanItsRewardsAreWorth) {
   };
   marry();
   for (int before = wealth(), wedding = 0; wedding < 2; ++wedding) {
-    Time::Turn(kMinute);  // between two proposals
+    Time::Turn(kMinute);  // a new proposal has to wait a minute
     ada.Send<CS_PacketCoupleSeprateReq>();
     ben.Send<CS_PacketCoupleSeprateReplyReq>(accept);
     ada.Send<CS_PacketCoupleConfessionReq>(
@@ -354,7 +354,7 @@ TEST_F(Weddings, InhabitantsGiveSeatsAndWeddingRolesToPlayers) {
   for (int i = 0; i < seats; ++i) {
     friends.emplace_back(server, Format("Friend{0}", i));
     EXPECT_EQ(Enter(friends.back(), ""), kYes) << i;
-    Seconds(6);  // an inhabitant makes room
+    Seconds(6);  // an inhabitant leaves, so that the next friend can enter
     EXPECT_EQ(takesPart(), i < kParts) << i;
   }
   EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_OVERFLOW);
@@ -365,7 +365,7 @@ TEST_F(Weddings, HelpersAtAnInhabitantsWeddingAreRewardedAtItsEnd) {
   server.Do([&] { server.FindPlayer(cleo.usersn)->channel = 1; });
   for (int seconds = 0; Running().empty() && seconds < 1200; seconds += 10) Seconds(10);
   number = Running().at(0)->roomno;
-  Seconds(15);  // the bride has come, too
+  Seconds(15);  // until the bride, an inhabitant, has come
   EXPECT_EQ(Enter(cleo, ""), kYes);
   cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>();
   server.Do([&] { EXPECT_TRUE(Rooms::Find(server, number)->sessions[1]) << "she made way for a guest"; });
@@ -396,7 +396,7 @@ TEST_F(Weddings, TheCeremonyContinuesWhenTheCoupleIsGone) {
   auto open = [](auto& request) { request.roomkind = kByDay; };
   number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
   Enter(ben, "");
-  Seconds(60);  // guests have come
+  Seconds(60);  // until inhabitants have come as guests
   EXPECT_EQ(Marry(ada), kYes);
   Leave(ada);
   ada.Heard<CS_PacketCoupleCreateRoomRes>();

@@ -84,7 +84,7 @@ TEST(Draws, GoldSpinsAndGoldenChestsReturnAThirdToTwoThirds) {
   GameServer server;
   server.Do([&] {
     const auto& goods = server.catalogue;
-    auto worth = [&](int code, int count) {  // in gold, at the shop's prices
+    auto worth = [&](int code, int count) {  // returns the shop's price in gold
       if (code == kGold) return static_cast<double>(count);
       const bool isTimed = goods.Item(code)->isTimed;
       const auto offer = isTimed ? Prices::OfferForDays(server, code, count) : goods.OfferOf(code);

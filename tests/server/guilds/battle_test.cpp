@@ -24,7 +24,7 @@ using GuildBattles::Step;
 constexpr ret_error_code kFine{};
 constexpr int kWeek = 7 * kDay;
 
-std::int64_t Monday(int hours = 0) {  // in a week without a DST change
+std::int64_t Monday(int hours = 0) {  // a Monday in a week without a DST change, plus `hours`
   return Date{.year = 2026, .month = 6, .day = 1, .hour = 0}.LocalToUtc() +
          std::int64_t{hours} * kHour * 1000;
 }
@@ -47,7 +47,7 @@ struct BattleWeek : BeginsOn, Hall {
     EXPECT_EQ(SignUp(ada), kFine);
     EXPECT_EQ(SignUp(ada), ERROR_GUILD_BATTLE_SIGN_ALREADY);
   }
-  void GoTo(int hours) {  // hours since Monday; runs due jobs
+  void GoTo(int hours) {  // moves the clock to `hours` after Monday, and runs due jobs
     Time::Turn(static_cast<double>(Monday(hours) - Time::Utc()) / 1000);
     for (int i = 0; i < 3; ++i) server.Do([] {});
   }
@@ -89,7 +89,7 @@ struct BattleWeek : BeginsOn, Hall {
       request.echo->panding.assign(static_cast<std::size_t>(times), PANJUNG::PERFECT);
     });
   }
-  // A round with few hits.
+  // Dances a whole guild battle round with few hits.
   ret_error_code Dance(Guest& guest, int song, int hits = 20) {
     const auto begun = Begin(guest, song);
     if (begun != kFine) return begun;
@@ -99,7 +99,7 @@ struct BattleWeek : BeginsOn, Hall {
     Leave(guest);
     return kFine;
   }
-  // A recording as saved by a client, with claimed scores.
+  // Returns a recording as a client saves it, with the scores that the client claims.
   static std::string Recording(int usersn, std::vector<std::pair<float, int>> scores) {
     DanceGameBaseRecord dance;
     for (auto [time, score] : scores) {
@@ -155,7 +155,7 @@ TEST(GuildBattleCalendar, TellsTheStepOfEachMinute) {
       {300, Step::BattleReview, 400, 200},
       {400, Step::Prepare, 500, 550},
       {599, Step::Signup, 600, 550},
-      {600, Step::Battle, 650, 550},  // no pause before the second one
+      {600, Step::Battle, 650, 550},  // the second battle follows its sign-up without a pause
       {699.9, Step::BattleReview, 700, 550},
       {700, Step::Prepare, kNext + 100, kNext + 200},
       {kNext - 1, Step::Prepare, kNext + 100, kNext + 200}};
@@ -202,9 +202,9 @@ TEST_F(BattleWeek, WithoutALoadingReportAnAttemptCountsFromItsFirstHit) {
   EXPECT_EQ(Choose(ada, {ben.usersn}), kFine);
   GoTo(30);
   EXPECT_EQ(Begin(ben, 1), kFine);
-  Seconds(26);  // the wait for loading players ends
+  Seconds(26);  // the server stops waiting for loading players
   Hit(ben, 1);
-  Say<CS_PacketGameEndReq>(ben);  // he gives up
+  Say<CS_PacketGameEndReq>(ben);  // Ben gives up the round
   Leave(ben);
   EXPECT_NE(Begin(ben, 1), kFine);
 }
@@ -249,7 +249,7 @@ TEST_F(BattleWeek, AChosenMemberDancesEachSongOnceAndIsRewardedOnce) {
   for (int i = 0; i < 2; ++i) EXPECT_EQ(Buy(ben, 1), kFine);
   server.Do([&] { EXPECT_EQ(Players::Base(server, ben.usersn).mcash, 10) << "he has one, and asks twice"; });
   EXPECT_EQ(Dance(ben, 1, 30), kFine);
-  server.Do([&] { Players::Base(server, ben.usersn).mcash = 10; });  // a round may bring some
+  server.Do([&] { Players::Base(server, ben.usersn).mcash = 10; });  // removes diamonds won in the round
   EXPECT_EQ(Buy(ben, 1), ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
   for (int song : {2, 3}) EXPECT_EQ(Dance(ben, song), kFine);
   EXPECT_NE(Dance(ben, 4), kFine) << "three songs each";
@@ -259,7 +259,7 @@ TEST_F(BattleWeek, AChosenMemberDancesEachSongOnceAndIsRewardedOnce) {
   const auto after = Songs(ada);
   for (auto& run : after->usersonginfo) EXPECT_NE(run->nick, "Ben");
 
-  GoTo(83);  // the review
+  GoTo(83);  // the battle's review phase
   EXPECT_EQ(Begin(ben, 2), ERROR_CREATE_ROOM_NOT_BATTLETIME);
   EXPECT_EQ(Rewards(ben), 0);
   GoTo(85);
@@ -283,7 +283,7 @@ TEST_F(BattleWeek, AMemberExpelledWhileLoadingScoresForTheOldGuild) {
 }
 
 TEST_F(BattleWeek, AGuildMeetsAllRivalsBeforeARematch) {
-  std::map<int, int> rivals;  // by battle time
+  std::map<int, int> rivals;  // sign-up time of a battle -> rival guild
   for (int hour = 12; hour < 4 * 7 * 24; hour += 6) {
     GoTo(hour);
     SignUp(ada);
@@ -362,7 +362,7 @@ TEST_F(BattleWeek, InAnInhabitantsGuildANewcomerReplacesAnAbsentDancer) {
   });
 }
 
-// Three of an odd number fight in a ring: the rival scores more elsewhere than against us.
+// With an odd number of guilds, three fight in a ring: our rival's own rival is another guild.
 TEST_F(BattleWeek, AGuildThatBeatsItsOwnRivalGetsTheWinnersReward) {
   GoTo(30);
   server.Do([&] {
@@ -419,7 +419,7 @@ TEST_F(BattleWeek, OnlyRecordingsMatchingTheScoreAreShared) {
 
 struct BattleOnFile : BattleWeek {
   BattleOnFile() : BattleWeek(Device::persistentPath + "/tries.db") {}
-  // Ben's tries that would count if the server were killed.
+  // Counts Ben's battle rounds that would remain if the server were killed now.
   std::ptrdiff_t Tries() {
     const std::string killed = Device::persistentPath + "/killed.db";
     for (auto* part : {"", "-wal"}) {
@@ -441,13 +441,13 @@ TEST_F(BattleOnFile, AnAttemptCutByAServerShutdownDoesNotCount) {
   Say<CS_PacketGameSyncReq>(ben);
   Hit(ben, 5);
   EXPECT_EQ(Tries(), 0);
-  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // as a clean shutdown does
+  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // as a clean shutdown disconnects Ben
   EXPECT_EQ(Tries(), 0);
   Seconds(400);
   EXPECT_EQ(Tries(), 1) << "he has not come back";
 }
 
-// A server that was off for weeks pays what is owed, once.
+// A server that was off for weeks still pays the battle's rewards, once.
 TEST(GuildBattleAfterAPause, IsEndedAndPaidOnce) {
   Time::Turn(0);
   Time::SetUtc(Monday(30));

@@ -18,7 +18,7 @@ using enum GUILDDUTY;
 
 constexpr ret_error_code kFine{};
 
-// Ada founds guilds; Ben and Cleo come and go.
+// Ada founds guilds, which Ben and Cleo join and leave.
 struct GuildHall : Hall {
   int Found(Guest& head, const std::string& name) {
     auto answer = head.Ask<CS_PacketGuildCreateRes, CS_PacketGuildCreateReq>([&](auto& request) {
@@ -82,7 +82,7 @@ TEST_F(GuildHall, APlayerJoinsOnlyOneGuildDespiteCrossingRequests) {
   ASSERT_TRUE(ours && theirs);
   EXPECT_EQ(Found(ada, "Another"), 0);
   EXPECT_EQ(result, ERROR_GUILD_CREATE_ALREADY);
-  for (auto* name : {"oURS", "Оurs"}) {  // the second one's first letter is Cyrillic
+  for (auto* name : {"oURS", "Оurs"}) {  // the second name begins with a Cyrillic letter
     EXPECT_EQ(Found(cleo, name), 0) << name;
     EXPECT_EQ(result, ERROR_GUILD_CREATE_SAMENAME);
   }
@@ -183,7 +183,7 @@ TEST_F(GuildHall, CrowdsOfApplicantsDoNotPushOutOthers) {
   EXPECT_EQ(Accept(ada, dora), kFine) << "a crowd pushes out its own";
 }
 
-// Notifies also members promoted meanwhile, not those who left.
+// Members promoted after the application see the dot, too; former members do not.
 TEST_F(GuildHall, ADotShowsOfficersThatApplicantsWait) {
   const int ours = Found(ada, "Ours");
   AddMember(ben, ours);
@@ -216,7 +216,7 @@ TEST_F(GuildHall, GuildDecisionsReachOfflinePlayers) {
   };
   auto whileAway = [&](Guest& guest, auto decide) {
     Session* line = nullptr;
-    guest.Send<CS_PacketLoginPingReq>();  // delivers what was sent before
+    guest.Send<CS_PacketLoginPingReq>();  // waits until earlier messages have been delivered
     server.Do([&] { server.Leave(*(line = server.FindPlayer(guest.usersn))); });
     decide();
     server.Do([&] { server.Enter(*line, 1); });
@@ -366,7 +366,7 @@ TEST_F(GuildHall, TheGuildListFitsIntoAMessage) {
   EXPECT_LT((ben.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->Encode().size()), Frames::kMost);
 }
 
-// Each search reads every guild.
+// Searches are limited because each search reads every guild.
 TEST_F(GuildHall, RepeatedGuildSearchesAreLimited) {
   Found(ada, "Roof Cats");
   const auto finds = [](Guest& guest, const char* name) {

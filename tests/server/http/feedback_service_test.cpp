@@ -33,7 +33,7 @@ struct Service {
     return FeedbackForm::kProduct + std::to_string(player.usersn);
   }
 
-  // Signed as any client can.
+  // Posts a form, signed with the key that every client has.
   Json Post(const std::string& ticket, const std::string& operation, const std::string& signedText,
             std::vector<std::pair<std::string, std::string>> fields) {
     fields.emplace_back("instance", FeedbackForm::kProduct);
@@ -53,7 +53,7 @@ struct CustomerService : testing::Test, Service {};
 
 TEST_F(CustomerService, QuestionsNeedTheTicketOfTheirOwner) {
   const std::string hers = TicketOf(ada), his = TicketOf(ben), uid = Uid(ada), words = "It is my secret.";
-  server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });  // disconnected, she asks why
+  server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });  // disconnected players can ask, too
   ASSERT_EQ(Post(hers, "submit_record", words, {{"uid", uid}, {"content", words}})["status"].Text(),
             FeedbackForm::kSuccess);
   server.Do([&] { server.store.Get<Kept::Question>(1).date -= 60; });
@@ -183,7 +183,7 @@ TEST_F(CustomerService, RefusesOversizedUploadsWhileTheGameServerIsBusy) {
               "023002")
         << what;
   std::future<Json> sent;
-  server.Do([&] {  // the game server is busy now
+  server.Do([&] {  // sends the form while the game server is busy
     sent = std::async(std::launch::async,
                       [&] { return Post("", "submit_record", words, {{"uid", uid}, {"content", words}}); });
     ASSERT_EQ(sent.wait_for(std::chrono::seconds(20)), std::future_status::ready);

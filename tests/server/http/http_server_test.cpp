@@ -46,7 +46,7 @@ Reply Get(const std::string& url, const char* range = nullptr) {
   return Ask(url, [&](CURL* curl) { curl_easy_setopt(curl, CURLOPT_RANGE, range); });
 }
 
-Reply Post(const std::string& url, const std::string& form, const char* from) {  // adds a ticket
+Reply Post(const std::string& url, const std::string& form, const char* from) {  // with a known ticket
   curl_slist* headers = curl_slist_append(nullptr, "Authorization: Bearer known");
   const Reply reply = Ask(url, [&](CURL* curl) {
     curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers);
@@ -115,12 +115,12 @@ namespace {
 
 constexpr std::size_t kLarge = 30 << 20;
 constexpr std::chrono::milliseconds kTurn{10};
-// Seconds. Excluded callers wait forever, or behind hundreds who take seconds each.
+// Seconds within which a caller is answered, unless other callers block the server.
 constexpr double kSoon = 10;
 
 std::string RequestFor(const std::string& page) { return "GET /" + page + " HTTP/1.1\r\nHost: town\r\n\r\n"; }
 
-int Call(int port, const std::string& request) {  // from another address
+int Call(int port, const std::string& request) {  // sends `request` from another address; returns the socket
   const int line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   const sockaddr_in here{AF_INET, 0, {inet_addr(kElsewhere)}};
   const sockaddr_in there{AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}};
@@ -137,7 +137,7 @@ void AllowManyLines() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
-// Hold more connections than there are threads. Each sends a new request as soon as it has its answer.
+// Callers with more connections than the server has threads. Each repeats its request after every answer.
 class Strangers {
  public:
   Strangers(int port, const std::string& request) {
@@ -221,7 +221,7 @@ TEST_F(CrowdedServer, EndlessUploadsLeaveRoomForOthers) {
       std::vector<std::jthread> strangers;
       for (int& line : lines) strangers.emplace_back([&] { line = Call(server->Port(), form); });
     }
-    // Strangers without a ticket do not even block their own address.
+    // Strangers without a valid ticket do not even block players at their own address.
     const auto reply =
         Post(server->Url() + "form", std::string(2 << 20, 'x'), areKnown ? "127.0.0.1" : kElsewhere);
     EXPECT_EQ(reply.body, "yes") << areKnown;
@@ -236,13 +236,13 @@ TEST_F(CrowdedServer, ACallerIsServedWhenNoFurtherThreadCanStart) {
   pthread_attr_setstacksize(&huge, std::size_t{1} << 47);
   pthread_setattr_default_np(&huge);
   const int line = Call(server->Port(), RequestFor("large"));
-  recv(line, std::array<char, 1>().data(), 1, 0);  // never reads the rest
+  recv(line, std::array<char, 1>().data(), 1, 0);  // the caller never reads the rest
   EXPECT_LT(SecondsToGet(), 8) << "less patience with him than while nobody waits";
   pthread_setattr_default_np(&usual);
   close(line);
 }
 
-// All from one address. Some send an endless request, a byte at a time, and the others nothing.
+// All callers share one address. Some send an endless request byte by byte, the others send nothing.
 TEST(HttpServer, SlowAndSilentConnectionsDoNotBlockOthers) {
   constexpr int kCallers = 1000;
   AllowManyLines();
@@ -269,7 +269,7 @@ TEST(HttpServer, SlowAndSilentConnectionsDoNotBlockOthers) {
   for (int caller : callers) close(caller);
 }
 
-// Accepted one at a time, new callers would keep others waiting.
+// Accepting new connections one at a time would delay all other callers.
 TEST(NewCallersTest, AcceptsAllPendingConnectionsAtOnce) {
   constexpr int kCallers = 20;
   sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};

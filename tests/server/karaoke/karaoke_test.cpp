@@ -1,4 +1,4 @@
-// The rules of karaoke rooms: turns, a song's rewards, and the diamonds of requests.
+// Tests the rules of karaoke rooms: turns, a song's rewards, and diamonds for song requests.
 #include "client/protocol/messages/karaoke.hpp"
 
 #include <unistd.h>
@@ -91,7 +91,7 @@ TEST_F(KaraokeRules, OnlyTheFirstInTheQueueSingsAndScores) {
 }
 
 TEST_F(KaraokeRules, NewSongsAreMarkedAlikeForSingingAndDancing) {
-  constexpr int kNew = 2;  // a value of `bq`
+  constexpr int kNew = 2;  // value of `bq` that marks a new song
   server.Do([&] {
     for (auto& song : server.Rows<KSongInfo>("ksong")) {
       auto& dances = server.Rows<DanceSongInfo>("dancesong");
@@ -107,7 +107,7 @@ TEST_F(KaraokeRules, PresentsWaitUntilTheSongHasEnded) {
     request.roomname = "Ours";
     request.roomkind = ROOMKIND::ROOMKIND_KTV;
   });
-  Seconds(5);  // inhabitants come
+  Seconds(5);  // until inhabitants have joined the room
   std::size_t behind = 0;
   for (int i = 0; i < kSongs; ++i) {
     Queue(ada, kSong);
@@ -195,10 +195,10 @@ TEST_F(KaraokeRules, ASongEndsByItselfSoonAfterItsLength) {
   EXPECT_EQ(Songs(), std::vector{kSong}) << "he has not sung a line";
 
   Start(ada);
-  Seconds(50);  // until she has the song
+  Seconds(50);  // Ada's client first downloads the song
   for (int line = 0; line < kLines; ++line) {
     Rate(ada, 1);
-    Seconds(line == kLines / 2 ? 35 : 3);  // a long interlude
+    Seconds(line == kLines / 2 ? 35 : 3);  // 35 seconds: a long interlude
   }
   EXPECT_EQ(Songs(), std::vector{kSong}) << "she still sings";
   cleo.Heard<CS_PacketGameEndRes>();
@@ -317,7 +317,7 @@ TEST_F(KaraokeRules, AnchorRequestsArePaidAndRefundedUnlessSung) {
   EXPECT_EQ(ben.Heard<CS_PacketRoomLeaveRes>().size(), 1u) << "the room closes with its anchor";
   EXPECT_TRUE(ben.Heard<CS_PacketChangeMasterRes>().empty());
 
-  const auto lists = cleo.Heard<CS_PacketAchorInfoRes>();  // she has the hall's list open
+  const auto lists = cleo.Heard<CS_PacketAchorInfoRes>();  // Cleo has the list of anchors open
   auto hasAda = [&](auto& list) {
     return std::ranges::count(list->anchorinfo, ada.usersn, &AnchorInfo::usersn) == 1;
   };
@@ -349,7 +349,7 @@ TEST_F(KaraokeRules, ABrieflyDisconnectedAnchorKeepsTheRoomAndRequests) {
   Disconnect(ada);
   Seconds(10);
   SignInAgain();
-  Open(ROOMKIND::ROOMKIND_ANCHOR);  // her client has restarted, and she reopens it
+  Open(ROOMKIND::ROOMKIND_ANCHOR);  // Ada reopens her room after her client restarted
   EXPECT_EQ(number, before);
   Seconds(10);
   EXPECT_TRUE(ben.Heard<CS_PacketRoomLeaveRes>().empty());
@@ -373,8 +373,8 @@ TEST_F(KaraokeRules, InhabitantsRequestSongsFromAnAnchorWithoutRequests) {
   EXPECT_EQ(queue[0]->mcash, 10);
 }
 
-// Copies the database as a killed server would leave it. Before `payer`, the refunds reach `rich`, whose
-// purse is full by then.
+// Copies the database as a killed server would leave it. `rich` has a full purse, which must not stop the
+// later refund of `payer`.
 TEST(KaraokeRequests, PendingRequestsAreRefundedOnceAfterAKill) {
   namespace fs = std::filesystem;
   const fs::path folder = fs::temp_directory_path() / Format("paid_requests_{0}", getpid());

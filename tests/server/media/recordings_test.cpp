@@ -23,7 +23,7 @@ struct SharedRecordings : testing::Test {
   GameServer server;
   Guest ada{server, "Ada"}, ben{server, "Ben"};
 
-  // Returns its id or a refusal.
+  // Shares a recording; returns its id or the refusal.
   std::pair<int, std::string> Share(Guest& owner, MEDIA_TYPE type, const std::string& song, int goals) {
     std::pair<int, std::string> result;
     server.Do([&] {

@@ -23,7 +23,7 @@ struct Arriving : testing::Test {
     ServeMedia(web, server, folder);
     address = ada.Ask<CS_PacketGetPhpSvrInfoRes, CS_PacketGetPhpSvrInfoReq>()->phpname;
   }
-  // True if accepted.
+  // Uploads a file; true if the server accepts it.
   bool Send(const std::string& bytes, MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE,
             const std::string& name = "Quiet Stairs") {
     const auto scrambled = [](int number) {
@@ -75,7 +75,7 @@ TEST_F(Arriving, TheGameServerContinuesWhileAFileIsWritten) {
   EXPECT_TRUE(goesOn);
 }
 
-// The confirmation was lost, as the server or her connection went down.
+// Her client sends a photo again when the connection broke before the server's confirmation.
 TEST_F(Arriving, APhotoSentTwiceIsInTheAlbumOnce) {
   for (const auto& photo : {Picture(8, 8).Png(), Picture(8, 8).Png(), Picture(9, 8).Png()})
     EXPECT_TRUE(Send(photo, MEDIA_TYPE::MEDIA_PHOTO, "photo"));
@@ -122,7 +122,7 @@ TEST_F(Arriving, FilesThatAreExpensiveToDecodeAreRefused) {
 
 TEST_F(Arriving, ALongNameIsRefusedWhileTheGameServerIsBusy) {
   std::future<bool> sent;
-  server.Do([&] {  // the game server is busy now
+  server.Do([&] {  // sends the file while the game server is busy
     sent = std::async(std::launch::async,
                       [&] { return Send(Dance(), MEDIA_TYPE::MEDIA_DANCE, std::string(500'000, 'x')); });
     EXPECT_EQ(sent.wait_for(std::chrono::seconds(5)), std::future_status::ready);

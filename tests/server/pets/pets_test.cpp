@@ -27,7 +27,7 @@ struct PetOwner : Hall {
     return count;
   }
   auto List() { return ada.Ask<CS_PacketPetInfoRes, CS_PacketPetInfoReq>()->petinfo; }
-  int Dance(int experience) {  // returns the gold for a round worth 100
+  int Dance(int experience) {  // returns the gold earned, 100 without a pet
     PacketRecord round;
     round.usersn = ada.usersn, round.base_exp = experience, round.base_gcash = 100;
     server.Do([&] { Pets::EarnInRound(server, round); });

@@ -20,7 +20,7 @@ bool FindsARival(Guest& guest) {
 }  // namespace
 
 TEST_F(Hall, ChallengeRivalsAreLeftDespiteACrowdAtOneAddress) {
-  Seconds(10);  // inhabitants open rooms
+  Seconds(10);  // until inhabitants have opened rooms
   std::vector<Guest> guests;
   int rivals = 0;
   for (int i = 0; i < 100; ++i) {

@@ -1,4 +1,4 @@
-// Players enter rooms at random times and keep dancing. Nobody waits long.
+// Tests that no player waits long, though players enter rooms at random times and keep dancing.
 #include <random>
 
 #include "client/protocol/guide_units.hpp"
@@ -22,13 +22,13 @@ struct Visitor {
     server.Do([&] { Server::Players::Base(server, guest.usersn).gender = gender; });
   }
   Guest guest;
-  int room, comes, ready;  // seconds of the evening
+  int room, comes, ready;  // room number; seconds of arrival and of "Ready"
 };
 
 struct Evenings : Hall {
   int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(chance); }
 
-  // Adds one to three visitors; for couples, at most two a sex.
+  // Adds one to three visitors to `room`; if it is for couples, at most two of each gender.
   void Fill(int room, bool areCouples, std::vector<GENDER> genders = {}) {
     for (int more = Draw(1, 3 - static_cast<int>(genders.size())); more > 0; --more) {
       GENDER gender = Draw(0, 1) ? GENDER_MALE : GENDER_FEMALE;
@@ -54,9 +54,9 @@ struct Evenings : Hall {
     if (second == visitor.comes) number = visitor.room, Enter(visitor.guest, "");
     if (second < visitor.ready) return;
     GetReady(visitor.guest);
-    Say<CS_PacketGameStartReq>(visitor.guest);  // if master
+    Say<CS_PacketGameStartReq>(visitor.guest);  // only the room's master can start
   }
-  // A round takes five seconds. Then some leave, and the others continue.
+  // Ends a round after five seconds. Then some visitors leave, and the others dance again.
   void Watch(Server::Room& room, int second) {
     bool isWaitedFor = false;
     for (Visitor& visitor : visitors)
@@ -83,7 +83,7 @@ struct Evenings : Hall {
 
   std::mt19937 chance{3};
   std::deque<Visitor> visitors;
-  std::map<int, int> waits, rounds;  // seconds, by room
+  std::map<int, int> waits, rounds;  // room number -> seconds waited; seconds danced
 };
 
 }  // namespace

@@ -27,7 +27,7 @@ struct Hall : testing::Test {
     }
   }
   template <class Request>
-  void Say(Guest& guest, std::function<void(Request&)> fill = nullptr) {  // a request without an answer
+  void Say(Guest& guest, std::function<void(Request&)> fill = nullptr) {  // sends a request without answer
     server.Do([&] { server.FindPlayer(guest.usersn)->Ask<Request>(0, fill); });
   }
   int Create(Guest& guest, const std::string& password = kPassword, int mode = Server::kFalling,
@@ -82,6 +82,6 @@ struct Hall : testing::Test {
 
   GameServer server;
   Guest ada{server, "Ada"}, ben{server, "Ben"}, cleo{server, "Cleo"};
-  int number = 0;  // the tested room
+  int number = 0;  // number of the tested room
   Session* away = nullptr;
 };

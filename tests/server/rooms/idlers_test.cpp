@@ -1,4 +1,4 @@
-// Groups with an idle player: in locked and open rooms, before and after a dance.
+// Tests groups with an idle player: in locked and open rooms, before and after a dance.
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;
@@ -11,7 +11,7 @@ struct Evening {
 };
 
 struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
-  // Ada opens a room, and the others join.
+  // Ada opens a room, and `others` join it.
   void Meet(std::initializer_list<Guest*> others) {
     const std::string password = GetParam().isLocked ? kPassword : "";
     Create(ada, password);
@@ -28,7 +28,7 @@ struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
     Seconds(5);
     for (Guest* guest : dancers) Say<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
     while (Info().state != FIELD_STATE::FIELD_STATE_WAIT) Seconds(1);
-    Seconds(8);  // they read the results
+    Seconds(8);  // the dancers read their results
   }
   bool Dances(Guest& guest) {
     bool dances = false;
@@ -102,7 +102,7 @@ TEST_P(SilentFriend, HandsOverTheRoomAsItsMaster) {
   Meet({&ben, &cleo});
   for (Guest* guest : {&ben, &cleo}) GetReady(*guest);
   const auto [isLocked, hasDanced] = GetParam();
-  const int patience = !isLocked ? 90 : hasDanced ? 120 : 300;  // inhabitants fill an open room
+  const int patience = !isLocked ? 90 : hasDanced ? 120 : 300;  // seconds until an idle master is replaced
   Seconds(patience - 10);
   EXPECT_EQ(Info().mastersn, ada.usersn);
   Seconds(25);
@@ -115,7 +115,7 @@ INSTANTIATE_TEST_SUITE_P(Evenings, SilentFriend,
                          testing::Values(Evening{false, false}, Evening{false, true}, Evening{true, false},
                                          Evening{true, true}));
 
-// The connection may end right after the touch, and the client may notice it late.
+// The master's connection may end right after a touch, and the client may notice the loss late.
 TEST_F(Hall, AnActiveMasterKeepsTheRoomDespiteALateOrLostReport) {
   constexpr int kPatience = 90, kPingsEvery = 30, kNoticed = 50, kReconnects = 5, kAtLongest = 300;
   enum class Connection { Stays, Ends, Hangs };

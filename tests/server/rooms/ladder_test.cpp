@@ -93,7 +93,7 @@ TEST_F(LadderRules, ADrawChangesNoLadderPoints) {
 TEST_F(LadderRules, WinStreaksCountBeyondTheListedFights) {
   WinFights(ada, 25);
   EXPECT_EQ(Standings(ada)->wins, 25);
-  server.Do([&] { server.store.Get<Kept::Fighter>(ada.usersn).wins = 0; });  // as earlier servers left it
+  server.Do([&] { server.store.Get<Kept::Fighter>(ada.usersn).wins = 0; });  // older servers kept no `wins`
   WinFights(ada, 1);
   EXPECT_EQ(Standings(ada)->wins, 20);
   server.Do([&] { Server::Ladder::CountFight(server, ada.usersn, ben.usersn, Outcome::Even); });
@@ -188,14 +188,14 @@ TEST_F(LadderRules, RungRewardsComeOnceASeasonAndRankRewardsAtItsEnd) {
 }
 
 TEST_F(LadderRules, EverySeasonHasRivalsAndSendsItsPrizes) {
-  auto best = [&] {  // others' best
+  auto best = [&] {  // most points of any other fighter
     int most = 0;
     const auto standings = Standings(ada);
     for (auto& each : standings->curladderinfo)
       if (each->usersn != ada.usersn) most = std::max(most, each->point);
     return most;
   };
-  auto hasRivalsOnEachRung = [&] {  // even if rooms have taken twenty inhabitants in a row
+  auto hasRivalsOnEachRung = [&] {  // even while any twenty successive inhabitants are in rooms
     constexpr std::size_t kTaken = 20;
     auto people = Server::Inhabitants::All(server);
     for (std::size_t turn = 0; turn < people.size(); ++turn) {

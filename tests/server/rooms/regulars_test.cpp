@@ -21,7 +21,7 @@ struct ThreeBoys : Hall {
   }
 };
 
-// The room that a quick join would choose, or 0.
+// Returns the number of the room that a quick join would choose, or 0.
 int FirstOpen(const std::vector<std::shared_ptr<PacketRoomInfo>>& rooms, int mode) {
   const auto found = std::ranges::find_if(rooms, [&](auto& room) {
     const int its = static_cast<int>(room->gamemode);
@@ -36,7 +36,7 @@ int FirstOpen(const std::vector<std::shared_ptr<PacketRoomInfo>>& rooms, int mod
 
 TEST_F(Hall, InhabitantsHostEveryModeAndDanceItsChart) {
   Seconds(6);
-  std::map<int, int> rooms;  // by mode
+  std::map<int, int> rooms;  // mode -> number of an open room
   for (auto& room : List(ada)) {
     EXPECT_LT(room->diff, Server::Choices::kHard) << "this channel is for beginners";
     if (room->curmaleuser + room->curfemaleuser < room->maxuser)
@@ -323,7 +323,7 @@ TEST_F(Hall, AnotherRoomOfTheModeOpensAfterLeavingASong) {
   Seconds(15);
   EXPECT_EQ(ada.Heard<CS_PacketGameStartRes>().size(), 1u);
   Leave(ada);
-  Seconds(20);  // the song goes on
+  Seconds(20);  // the song that Ada left still plays
   EXPECT_TRUE(FirstOpen(List(ada), Server::kClassic));
 }
 
@@ -341,7 +341,7 @@ TEST_F(Hall, PlayersInSeveralChannelsDanceInFullRooms) {
 }
 
 TEST_F(Hall, TwentyPlayersJoiningQuicklyAllFindARoom) {
-  constexpr int kSearches = 10;  // seconds
+  constexpr int kSearches = 10;  // seconds for which a guest searches a room
   std::deque<Guest> crowd;
   for (int i = 0; i < 20; ++i) {
     const int mode = i % (Server::kBubble + 1);
@@ -385,7 +385,7 @@ TEST_F(Hall, AStrollNeverEndsInsideAnotherAvatar) {
                ->roominfo.at(0)
                ->roomno;
   ASSERT_EQ(Enter(ada, ""), ERROR_NONE);
-  Slots(ada);  // completes her entry
+  Slots(ada);  // requesting the slots completes Ada's entry
   ada.Send<CS_PacketRoomWalkReq>(
       [&](auto& goal) { goal.posx = kOnTheSquare.x, goal.posz = kOnTheSquare.y, goal.finalstep = true; });
   Seconds(1800);
@@ -450,7 +450,7 @@ TEST_F(Hall, InhabitantsGainNoExperienceAmongThemselves) {
   };
   Seconds(1);
   const auto before = experience();
-  int rounds = 0;  // seen in the list of rooms
+  int rounds = 0;  // rounds under way, counted in the room list
   for (int minute = 0; minute < 6; ++minute) {
     Seconds(60);
     rounds += static_cast<int>(

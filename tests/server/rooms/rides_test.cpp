@@ -76,7 +76,7 @@ TEST_F(Rides, ADisconnectedDriverTakesNoPassengers) {
 
 TEST_F(Rides, RideSettingsAreRememberedAndHugsBlockBoarding) {
   Say<CS_PacketHideInviteSettingReq>(cleo, [](auto& request) { request.accept_invite_hide = false; });
-  cleo.Send<CS_PacketLeaveWordReq>();  // as on reconnect
+  cleo.Send<CS_PacketLeaveWordReq>();  // clients send this request after reconnecting
   auto told = cleo.Heard<CS_PacketHideInviteSettingRes>();
   ASSERT_EQ(told.size(), 2u);
   EXPECT_FALSE(told.back()->accept_invite_hide);
@@ -89,7 +89,7 @@ TEST_F(Rides, RideSettingsAreRememberedAndHugsBlockBoarding) {
 }
 
 TEST_F(Rides, FrequentStepsAreThinnedOutAndInvalidOnesDropped) {
-  Slots(ben);  // completes his entry
+  Slots(ben);  // requesting the slots completes Ben's entry
   for (float x : {1.0f, 2.0f, 3.0f, 4.0f, NAN, 1e9f})
     Say<CS_PacketRoomWalkReq>(ben, [&](auto& request) { request.posx = x; });
   Seconds(1);

@@ -133,7 +133,7 @@ TEST_F(Hall, ALateRequestIsRefusedWithAReason) {
 
 TEST_F(Hall, ARoomIsListedLastForAPlayerKickedFromIt) {
   const int adas = Create(ada, ""), cleos = Create(cleo, "");
-  auto lastOfBens = [&] { return List(ben).back()->roomno; };  // a quick join picks the first
+  auto lastOfBens = [&] { return List(ben).back()->roomno; };  // quick join prefers the top of the list
   EXPECT_EQ(lastOfBens(), cleos);
   number = adas;
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
@@ -226,7 +226,7 @@ TEST_F(Hall, APartyRoomHasNoModeStageOrRound) {
 TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
   using enum ROOMKIND;
   const std::tuple<ROOMKIND, std::size_t, bool> kinds[] = {
-      // slots; has singers' seats
+      // room kind; number of slots; true if it has singers' seats
       {ROOMKIND_NORMAL, 10, false},
       {ROOMKIND_KTV, 10, true},
       {ROOMKIND_SNS, 20, false},
@@ -242,7 +242,7 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
       auto& room = Server::Rooms::Open(server, Server::Place::Of(master), settings);
       Server::Rooms::Lock(room, kPassword);
       Server::Rooms::Seat(room, master, 0);
-      room.invited = {ben.usersn};  // some kinds require it
+      room.invited = {ben.usersn};  // some room kinds admit only invited players
       number = room.Number();
     });
     ASSERT_EQ(Enter(ben), ERROR_NONE);
@@ -254,7 +254,7 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
   }
 }
 
-// Otherwise the room would keep a missing player.
+// If the listener's error stopped the removal, the room would keep a missing player.
 TEST_F(Hall, ALeavingPlayerIsRemovedThoughAListenerFails) {
   static bool fails = false;
   static const Server::RoomListener kDeaf{{.left = [](Server::Room&, int) {

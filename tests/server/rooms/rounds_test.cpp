@@ -15,7 +15,7 @@ using enum PANJUNG;
 namespace {
 
 struct Rounds : Hall {
-  // Ada, the master, and Ben are loading.
+  // Ada, the room's master, and Ben are loading a round.
   Rounds() {
     Create(ada);
     Enter(ben);
@@ -86,7 +86,7 @@ TEST_F(Rounds, ALeavingPlayerCountsAsARivalOnlyAfterTheMusicStarts) {
 }
 
 TEST_F(Rounds, RewardedRoundsPerHalfHourAreLimited) {
-  constexpr int kMost = 40;  // per half hour
+  constexpr int kMost = 40;  // rewarded rounds per half hour
   auto dance = [&](int rounds) {
     const int before = Gold(ada);
     for (int round = 0; round < rounds; ++round) {

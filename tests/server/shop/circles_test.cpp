@@ -1,4 +1,4 @@
-// Turning money into items and back never yields a profit.
+// Tests that turning money into items and back never yields a profit.
 #include <fstream>
 
 #include "client/config/rows/catalogue.hpp"
@@ -16,9 +16,9 @@ using namespace Server;
 
 constexpr int kGold = 700001, kDiamonds = 700000, kCoupon = 304;
 constexpr int kCheapestRing = 28001, kForTheCouple = 27105, kForAHelper = 27106;
-constexpr int kZodiac = 1, kLottery = 2, kGuild = 3;  // types in "exchangeshop"
+constexpr int kZodiac = 1, kLottery = 2, kGuild = 3;  // shop types in the table "exchangeshop"
 
-// All amounts are in gold; a diamond counts as its best exchange rate.
+// All amounts are in gold; a diamond counts at its best exchange rate.
 struct Circles : Hall {
   struct Trade {
     std::string what;
@@ -45,12 +45,12 @@ struct Circles : Hall {
     server.Do([&] { gold = purse() - gold; });
     return gold;
   }
-  // The best price for an item; random results count as their average.
+  // Returns the best price for an item; random results count as their average.
   double Worth(int code, int count) {
     if (code == kGold) return count;
     if (code == kDiamonds) return count * diamond;
     const auto thing = server.catalogue.Item(code);
-    if (!thing || (thing->isTimed && count != Bag::kForEver)) return 0;  // timed items do not sell
+    if (!thing || (thing->isTimed && count != Bag::kForEver)) return 0;  // timed items cannot be sold
     auto [known, isNew] = worth.try_emplace(code);
     if (isNew) {
       double inside = thing->subType == kCoupon ? thing->value * diamond : 0;
@@ -118,7 +118,7 @@ TEST_F(Circles, NoPurchaseReturnsMoreThanItCosts) {
     trades.push_back(
         {"a gift to the guild", Price(row.moneytype, row.cash), row.playercontribute * WorthOfPoint(kGuild)});
 
-  constexpr int kHelpers = 5;  // plus two new accounts to wed
+  constexpr int kHelpers = 5;  // wedding helpers; two more new accounts marry
   trades.push_back({"a first wedding",
                     value("EXPRESSING_COST") + cheapest.at(kCheapestRing) + value("MARRIAGE_ROOM_COST_N"),
                     2 * Worth(kForTheCouple, 1) + kHelpers * Worth(kForAHelper, 1)});

@@ -1,4 +1,4 @@
-// Mail, gifts and the smaller shops: nothing is paid without the goods, and nothing given twice.
+// Tests mail, gifts and the smaller shops: no payment without goods, and no gift given twice.
 #include <gtest/gtest.h>
 
 #include "client/config/rows/shops.hpp"
@@ -34,7 +34,7 @@ std::shared_ptr<ShopBatch> Basket(int shopID, int count) {
 }
 
 struct Giving : testing::Test {
-  Giving() { Time::Turn(Midnight(1) - Now() + 60); }  // a whole day lies ahead
+  Giving() { Time::Turn(Midnight(1) - Now() + 60); }  // starts a minute after midnight
   ~Giving() override { Time::UseSystemClock(); }
 
   int Gold(Guest& who) {
@@ -309,16 +309,16 @@ TEST_F(Giving, AnUnfilledGroupPurchaseIsRefunded) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-  Pass(kDay);  // past the deadline at once; nobody opens the sale
+  Pass(kDay);  // passes the deadline while no player opens the sale
   EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
 }
 
-// The price changes after an inhabitant has joined.
+// The price changes after an inhabitant has joined the purchase.
 TEST_F(Giving, AGroupPurchaseCountsThePaidPriceAfterARelease) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-  Pass(30);  // an inhabitant has joined
+  Pass(30);  // until an inhabitant has joined the purchase
   ChangeCatalogue(server, [&](auto& all) {
     for (auto& offer : all.offers)
       if (offer->item == group->itemcode) offer->cost *= 2, offer->costType = 1;

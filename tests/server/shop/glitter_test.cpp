@@ -1,4 +1,4 @@
-// Glitter is on one item at a time, visible to others, and a refusal costs nothing.
+// Tests that glitter is on one item at a time and visible to others. Refusals must cost nothing.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/lottery.hpp"

@@ -1,4 +1,4 @@
-// Prices that change with earlier purchases, at midnight or through other players.
+// Tests prices that change with earlier purchases, at midnight or through other players.
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/offers.hpp"
@@ -52,7 +52,7 @@ TEST_F(ServerPrices, MustMatchThePriceThatThePlayerWasShown) {
     ExpectOnly<CS_PacketBuyMoneyRes, CS_PacketBuyMoneyReq>(price);
     ExpectOnly<CS_PacketBuyHeartRes, CS_PacketBuyHeartReq>(price);
   }
-  ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>();  // free; the next one costs
+  ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>();  // the first draw is free, the next is not
   ExpectOnly<CS_PacketLotteryRes, CS_PacketLotteryReq>(server.catalogue.Value("LOTTERY_COST1"));
   ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>([](auto& request) { request.reels = 1; });
   ExpectOnly<CS_PacketLotteryRes, CS_PacketLotteryReq>(server.catalogue.Value("REELS_GOLD"),

@@ -1,4 +1,4 @@
-// Nothing is paid without goods, and nothing given without payment.
+// Tests that no player pays without getting the goods, or gets goods without paying.
 #include "server/shop/till.hpp"
 
 #include "client/protocol/messages/chat.hpp"
@@ -72,9 +72,9 @@ TEST_F(Goods, InvalidCartsChangeNothing) {
       {{rose}, {-1}},
       {{rose}, {INT32_MAX}},
       {{rose}, {}},
-      {{rose}, {201}},                    // too dear
-      {{rose, Entry(25013)}, {1, 9999}},  // the gold is there, the diamonds are not
-      {{rose, Entry(26001)}, {1, 1}},     // toys are not sold
+      {{rose}, {201}},                    // 201 roses cost too much
+      {{rose, Entry(25013)}, {1, 9999}},  // Ada has the gold, but not the diamonds
+      {{rose, Entry(26001)}, {1, 1}},     // the shop sells no toys
       {{dress}, {2}},
       {{rose, dress, dress}, {1, 1, 1}},
       {std::vector(51, rose), std::vector(51, 1)}};
@@ -121,7 +121,7 @@ TEST_F(Goods, PocketsEnlargeTheBagUpToTheirLimit) {
   server.Do([&] {
     const int places = server.catalogue.Value("BAG_LIMIT") + server.catalogue.Value("BAG_POCKET");
     auto& items = Bag::Items(server, ada.usersn);
-    for (int code = 20100; std::ssize(items) < places + 1; ++code)  // the pocket takes no place
+    for (int code = 20100; std::ssize(items) < places + 1; ++code)  // + 1: the pocket takes no place
       if (server.catalogue.Item(code) && !Bag::Find(server, ada.usersn, code))
         Bag::Give(server, ada.usersn, code, 1);
   });
@@ -223,7 +223,7 @@ TEST_F(Goods, AnItemWaitingInTheMailCannotBeBoughtAgain) {
   EXPECT_EQ(Count(kGold), gold);
 }
 
-// Items in the mail count as owned: a second one would be worth more than the chest.
+// Items in the mail count as owned: a duplicate would be worth more than the chest.
 TEST_F(Goods, ChestsDrawNothingTwiceWhileTheBagIsFull) {
   constexpr int kGoldenChest = 27103, kChests = 20;
   Give(kGoldenChest, kChests);

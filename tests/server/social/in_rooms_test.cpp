@@ -1,4 +1,4 @@
-// The effects of blocks and friendships in rooms. Chat and shop tests cover whispers and letters.
+// Tests the effects of blocks and friendships in rooms. Chat and shop tests cover whispers and letters.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
@@ -63,7 +63,7 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersTheRoom) {
     auto entry = guest.Ask<CS_PacketSearchUserRes, CS_PacketSearchUserReq>(fill)->info;
     return std::tuple(entry->status, entry->roomid, entry->xpos);
   };
-  auto whereabouts = [&](Guest& guest) {  // from her card and the channel's list of players
+  auto whereabouts = [&](Guest& guest) {  // where `guest` sees Ada: on her card and in the channel's list
     auto card = guest.Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
         [&](auto& request) { request.targetsn = ada.usersn; });
     auto people = guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo;
@@ -135,7 +135,7 @@ TEST_F(RelationsInRooms, FriendsAreToldTheLatestRoomDespiteFastChanges) {
     const auto news = ben.Heard<CS_PacketGetUserStatusRes>();
     return news.empty() ? USER_STATUS{} : news.back()->info.at(0)->status;
   };
-  Seconds(1800);  // his list stays open
+  Seconds(1800);  // Ben's friend list stays open
   EXPECT_EQ(Start(ada), ERROR_NONE);
   EXPECT_EQ(state(), USER_STATUS::USER_STATUS_GAME);
   ada.Send<CS_PacketGameEndReq>();

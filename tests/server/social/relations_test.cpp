@@ -1,4 +1,4 @@
-// Following and blocking, who is near, friendship points, invitations and rankings.
+// Tests following, blocking, players nearby, friendship points, invitations and rankings.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/chat_skins.hpp"
@@ -232,7 +232,7 @@ TEST_F(ServerRelations, InvitationTasksAreRewardedOnce) {
 
 TEST_F(ServerRelations, RankingsKeepTheBestResultAndRewardOnceAWeek) {
   using enum RANK_TYPE;
-  constexpr int kBest = 90000;  // inhabitants sing worse
+  constexpr int kBest = 90000;  // a song score that no inhabitant reaches
   server.Do([&] {
     Rankings::Report(server, RANK_TYPE_KSONG, ada.usersn, kBest);
     Rankings::Report(server, RANK_TYPE_KSONG, ben.usersn, kBest);
@@ -244,7 +244,7 @@ TEST_F(ServerRelations, RankingsKeepTheBestResultAndRewardOnceAWeek) {
   EXPECT_EQ(Ranking(ben, RANK_TYPE_KSONG)->rankinfo.at(1)->ksong, kBest);
   auto charm = Ranking(ben, RANK_TYPE_CHARM);
   EXPECT_EQ(charm->rankinfo.front()->usersn, ada.usersn);
-  EXPECT_EQ(charm->rankinfo.back()->rank, charm->myrank);  // far below the best
+  EXPECT_EQ(charm->rankinfo.back()->rank, charm->myrank);  // the list ends with Ben's own, much lower rank
 
   auto letters = [&] {
     std::size_t count = 0;
@@ -301,7 +301,7 @@ TEST_F(ServerRelations, TheWeeklyRewardGoesToBothPartnersOfACloserCouple) {
   ExpectErrors("a weekly prize");
   Guest cleo(server, "Cleo"), dan(server, "Dan");
   server.Do([&] {
-    constexpr int kNobody = 4711;  // has no record
+    constexpr int kNobody = 4711;  // a player number without a record
     auto& charming = server.store.Get<Kept::Ranking>(static_cast<int>(RANK_TYPE::RANK_TYPE_CHARM));
     charming.players = {kNobody};
     charming.values = {1};

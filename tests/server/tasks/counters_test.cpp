@@ -32,7 +32,7 @@ constexpr int kRose = 25001, kDress = 20001, kCoat = 20400, kForEver = 3, kHighT
 
 struct Counters : Hall {
   Counters() {
-    Time::Turn(Server::Midnight(1) - Server::Now() + 60);  // a whole day lies ahead
+    Time::Turn(Server::Midnight(1) - Server::Now() + 60);  // starts a minute after midnight
     server.Do([&] {
       for (Guest* guest : {&ada, &ben, &cleo, &dora})
         for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH, MONEYTYPE::DCASH})
@@ -40,7 +40,7 @@ struct Counters : Hall {
     });
   }
 
-  // The counts in Ada's windows.
+  // Reads all counters that Ada's windows show.
   Counts Read() {
     Counts all;
     const auto growth = ada.Ask<CS_PacketGrowTaskInfoRes, CS_PacketGrowTaskInfoReq>();
@@ -88,7 +88,7 @@ struct Counters : Hall {
     ada.Send<CS_PacketFriendDelReq>([&](auto& request) { request.usersn = other.usersn; });
   }
 
-  // Rounds
+  // Counters of danced rounds
 
   using Hits = std::vector<std::pair<Guest*, int>>;
   void Dance(int teams, const Hits& hits, Guest* leaves = nullptr) {
@@ -125,7 +125,7 @@ TEST_F(Counters, ARoundIsWonByTheLeadingPlayerOrTeam) {
     Guest* leaves;
     bool wins;
   };
-  // Ada and Cleo are one team, Ben and Dora the other.
+  // In team rounds, Ada and Cleo dance against Ben and Dora.
   for (auto& [what, teams, hits, leaves, wins] : std::vector<Case>{
            {"the best of four", 0, {{&ada, 9}, {&ben, 5}, {&cleo, 5}, {&dora, 5}}, nullptr, true},
            {"the second", 0, {{&ada, 5}, {&ben, 9}}, nullptr, false},
@@ -291,12 +291,12 @@ TEST_F(Counters, OnlineTimeContinuesInARoomAfterReconnecting) {
   const auto timeHere = [&] {
     return ada.Ask<CS_PacketActivityInfoRes, CS_PacketActivityInfoReq>()->server_process;
   };
-  ada.Send<CS_PacketUserlistReq>();  // comes to the square
+  ada.Send<CS_PacketUserlistReq>();  // requesting the player list enters the square
   Create(ada);
   Seconds(30);
   Disconnect(ada);
   SignInAgain();
-  ada.Send<CS_PacketLeaveWordReq>();  // as on reconnect
+  ada.Send<CS_PacketLeaveWordReq>();  // clients send this request after reconnecting
   EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
   const int before = timeHere();
   EXPECT_GE(before, 30);

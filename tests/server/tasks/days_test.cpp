@@ -1,4 +1,4 @@
-// Players' counters across days.
+// Tests daily rewards and tasks across days, also after clock changes.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/offers.hpp"
@@ -24,7 +24,7 @@ struct Days : testing::Test {
     server.Do([&] { Server::Deeds::Count(server, mia.usersn, deed, times); });
   }
   auto Sign() { return mia.Ask<CS_PacketSignGetRes, CS_PacketSignGetReq>()->res; }
-  int Purse() {  // in gold
+  int Purse() {  // returns Mia's money, in gold
     int gold = 0;
     server.Do([&] {
       auto& base = Server::Players::Base(server, mia.usersn);

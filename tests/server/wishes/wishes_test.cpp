@@ -62,7 +62,7 @@ TEST(Wishes, AreListedNewestFirst) {
   Guest ada(server, "Ada");
   WishForRoses(ada);
   const auto pool = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>();
-  ASSERT_GT(pool->wishinfo.size(), 1u);  // the inhabitants have wished for hours
+  ASSERT_GT(pool->wishinfo.size(), 1u);  // includes the inhabitants' wishes
   EXPECT_EQ(pool->wishinfo[0]->usersn, ada.usersn);
 }
 
@@ -219,7 +219,7 @@ TEST(Wishes, ASecondWishOfADayIsGrantedTheNextDay) {
 }
 
 TEST(Wishes, DropUnknownMembersOfTheRequest) {
-  const std::string unknown = "\xc2\x3e\xe0\xd4\x03" + std::string(60000, 'x');  // member 1000
+  const std::string unknown = "\xc2\x3e\xe0\xd4\x03" + std::string(60000, 'x');  // message member number 1000
   const std::string file = Device::persistentPath + "/unknown.db";
   {
     GameServer server({.database = file});
