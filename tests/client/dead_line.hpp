@@ -1,7 +1,7 @@
 #pragma once
 #include "tests/client/playing.hpp"
 
-// Loses `send`'s request, as the client has not noticed a dead connection. Returns after the reconnect.
+// Calls `send` on an unnoticed dead connection, which loses the request. Returns after the reconnect.
 template <class Request>
 void LoseRequest(LiveGame& game, const std::function<void()>& send) {
   bool isBack = false;

@@ -2,5 +2,5 @@
 #include <set>
 #include <string>
 
-// Data members of the client's classes named `className`, as declared in headers.
+// Returns the data members of the client's classes named `className`, as declared in headers.
 const std::set<std::string>& DeclaredMembers(const std::string& className);

@@ -98,7 +98,7 @@ TEST_F(ScriptNames, ScriptConditionsCallTheirMethods) {
     EXPECT_FALSE(questions.contains(name)) << file << ": write :" << name << "()";
 }
 
-// Without this, scripts would call another overload, which refuses the arguments or does something else.
+// If one binding were missing, scripts would call another overload, which may do something else.
 TEST_F(ScriptNames, EachOverloadIsBoundSeparately) {
   std::map<std::string, std::int64_t> known;
   for (auto* info : reflect::ClassInfo::All())

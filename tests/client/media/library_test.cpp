@@ -285,7 +285,7 @@ TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
     for (int i = 0; i < 250'000; ++i) round.AddSelfDanceRate(1000 + static_cast<float>(i) * 0.01f, 1);
   });
   ExpectRefusal<DanceRecorder>("noor-20026-3", [](auto& round) {
-    for (int i = 1; i < 5000; ++i) Timed::At(round.baseInfo->playerScores, -i);  // adds empty entries
+    for (int i = 1; i < 5000; ++i) Timed::At(round.baseInfo->playerScores, -i);  // adds empty scores
   });
   ExpectRefusal<ClassicsDanceRecoder>("kofi-20025-1", [](auto& round) {
     for (int i = 0; i < 5000; ++i)

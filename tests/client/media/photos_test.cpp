@@ -52,7 +52,7 @@ TEST(Pictures, WithOversizedOrDamagedHeadersAreRejected) {
     EXPECT_THROW(Picture::Decode(bytes), std::runtime_error);
 }
 
-// A portrait photo as cameras store it: a wide picture with an EXIF rotation.
+// Returns a portrait photo as cameras store it: a wide picture with an EXIF rotation.
 std::string FromACamera(const Picture& picture, int width = 0, int height = 0) {
   constexpr std::string_view kTurned{
       "\xff\xe1\x00\x22"
@@ -402,7 +402,7 @@ TEST_F(Photos, AScreenshotIsSavedAndItsPathIsShown) {
   EXPECT_EQ(files, 5) << "two of one second are two";
 }
 
-// One edition puts its logo into the picture, uploads it, and leaves the rest to its publisher.
+// One edition adds its logo to the screenshot, uploads it, and passes the address to its publisher's SDK.
 TEST_F(Photos, SharingAScreenshotUploadsItInOneEdition) {
   sdkhelper::Instance()._sdk = "taiguo";
   Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });

@@ -68,7 +68,7 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
       };
     });
   }
-  // Expects exactly one request, and a tip with its outcome.
+  // Expects exactly one request, and a tip about its outcome.
   void Expect(const std::string& mishap, const std::string& words, const std::function<void()>& meets) {
     SCOPED_TRACE(mishap);
     Reopen();

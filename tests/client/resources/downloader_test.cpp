@@ -17,7 +17,7 @@ std::string Noise(std::size_t size, unsigned seed = 1) {
   return bytes;
 }
 
-// Downloads from a test server, with their progress reports.
+// Records downloads from a test server, with their progress reports.
 class Download : public testing::Test {
  protected:
   Download() {

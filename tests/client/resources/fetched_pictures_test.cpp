@@ -27,7 +27,7 @@ TEST_F(Playing, AMissingPictureAppearsOnceItIsDownloaded) {
   Until("the picture", [&] { return OptionalFiles::AreHere("Optional/" + path); });
   Until("its pixels", [&] { return texture->Read().pixels == real.pixels; });
 
-  texture.reset();  // so that the next load reads the complete picture
+  texture.reset();  // frees the texture, so that the next load reads the complete picture
   EXPECT_TRUE(Assets::Load<Texture>(path)->Read().pixels == real.pixels);
 }
 

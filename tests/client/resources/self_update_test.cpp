@@ -128,7 +128,7 @@ TEST_F(SelfUpdate, DownloadsOnlyChangedFiles) {
   retry();
   EXPECT_TRUE(Installation::Until([&] { return restarts == 1; }));
 
-  // An optional file is fetched at its level, or if a copy exists.
+  // An optional file is fetched at its resource level, or to replace an existing copy.
   auto after = [&](std::string text) {
     assets["Optional_3/C.txt"] = text;
     game.Release(assets);

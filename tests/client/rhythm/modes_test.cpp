@@ -1,4 +1,4 @@
-// Rules for every mode. To add a mode, teach it to PerfectPlayer.
+// Tests rules for every mode. To add a mode, teach it to PerfectPlayer.
 #include "client/core/dir_container.hpp"
 #include "client/model/media/my_media_info.hpp"
 #include "client/model/records/dance_recorder.hpp"
@@ -235,7 +235,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   Seconds(0.5);  // new message boxes ignore input at first
   escape();
   Until("the question taken back", [this] { return !Sees("MessageBoxWindow"); });
-  Seconds(0.5);  // the game ignores keys at first
+  Seconds(0.5);  // the game ignores keys right after a message box
   for (auto& [moment, hasCome] : moments) {
     SCOPED_TRACE(moment);
     EXPECT_EQ(game->m_RoleScores[usersn], 0);

@@ -1,4 +1,4 @@
-// Avatars in a room are up to date for the player, for others in the room, and for players who enter later.
+// Tests that avatars in a room are up to date for the player, the others, and players who enter later.
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rounds.hpp"

@@ -214,7 +214,7 @@ TEST_F(SocialRoom, RidesAreSynchronisedAfterTheClientResumes) {
   constexpr double kNap = 7, kAnswer = 1, kFullSpeed = 6, kCycle = 2;
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_HORSE; });
   Seconds(kFullSpeed);
-  for (int push = 0; push < 3; ++push) ada.Send<CS_PacketRoomPushSwingReq>();  // the first push wears off
+  for (int push = 0; push < 3; ++push) ada.Send<CS_PacketRoomPushSwingReq>();  // one push ends during `kNap`
   const double pushed = Time::Real() + ConnectionDelay();
   Seconds(kAnswer);
   Node *carousel = room().Scene->node->Need("muma1"), *swing = room().Scene->node->Need("swing_0");
@@ -591,7 +591,7 @@ TEST_F(SocialRoom, PlayersLeavingASeatStepAsideFromOthers) {
   FindBone(room().Scene->node, "seat_horse_0")->Get<SceneSeat>()->Use();
   Until("her on the carousel", [&] { return me().GetPosition().y > floor + 0.2f; });
   other().SetPosition(WalkGround::Instance->Nearest(me().GetPosition()));
-  GetUp();  // gets up before Juno has sat down
+  GetUp();  // Juno gets up before she has sat down
   Until("her beside it", [&] { return !me().Controller()->mMoving; });
   EXPECT_GT(apart(), kBodyWidth);
 

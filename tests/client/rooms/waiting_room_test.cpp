@@ -38,7 +38,7 @@ struct WaitingRoom : InRoom {
       Server::Rooms::Move(hers, hers.SlotOf(usersn), *hers.FreeWatcherSlot(), true);
     });
   }
-  // Cuts the connection for longer than the room keeps her slot.
+  // Cuts the connection for longer than the room keeps Juno's slot.
   void CutLinesForLong() {
     server.CutLines();
     Time::Turn(Server::Lobby::kPlaceIsKept + 1);
@@ -276,7 +276,7 @@ TEST_F(WaitingRoom, NoDancerStandsBehindTheStickOnAnyScreenSize) {
   Visit(ada);
   auto expectFree = [&](const std::string& when) {
     Shot(when);
-    const Vector3 arm = room().GetRole(ada.usersn)->node->ToWorld({0.15f, 0.7f, 0});  // the arm by the stick
+    const Vector3 arm = room().GetRole(ada.usersn)->node->ToWorld({0.15f, 0.7f, 0});  // near the joystick
     Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(arm)));
     Seconds(0.5);
     EXPECT_TRUE(Sees("PopupMenuWindow")) << when;

@@ -12,7 +12,7 @@ TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
   const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/",
                     list = box + "WishPool/DragablePanel/Grid/", tab = "PersonalWindow/Mask/Page/Wishes/";
   Tap(kShop + "Shelves/Tabs/Things");
-  Tap(kShop + "Shelves/Tabs/Words/item_02");  // the shelf of presents
+  Tap(kShop + "Shelves/Tabs/Words/item_02");  // opens the shelf of presents
   Seconds(1);
   Pick(0);
   Tap(kShop + "Cart");

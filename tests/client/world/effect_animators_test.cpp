@@ -10,7 +10,7 @@ TEST(EffectAnimators, ALightSpotStretchesOnASlantAndHidesOutOfReach) {
   floor->size = {1000, 1, 1000}, floor->center = {0, -0.5f, 0};
   auto* lamp = (new Node("lamp"))->Add<LightProjector>();
   lamp->m_From = lamp->node, lamp->m_To = new Node("target"), lamp->m_Pfb = new Node("spot");
-  lamp->node->SetPosition({0, 10, -10 * std::sqrt(3.0f)});  // the lamp is seen 60 degrees from upright
+  lamp->node->SetPosition({0, 10, -10 * std::sqrt(3.0f)});  // the lamp shines at 60 degrees from upright
   Town::Frames(2);
   EXPECT_NEAR(lamp->m_Pfb->LocalScale().z / lamp->m_Pfb->LocalScale().x, 2, 0.01f);
   EXPECT_NEAR(lamp->m_Pfb->Forward().z, 1, 0.01f);

@@ -21,7 +21,7 @@ TEST(Text, FormatFillsKnownPlaceholdersOnce) {
 }
 
 TEST(Text, CutsByUtf16UnitsAndReplacesDamagedBytes) {
-  std::string text = "a\u00e9\U0001F3B5b";  // U+1F3B5 takes two units
+  std::string text = "a\u00e9\U0001F3B5b";  // U+1F3B5 takes two UTF-16 units
   EXPECT_EQ(Utf16Length(text), 5u);
   EXPECT_EQ(Cut(text, 0, 3), "a\u00e9") << "a pair is never split";
   EXPECT_EQ(Cut(text, 2), "\U0001F3B5b");

@@ -108,7 +108,7 @@ TEST(Sockets, SettlingWaitsForEveryAnswer) {
     (times % 2 ? here : there).Post([&, times] { pass(times - 1); });
   };
   for (int sent = 1; sent <= 1000; ++sent) {
-    pass(sent % 10);  // passes through jobs on both loops in turn
+    pass(sent % 10);  // passes through up to 9 jobs, on both loops in turn
     SettleOwnSockets();
     ASSERT_EQ(answers, sent);
   }

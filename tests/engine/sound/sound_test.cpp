@@ -238,7 +238,7 @@ TEST_F(SoundTest, ARecordedToneSurvivesTheCodecWithoutDelay) {
       part.append(reinterpret_cast<char*>(&value), 2);
     }
     if (from == kRate / 4)
-      encoded += std::string(300, '\0');  // the song's second quarter is damaged
+      encoded += std::string(300, '\0');  // simulates a lost part
     else
       encoded += EncodeAAC(part);
   }
@@ -448,7 +448,7 @@ TEST(Codecs, SeekingInCompressedSoundGivesTheSameSamples) {
   }
 }
 
-TEST(Codecs, AFileMayChangeFromStereoToMono) {  // such files are joined from two, or damaged
+TEST(Codecs, AFileMayChangeFromStereoToMono) {  // as in joined or damaged files
   std::vector<std::int16_t> wave;
   for (int i = 0; i < kRate; ++i) wave.push_back(static_cast<std::int16_t>(8000 * std::sin(i * 0.1)));
   std::string file;

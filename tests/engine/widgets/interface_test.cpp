@@ -138,7 +138,7 @@ TEST_F(Interface, ARowIgnoresATapIfItsTextChangedSinceThePress) {
   Listener::Get(row)->onClick.Add([&](Node*) { ++taps; });
   const struct {
     const char *before, *after;
-    float scale;  // row size after the first tap: lists shrink spare rows
+    float scale;  // row size at the tap's end: lists shrink spare rows
     int taps;
   } cases[] = {
       {"Mia", "Mia", 1, 1},

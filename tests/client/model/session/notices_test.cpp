@@ -441,8 +441,8 @@ TEST_F(Notices, ARideOfferWaitsUntilAnotherBoxHasClosed) {
   Until("its end", [&] { return room().GetMyPlayer()->driversn == 0; });
   Seconds(10);
   ada.Send<CS_PacketInviteHidemeReq>([&](auto& request) { request.walkersn = usersn; });
-  WaitFor(kYes);
-  Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });  // crosses Ada's
+  WaitFor(kYes);  // Juno does not answer, but sends her own request
+  Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });
   Until("the second ride", [&] { return room().GetMyPlayer()->driversn == ada.usersn; });
   Seconds(0.5);
   EXPECT_FALSE(IsOpen("MessageBoxWindow"));
