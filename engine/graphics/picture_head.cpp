@@ -79,13 +79,13 @@ PictureHead ReadJpegHead(std::string_view bytes) {
 }
 
 // Measures decompressed data without keeping it.
-class Unpacking {
+class UnpackedSizeCheck {
  public:
-  explicit Unpacking(std::int64_t most) : most(most) {
+  explicit UnpackedSizeCheck(std::int64_t most) : most(most) {
     if (inflateInit(&zlib) != Z_OK) throw std::runtime_error("zlib did not start");
   }
-  Unpacking(const Unpacking&) = delete;
-  ~Unpacking() { inflateEnd(&zlib); }
+  UnpackedSizeCheck(const UnpackedSizeCheck&) = delete;
+  ~UnpackedSizeCheck() { inflateEnd(&zlib); }
   void Add(std::string packed) {  // throws beyond `most`
     std::array<Bytef, 32 << 10> unpacked;
     zlib.next_in = reinterpret_cast<Bytef*>(packed.data());
@@ -112,7 +112,7 @@ void RequireSmallPng(std::string_view bytes, std::int64_t pixels) {
   constexpr std::string_view kPixels = "IDAT", kPackedTexts[] = {"zTXt", "iTXt", "iCCP"};
   constexpr int kMostTexts = 10, kLargestPixel = 8;
   const Numbers numbers(bytes);
-  Unpacking picture(pixels * kLargestPixel + 2 * kLargestSide);  // plus a byte per row, in two passes
+  UnpackedSizeCheck picture(pixels * kLargestPixel + 2 * kLargestSide);  // plus a byte per row, in two passes
   int texts = 0;
   for (std::size_t at = kFirst; at + kHead < bytes.size();) {
     const auto length = static_cast<std::size_t>(numbers.Read(at, 4));

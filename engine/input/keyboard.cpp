@@ -15,7 +15,7 @@ double since = 0;
 constexpr bool IsLetter(int code) { return code >= 'a' && code <= 'z'; }
 
 // The letter or digit at this position of a US keyboard, or 0.
-int LetterAt(SDL_Scancode place) {
+int LetterOrDigitAt(SDL_Scancode place) {
   if (place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z) return 'A' + place - SDL_SCANCODE_A;
   if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) return '1' + place - SDL_SCANCODE_1;
   return place == SDL_SCANCODE_0 ? '0' : 0;
@@ -43,7 +43,7 @@ Key Keyboard::KeyOf(const SDL_Keysym& pressed) {
       {SDLK_LSHIFT, Key::Shift},  {SDLK_RSHIFT, Key::Shift},   {SDLK_LCTRL, Key::Control},
       {SDLK_RCTRL, Key::Control}, {SDLK_AC_BACK, Key::Escape}, {SDLK_KP_ENTER, Key::Return}};
   if (auto found = special.find(pressed.sym); found != special.end()) return found->second;
-  if (int letter = LetterAt(pressed.scancode)) return static_cast<Key>(letter);
+  if (int letter = LetterOrDigitAt(pressed.scancode)) return static_cast<Key>(letter);
   const bool isElsewhere = IsLetter(pressed.sym) || (pressed.sym >= '0' && pressed.sym <= '9');
   return pressed.sym < 128 && !isElsewhere ? static_cast<Key>(pressed.sym) : Key::None;
 }
@@ -64,7 +64,7 @@ std::string Keyboard::KeyLabel(Key letter) {
 char Keyboard::ShortcutOf(const SDL_Keysym& pressed) {
   if (!(pressed.mod & (KMOD_CTRL | KMOD_GUI)) || pressed.mod & KMOD_ALT) return 0;
   if (IsLetter(pressed.sym)) return static_cast<char>(pressed.sym);
-  const int letter = pressed.sym < 128 ? 0 : LetterAt(pressed.scancode);
+  const int letter = pressed.sym < 128 ? 0 : LetterOrDigitAt(pressed.scancode);
   return letter >= 'A' ? static_cast<char>(letter - 'A' + 'a') : '\0';
 }
 

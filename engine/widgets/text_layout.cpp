@@ -201,7 +201,7 @@ std::string TextLayout::Text(bool withBreaks, std::size_t lineCount) const {
   return result;
 }
 
-int TextLayout::UnitsBefore(std::size_t at) const {
+int TextLayout::Utf16UnitsBefore(std::size_t at) const {
   at = std::min(at, text.size());
   return static_cast<int>(at) +
          static_cast<int>(std::count_if(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(at),

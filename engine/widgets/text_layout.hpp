@@ -36,7 +36,7 @@ class TextLayout {
   Vector2 Size() const;
   float LineX(const Line& line) const;  // start of the line, by the alignment
   std::string Text(bool withBreaks, std::size_t lineCount = std::string::npos) const;
-  int UnitsBefore(std::size_t at) const;  // UTF-16 units before index `at`
+  int Utf16UnitsBefore(std::size_t at) const;  // UTF-16 units before index `at`
   std::size_t PlaceOf(int units) const;
 
   static TextLayout& Scratch();  // shared; call Lay before use

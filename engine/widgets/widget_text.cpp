@@ -56,7 +56,7 @@ Vector2 WidgetText::PrintedSize(const std::string& text, std::vector<int>* lineS
   if (lineStarts) {
     lineStarts->assign(1, 0);
     for (auto& line : layout.lines)
-      if (line.wrapped) lineStarts->push_back(layout.UnitsBefore(line.stop));
+      if (line.wrapped) lineStarts->push_back(layout.Utf16UnitsBefore(line.stop));
   }
   return layout.Size();
 }
@@ -102,7 +102,7 @@ void WidgetText::CharacterCells(const std::string& text, std::vector<Rect>& cell
     for (auto i = line.first; i < line.end; ++i) {
       auto& item = layout.items[i];
       cells.push_back({layout.LineX(line) + item.x, -y - finalLineHeight, item.width, finalLineHeight});
-      places.push_back(layout.UnitsBefore(item.at));
+      places.push_back(layout.Utf16UnitsBefore(item.at));
     }
     y += finalLineHeight;
   }
@@ -116,8 +116,8 @@ int WidgetText::PlaceAt(const std::string& text, Vector2 point) {
   auto& line = layout.lines[static_cast<std::size_t>(row)];
   for (auto i = line.first; i < line.end; ++i)
     if (point.x < layout.LineX(line) + layout.items[i].x + layout.items[i].width / 2)
-      return layout.UnitsBefore(layout.items[i].at);
-  return layout.UnitsBefore(line.stop);
+      return layout.Utf16UnitsBefore(layout.items[i].at);
+  return layout.Utf16UnitsBefore(line.stop);
 }
 
 Vector2 WidgetText::CaretAt(const std::string& text, int place) {

@@ -73,7 +73,7 @@ Move MoveAt(Move::Kind kind, const Node* node, Vector2 point) {
   return {kind, kVerbs[kind] + name, path, point};
 }
 
-std::map<const Node*, std::string> OpenWindows() {
+std::map<const Node*, std::string> WindowsByRoot() {
   auto& manager = Qm::UIManager::Instance();
   auto names = manager.OpeningHoverWindow();
   names.push_back(manager.CurOpenWindow());
@@ -88,7 +88,7 @@ std::map<const Node*, std::string> OpenWindows() {
 
 Sight Sight::Now() {
   Sight sight{.place = SceneManager::Instance().Current()};
-  const auto roots = OpenWindows();
+  const auto roots = WindowsByRoot();
   std::set<std::string> reached;
   for (Collider* collider : Collider::All()) {
     Node* node = collider->node;

@@ -15,7 +15,7 @@ constexpr int kSong = 20023, kFirstGirlsFace = 1500, kHitsTold = 14;
 const std::vector<std::string> kNames{"dance", "music", "taigu", "paopao"};  // for the modes 1 to 4
 
 // Sets each dancer's gender as in the tutorial.
-void FitToPartners(Qm::RoomInfoRecord& info) {
+void CopyPartnerGenders(Qm::RoomInfoRecord& info) {
   std::size_t slot = 1;
   for (auto partner : DataManager::Instance()._Partner->GetUnits()) {
     if (slot == Room::kDancers) break;
@@ -45,7 +45,7 @@ int main(int count, char** words) try {
     std::filesystem::remove_all(home);
     LiveGame game({.home = home});
     const auto recorder = RecordedRound{.mode = static_cast<int>(index) + 1, .song = kSong}.Dance(game);
-    FitToPartners(*recorder->roomInfo);
+    CopyPartnerGenders(*recorder->roomInfo);
     if (!recorder->Save(std::filesystem::absolute(words[1]) / (name + ".bytes"))) return 1;
     std::printf("%s:\n", name.c_str());
     PrintHits(*recorder->baseInfo);

@@ -15,7 +15,7 @@ FIELDS(WebFileOperateHandle, _handle);
 namespace {
 constexpr int kAddress = 4338, kAddressAtHome = 8306;
 
-std::size_t PathAt(const std::string& url) {
+std::size_t PathStart(const std::string& url) {
   constexpr std::string_view kBeforeHost = "://";
   const auto scheme = url.find(kBeforeHost);
   return scheme == url.npos ? url.npos : url.find('/', scheme + kBeforeHost.size());
@@ -46,7 +46,7 @@ std::string WebFileOperate::Ticket() const { return addurl.substr(addurl.rfind('
 
 std::string WebFileOperate::AtService(std::string url) {
   SCRIPTED(WebFileOperate, AtService, url);
-  const auto own = PathAt(addurl), other = PathAt(url);
+  const auto own = PathStart(addurl), other = PathStart(url);
   return own == addurl.npos || other == url.npos ? "" : addurl.substr(0, own) + url.substr(other);
 }
 

@@ -73,12 +73,12 @@ void WalkGround::Measure() {
   Fill(*area, 1, 0);
   if (blocks && blocks->mesh) Fill(*blocks, 0, kMargin);
   if (raised && raised->mesh) steps = TrianglesOf(*raised);
-  SolidThings::Visit([this](auto& triangle) { LeaveOut(triangle); });
+  SolidThings::Visit([this](auto& triangle) { BlockCells(triangle); });
   KeepLargestPart();
 }
 
 // Blocks cells with scenery at knee to chest height: counters, tables, bushes, benches.
-void WalkGround::LeaveOut(const std::array<Vector3, 3>& triangle) {
+void WalkGround::BlockCells(const std::array<Vector3, 3>& triangle) {
   constexpr float kKnee = 0.35f, kChest = 0.9f, kHighestFloor = 1;
   const auto& [a, b, c] = triangle;
   const Vector3 low = glm::min(a, glm::min(b, c)), high = glm::max(a, glm::max(b, c));

@@ -36,7 +36,7 @@ class WalkGround : public SceneInputReceiver {
   static std::vector<Triangle> TrianglesOf(const MeshRenderer& mesh);
   void Measure();
   void Fill(const MeshRenderer& mesh, char value, float margin);
-  void LeaveOut(const std::array<Vector3, 3>& triangle);
+  void BlockCells(const std::array<Vector3, 3>& triangle);
   void KeepLargestPart();
   float HeightAt(const Vector3& point) const;
   Cell CellOf(const Vector3& point) const;
