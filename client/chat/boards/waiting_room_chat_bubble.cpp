@@ -98,7 +98,7 @@ void ChatBubble::FindPlace(FreePlaces& places) {
   if (const auto face = Face()) places.keptClear = Rect{screen.x, screen.y, screen.width, face->y - screen.y};
   way = places.WayFor(home, home.width + kNear, way);
   if (way && (_curtype ? way->x : -way->x) > kNear) way.reset();
-  const Vector2 step = way.value_or(places.Inwards(home));  // may cover others, but stays on screen
+  const Vector2 step = way.value_or(places.WayInside(home));  // may cover others, but stays on screen
   places.Take(FreePlaces::Moved(home, step));
   aside = Lerp(aside.value_or(Vector3(step, 0)), Vector3(step, 0), std::min(Time::Frame() * kSpeed, 1.0f));
   _root->SetLocalPosition(_root->LocalPosition() + *aside);

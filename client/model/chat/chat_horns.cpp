@@ -19,7 +19,7 @@ void ChatManager::StopAutoLaba() {
 }
 
 // Stops if the server refuses a horn.
-void ChatManager::BlowAutoHorn(float seconds) {
+void ChatManager::UpdateAutoHorn(float seconds) {
   if ((lastAutoLabaTime -= seconds) > 0) return;
   if (autoLabaCount <= 0) return StopAutoLaba();
   lastAutoLabaTime = static_cast<float>(Helper::GetGlobalConfig("AUTO_HORN_SECONDS"));

@@ -159,7 +159,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void CheckLostHorns(const Bytes& ownRecord);
   void TakeAnswer(ChatChannel channel, Qm::ret_error_code code);
   void ReturnUnanswered();
-  void BlowAutoHorn(float seconds);
+  void UpdateAutoHorn(float seconds);
   void Keep(const ChatMessage::Ptr& line);
   void Announce(const ChatMessage::Ptr& line);  // stores `line` and notifies views
   void Notice(std::string content);

@@ -13,7 +13,7 @@ void PlayTimeWatch::Start(int playedBefore, double from, Limits given, OnIntChan
   Wait();
 }
 
-void PlayTimeWatch::Stop() { TimerManager::Instance().DelTimer({this, &PlayTimeWatch::OnTime}); }
+void PlayTimeWatch::Stop() { TimerManager::Instance().DelTimer({this, &PlayTimeWatch::OnTimer}); }
 
 int PlayTimeWatch::Next(int played, const Limits& limits) {
   if (played < limits.begin) return limits.begin;
@@ -29,10 +29,10 @@ int PlayTimeWatch::Played() const { return before + static_cast<int>(Time::Real(
 
 void PlayTimeWatch::Wait() {
   int wait = Next(Played(), limits) - Played();
-  TimerManager::Instance().AddTimer(static_cast<float>(std::max(wait, 0)), {this, &PlayTimeWatch::OnTime});
+  TimerManager::Instance().AddTimer(static_cast<float>(std::max(wait, 0)), {this, &PlayTimeWatch::OnTimer});
 }
 
-void PlayTimeWatch::OnTime(Args) {
+void PlayTimeWatch::OnTimer(Args) {
   if (Played() >= limits.end) return end();
   Wait();
   if (Played() >= limits.begin) warn(Played());

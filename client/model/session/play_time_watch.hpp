@@ -16,7 +16,7 @@ class PlayTimeWatch : public Object {
  private:
   int Played() const;
   void Wait();
-  void OnTime(Args);
+  void OnTimer(Args);
 
   Limits limits;
   int before = 0;

@@ -53,14 +53,14 @@ void ServerTables::Check(const Qm::CS_PacketBinFileVerRes& versions) {
 void ServerTables::Stop() {
   checking = false;
   wanted.clear();
-  TimerManager::Instance().DelTimer({this, &ServerTables::OnTime});
+  TimerManager::Instance().DelTimer({this, &ServerTables::OnTimer});
 }
 
 void ServerTables::Ask(int number) {
   auto& entry = wanted[number];
   ++entry.tries;
   entry.due = Time::Real() + kPatience;
-  TimerManager::Instance().AddTimer(kPatience, {this, &ServerTables::OnTime});
+  TimerManager::Instance().AddTimer(kPatience, {this, &ServerTables::OnTimer});
   ask(number);
 }
 
@@ -101,7 +101,7 @@ void ServerTables::Missed(int number) {
   }
   const float pause = restsLonger ? kPatience : kPause;
   entry.due = Time::Real() + pause;
-  TimerManager::Instance().AddTimer(pause, {this, &ServerTables::OnTime});
+  TimerManager::Instance().AddTimer(pause, {this, &ServerTables::OnTimer});
 }
 
 void ServerTables::Finish(int number) {
@@ -111,7 +111,7 @@ void ServerTables::Finish(int number) {
   finished();
 }
 
-void ServerTables::OnTime(Args) {
+void ServerTables::OnTimer(Args) {
   for (auto& [number, entry] : std::map(wanted)) {
     if (!wanted.contains(number) || entry.due > Time::Real() + 0.001) continue;
     if (entry.tries < kTries)

@@ -35,7 +35,7 @@ class ServerTables : public Object {
   void Ask(int number);
   void Missed(int number);
   void Finish(int number);
-  void OnTime(Args);
+  void OnTimer(Args);
   std::map<int, Wanted> wanted;
   bool checking = false;
 };

@@ -80,7 +80,7 @@ void DanceGame1v1RealTimeFight::onScoreMsg(Args args) {
   _leftblock->Run(UpdateTeamScoreBar());
 }
 
-float DanceGame1v1RealTimeFight::ShareOf(int red, int blue, int base, float rate) {
+float DanceGame1v1RealTimeFight::ShareOfRed(int red, int blue, int base, float rate) {
   constexpr float kLeast = 0.05f, kMostBehind = 0.45f;
   if (red == blue) return 0.5f;
   const float ahead = static_cast<float>(red) + base, total = ahead + blue + base;
@@ -97,8 +97,8 @@ Routine DanceGame1v1RealTimeFight::UpdateTeamScoreBar() {
   SCRIPTED_ROUTINE(DanceGame1v1RealTimeFight, UpdateTeamScoreBar);
   constexpr double kMoving = 0.5;  // seconds
   if (_maxlen == _minlen) co_return;
-  const float to = ShareOf(m_RedScore, m_BlueScore, Helper::GetGlobalConfig("BASE_SCORE_BATTEL"),
-                           static_cast<float>(Helper::GetGlobalConfig("SCORE_RATIO_BATTEL")) / 10000);
+  const float to = ShareOfRed(m_RedScore, m_BlueScore, Helper::GetGlobalConfig("BASE_SCORE_BATTEL"),
+                              static_cast<float>(Helper::GetGlobalConfig("SCORE_RATIO_BATTEL")) / 10000);
   const float from =
       static_cast<float>(_leftblock->Width() - _minlen) / static_cast<float>(_maxlen - _minlen);
   for (const double start = Time::Real(); Time::Real() < start + kMoving;) {

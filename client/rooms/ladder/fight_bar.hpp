@@ -27,7 +27,7 @@ class DanceGame1v1RealTimeFight : public UIWindow {
 
   // Red's share of the bar. Both start with `base` points; a ratio of `rate` would fill it. Clamped: the
   // leader is always visible, but never has it all.
-  static float ShareOf(int red, int blue, int base, float rate);
+  static float ShareOfRed(int red, int blue, int base, float rate);
 
  private:
   int WidthOf(float share) const;

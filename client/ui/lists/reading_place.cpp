@@ -80,7 +80,7 @@ std::function<void(ScrollView&)> BackToRow(const ScrollView& view) {
 
 }  // namespace
 
-ReadingPlace::Look ReadingPlace::LookalikeKey(const ScrollView& view) {
+ReadingPlace::Look ReadingPlace::LookOf(const ScrollView& view) {
   const Vector2 scrolled = view.GetPanel()->ClipOffset();
   if (const auto list = ScrollList::Of(view)) return {scrolled, static_cast<float>(list->totalcellnum)};
   if (const auto loop = view.node->Get<UIScrollViewLoop>())
@@ -88,7 +88,7 @@ ReadingPlace::Look ReadingPlace::LookalikeKey(const ScrollView& view) {
   return {scrolled, view.Bounds().width + view.Bounds().height};
 }
 
-ReadingPlace::ReadingPlace(ScrollView& view) : left(LookalikeKey(view)) {
+ReadingPlace::ReadingPlace(ScrollView& view) : left(LookOf(view)) {
   if (const auto list = ScrollList::Of(view))
     back = [place = list->GetProgress()](ScrollView& again) { ScrollList::Of(again)->SetProgress(place); };
   else if (const auto loop = view.node->Get<UIScrollViewLoop>())
@@ -100,13 +100,13 @@ ReadingPlace::ReadingPlace(ScrollView& view) : left(LookalikeKey(view)) {
 }
 
 bool ReadingPlace::IsUnchanged(const ScrollView& view) const {
-  const Look now = LookalikeKey(view);
+  const Look now = LookOf(view);
   return glm::length(now.scrolled - shown.scrolled) < 1 && std::abs(now.rows - shown.rows) < 1;
 }
 
 bool ReadingPlace::Return(ScrollView& view) {
-  if (!LookalikeKey(view).rows) return false;
+  if (!LookOf(view).rows) return false;
   back(view);
-  shown = LookalikeKey(view);
+  shown = LookOf(view);
   return true;
 }

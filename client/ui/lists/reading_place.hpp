@@ -18,7 +18,7 @@ class ReadingPlace {
     Vector2 scrolled{0};
     float rows = 0;  // or their size, for lists whose rows all exist
   };
-  static Look LookalikeKey(const ScrollView& view);
+  static Look LookOf(const ScrollView& view);
 
   Look left, shown;
   std::function<void(ScrollView&)> back;

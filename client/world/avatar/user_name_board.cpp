@@ -275,7 +275,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
     const float farthest = m_Perfect->IsActive() ? kBesideAnotherCombo
                            : matters             ? kFarthest
                                                  : kStrangersFarthest;
-    way = places.WayFor(whole, farthest + std::abs(places.Inwards(name).x), way);
+    way = places.WayFor(whole, farthest + std::abs(places.WayInside(name).x), way);
     if (!way && !ShowsEvent()) return Vanish();
     step = way.value_or(Vector2(0));
     places.Take(FreePlaces::Moved(whole, step));

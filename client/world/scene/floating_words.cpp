@@ -47,7 +47,7 @@ bool FreePlaces::IsFree(const Rect& place, std::size_t others) const {
          std::ranges::none_of(banned, [&](auto& other) { return Meet(place, other); });
 }
 
-Vector2 FreePlaces::Inwards(const Rect& place) const {
+Vector2 FreePlaces::WayInside(const Rect& place) const {
   if (!edge.Contains(place.Center())) return Vector2(0);
   auto way = [](float start, float size, float first, float room) {
     return std::max(first - start, 0.0f) - std::max(start + size - first - room, 0.0f);

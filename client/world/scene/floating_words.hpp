@@ -16,7 +16,7 @@ class FreePlaces {
   std::optional<Vector2> WayFor(const Rect& wish, float farthest, std::optional<Vector2> last);
 
   // The way back inside for a place cut by the edge; 0 if its middle is outside.
-  Vector2 Inwards(const Rect& place) const;
+  Vector2 WayInside(const Rect& place) const;
 
   static bool Meet(const Rect& one, const Rect& other);
   static Rect Moved(const Rect& rect, Vector2 way);

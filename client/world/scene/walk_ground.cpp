@@ -245,7 +245,7 @@ float WalkGround::DistanceToGround(Vector3 point) {
   return glm::length(glm::max(Vector2(off.x, off.z), 0.0f));
 }
 
-bool WalkGround::IsStraight(const Vector3& from, const Vector3& to) const {
+bool WalkGround::IsWayFree(const Vector3& from, const Vector3& to) const {
   Vector3 way = to - from;
   int steps = static_cast<int>(glm::length(way) / (kCell / 2)) + 1;
   for (int i = 0; i <= steps; ++i)
@@ -257,7 +257,7 @@ std::vector<Vector3> WalkGround::FindWay(Vector3 from, Vector3 to) {
   if (free.empty()) return {to};
   to = Nearest(to);
   from.y = height;
-  if (IsStraight(from, to)) return {to};
+  if (IsWayFree(from, to)) return {to};
   auto start = NearestCell(from), goal = NearestCell(to);
   if (!start || !goal) return {};
 
@@ -301,7 +301,7 @@ std::vector<Vector3> WalkGround::FindWay(Vector3 from, Vector3 to) {
   std::vector<Vector3> corners;  // only where the way bends around something
   Vector3 here = from;
   for (std::size_t i = 0; i + 1 < cells.size(); ++i)
-    if (!IsStraight(here, cells[i + 1])) corners.push_back(here = cells[i]);
+    if (!IsWayFree(here, cells[i + 1])) corners.push_back(here = cells[i]);
   corners.push_back(to);
   return corners;
 }

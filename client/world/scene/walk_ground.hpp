@@ -43,7 +43,7 @@ class WalkGround : public SceneInputReceiver {
   Vector3 MiddleOf(Cell cell) const;  // on the ground below all steps
   Vector3 PointOf(Cell cell) const;
   bool IsOpen(Cell cell) const;
-  bool IsStraight(const Vector3& from, const Vector3& to) const;
+  bool IsWayFree(const Vector3& from, const Vector3& to) const;
   struct Share {
     float free;     // free share of the cells around a point
     Vector2 grows;  // gradient of `free`, per cell

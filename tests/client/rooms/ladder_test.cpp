@@ -11,7 +11,8 @@ TEST(LadderBar, GrowsWithTheLeadUpToNinetyFivePercent) {
                {1000, 1001, 2, 0.45f}, {9000, 0, 2, 0.95f}, {0, 9000, 2, 0.05f},
                {2, 1, 1, 0.95f},       {1, 2, 1, 0.05f},    {2000, 1000, 2, 0.8f}};
   for (auto [red, blue, rate, share] : cases)
-    EXPECT_NEAR(DanceGame1v1RealTimeFight::ShareOf(red, blue, 1000, rate), share, 1e-4) << red << ":" << blue;
+    EXPECT_NEAR(DanceGame1v1RealTimeFight::ShareOfRed(red, blue, 1000, rate), share, 1e-4)
+        << red << ":" << blue;
 }
 
 TEST_F(Playing, ATickFiresTheGivenNumberOfTimes) {

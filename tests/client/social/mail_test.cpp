@@ -20,7 +20,7 @@ const std::string kBox = "Email/Container/Mask/EmailAera/Box/", kRows = kBox + "
                   kText = "EmailTextWindow/Container/Mask/EmailAera/Box/InBox/";
 
 struct Mailbox : Playing {
-  std::string Latest() {
+  std::string LatestRow() {
     int id = 0;
     server.Do([&] { id = server.store.Get<Kept::Mailbox>(usersn).last; });
     return kRows + std::to_string(id);
@@ -33,10 +33,10 @@ TEST_F(Mailbox, ANewLetterAppearsAtOnceInTheOpenMailbox) {
   for (int letter = 0; letter < 2; ++letter) {
     server.Do([&] { Server::Mail::Send(server, usersn, {}, "Hello"); });
     if (letter == 0) Tap("CommunityWindow/BottomRight/Email");
-    WaitFor(Latest());
+    WaitFor(LatestRow());
   }
   const Ref<Node> underTheFinger =
-      Qm::UIManager::GetWindow("Email")->GetChild(Latest().substr(std::string("Email/").size()));
+      Qm::UIManager::GetWindow("Email")->GetChild(LatestRow().substr(std::string("Email/").size()));
   EmailManager::Ins().RequestEmailList();
   Seconds(0.5);
   EXPECT_TRUE(underTheFinger) << "an answer that says nothing new leaves the rows alone";
@@ -48,14 +48,14 @@ TEST_F(Mailbox, NewOrReadLettersKeepTheScrollPosition) {
     for (int letter = 0; letter < 20; ++letter) send();
   });
   Tap("CommunityWindow/BottomRight/Email");
-  const std::string first = Latest();
+  const std::string first = LatestRow();
   const Vector2 start = PointOf(WaitFor(first));
   Drag(start - Vector2(0, 300), start, 0.5);
   Seconds(2);
   ASSERT_FALSE(Reaches(first));
   const float before = PointOf(WaitFor(first)).y;
   server.Do(send);
-  WaitFor(Latest());
+  WaitFor(LatestRow());
   EXPECT_NEAR(PointOf(WaitFor(first)).y, before, 1);
 
   const Vector2 lower = start - Vector2(0, 200);
@@ -72,7 +72,7 @@ TEST_F(Mailbox, AnExpiredLetterClosesWithAMessage) {
   ExpectErrors("read email failed");
   server.Do([&] { Server::Mail::Send(server, usersn, {}, "Hello"); });
   Tap("CommunityWindow/BottomRight/Email");
-  const std::string row = Latest();
+  const std::string row = LatestRow();
   WaitFor(row);
   server.Do([&] { server.store.Get<Kept::Mailbox>(usersn).letters.clear(); });
   Tap(row);
@@ -81,7 +81,7 @@ TEST_F(Mailbox, AnExpiredLetterClosesWithAMessage) {
 }
 
 TEST_F(Mailbox, MailAttachmentsCanBeTakenAndLettersDeleted) {
-  const std::string welcome = Latest();
+  const std::string welcome = LatestRow();
   Tap("CommunityWindow/BottomRight/Email");
   Tap(welcome);  // the tab with the red dot is open
   WaitFor(kGift + "RewardNomalContainer/Item1");
@@ -106,19 +106,19 @@ TEST_F(Mailbox, MailAttachmentsCanBeTakenAndLettersDeleted) {
     Server::Mail::Send(server, usersn, reward, "Well danced");
   });
   Tap("CommunityWindow/BottomRight/Email");
-  WaitFor(Latest());
+  WaitFor(LatestRow());
   server.Do([&] { Server::Mail::Send(server, usersn, {}, "The [b]harbour {0} is open"); });
   for (bool away : {true, false}) World::Pause(away);  // simulates a phone that sleeps and resumes
-  Tap(Latest());
+  Tap(LatestRow());
   WaitFor(kText + "btnOk");
   EXPECT_EQ(Text(kText + "EmailContent/Content"), "The [b]harbour {0} is open");
   Seconds(0.3);
   Shot("mail_text");
   Tap(kText + "btnClose");
-  WaitFor(Latest());
-  EXPECT_TRUE(Text(Latest() + "/background/time").ends_with("left"));
+  WaitFor(LatestRow());
+  EXPECT_TRUE(Text(LatestRow() + "/background/time").ends_with("left"));
   Shot("mailbox");
-  Tap(Latest());
+  Tap(LatestRow());
   Tap(kText + "btnOk");
   Until("one letter less", [] { return EmailManager::Ins().SysNoteList().size() == 1; });
 }
@@ -137,9 +137,9 @@ TEST_F(Mailbox, ABreakupLetterAlwaysNamesItsRealSender) {
   Seconds(1);
   Tap("CommunityWindow/BottomRight/Email");
   Tap(kBox + "Title/Toggle2");
-  WaitFor(Latest());
-  EXPECT_EQ(Text(Latest() + "/background/title"), "Ben has broken up with you");
-  EXPECT_TRUE(Sees(Latest() + "/background/head/player/textureIcon"));
+  WaitFor(LatestRow());
+  EXPECT_EQ(Text(LatestRow() + "/background/title"), "Ben has broken up with you");
+  EXPECT_TRUE(Sees(LatestRow() + "/background/head/player/textureIcon"));
   Shot("mail_parted");
 }
 
@@ -152,7 +152,7 @@ TEST_F(Mailbox, OnlyASecondPetOfAKindTurnsIntoCrystals) {
       Server::Mail::Send(server, usersn, reward, "A friend");
     });
     Tap("CommunityWindow/BottomRight/Email");
-    Tap(Latest());
+    Tap(LatestRow());
     Tap(kGift + "RewardNomalContainer/btnOk");
     Seconds(1);
     ASSERT_EQ(Sees("PetResolveWindow"), isSecond);
@@ -171,7 +171,7 @@ TEST_F(Mailbox, AUselessPresentIsExplainedAfterTheThanks) {
     Server::Bag::Reward(server, usersn, kHoodie, Server::Bag::kForEver);
   });
   Tap("CommunityWindow/BottomRight/Email");
-  Tap(Latest());
+  Tap(LatestRow());
   Tap(kGift + "RewardNomalContainer/btnOk");
   for (auto* tip : {"The reward is yours.", "You already own Teal Hoodie forever, so more days add nothing."})
     Until(tip, [&] { return Sees("TopUI/Tips/Tip(Clone)") && Text("TopUI/Tips/Tip(Clone)") == tip; });
@@ -180,14 +180,14 @@ TEST_F(Mailbox, AUselessPresentIsExplainedAfterTheThanks) {
 TEST_F(Mailbox, AttachmentsAreTakenOnceDespiteADisconnect) {
   Tap("CommunityWindow/BottomRight/Email");
   Tap(kBox + "Title/Toggle2");
-  Tap(Latest());
+  Tap(LatestRow());
   WaitFor(kGift + "RewardNomalContainer/Item1");
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   for (int taps = 0; taps < 2; ++taps) Tap(kGift + "RewardNomalContainer/btnOk");
   Seconds(0.3);
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
-  WaitFor(Latest());
+  WaitFor(LatestRow());
   Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) == 3; });
 }
 
@@ -202,9 +202,9 @@ TEST_F(Mailbox, GiftRequestsCanBeRefusedOrPaid) {
     });
     Tap("CommunityWindow/BottomRight/Email");
     Tap(kBox + "Title/Toggle2");
-    WaitFor(Latest());
+    WaitFor(LatestRow());
     Shot("mail_players");
-    Tap(Latest());
+    Tap(LatestRow());
     WaitFor(kGift + "RewardPrayContainer/Item1");
     EXPECT_EQ(Text(kGift + "RewardPrayContainer/OneCost/CutOffLab"),
               std::to_string(2 * server.catalogue.Offer(kHoodie * 10 + 1)->cost));
@@ -233,8 +233,8 @@ TEST_F(Mailbox, AGiftRequestForAnUnsoldItemCannotBePaid) {
     });
     Tap("CommunityWindow/BottomRight/Email");
     Tap(kBox + "Title/Toggle2");
-    WaitFor(Latest());
-    Tap(Latest());
+    WaitFor(LatestRow());
+    Tap(LatestRow());
     WaitFor(kGift + "RewardPrayContainer/Item1");
     Shot(words);
     EXPECT_EQ(Text(button + "/Face/Label"), words);
