@@ -18,6 +18,7 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/picture.hpp"
+#include "engine/graphics/picture_head.hpp"
 #include "engine/objects/world.hpp"
 
 namespace {
@@ -71,12 +72,13 @@ Picture OnWhite(Picture picture) {
   return picture;
 }
 
-// Crops and scales as `command` says. Returns "" for a damaged picture.
+// Crops and scales as `command` says. Returns "" for a damaged picture, or none.
 std::string FitPhoto(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
-  const std::string bytes = Files::Read(file).value_or("");
+  constexpr std::int64_t kMostBytes = 8 * kMostPicturePixels;  // a dropped film need not fit into memory
   try {
-    Picture picture = file.empty() ? Sunset() : Picture::Decode(bytes);
+    Picture picture =
+        file.empty() ? Sunset() : Picture::Decode(Files::Read(file, 0, kMostBytes).value_or(""));
     if (command["cut"] == "1") picture = Cropped(picture, number("aspectX"), number("aspectY"));
     return OnWhite(picture.Scaled(std::max(number("width"), number("height")))).Jpeg();
   } catch (const std::exception& fault) {

@@ -19,6 +19,7 @@
 #include "engine/http/http.hpp"
 #include "server/player/players.hpp"
 #include "server/town/inhabitants.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/server/uploading.hpp"
 #include "tools/journey/double_tap.hpp"
@@ -193,13 +194,16 @@ TEST_F(Photos, AProfilePictureIsSeenByOtherPlayers) {
 
   // An invalid picture changes nothing.
   const std::string before = self->HeadIconMd5;
-  Tap(details + "Face/Change");
-  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/letter.jpg";
-  Tap(menu + "Take");
-  Seconds(1);
-  Shot("head_window");
-  EXPECT_EQ(seen(), before);
-  Tap("HeadPortraitWindow/Mask/ButtonClose");
+  for (auto& wrong : {folder + "/letter.jpg", std::string("/usr")}) {  // folders can be dropped, too
+    Tap(details + "Face/Change");
+    static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = wrong;
+    Tap(menu + "Take");
+    WaitForTip(*this, "That is no PNG or JPEG picture, or it is too large.");
+    Shot("head_window");
+    EXPECT_EQ(seen(), before);
+    Tap("HeadPortraitWindow/Mask/ButtonClose");
+    Seconds(2);
+  }
   Tap(details + "Face/Change");
   Tap(menu + "Square");
   Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face"); });
