@@ -56,7 +56,10 @@ std::size_t Utf16Length(std::u32string_view characters) {
 
 }  // namespace
 
-bool IsPicture(char32_t c) { return (c >= 0x1F000 && c < 0x20000) || (c >= 0x2190 && c < 0x2C00); }
+bool IsPicture(char32_t c) {
+  const bool isIdeograph = c >= 0x20000 && c < 0xE0000;
+  return (c >= 0x1F000 && !isIdeograph) || (c >= 0x2190 && c < 0x2C00);
+}
 
 bool IsTag(char32_t c) { return c >= 0xE0020 && c < 0xE0080; }
 
