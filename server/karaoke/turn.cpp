@@ -24,10 +24,13 @@ constexpr double kBeyondSong = 10, kLongestBeyondSong = 60, kBetweenLines = 45;
 
 struct Turn {
   int singer = 0, serial = 0;
-  int lines = 0, rated = 0;
+  int lines = 0;
+  std::vector<PANJUNG> rates;  // of the lines so far
   std::optional<Tally> tally;
   int likes = 0, dislikes = 0, presents = 0;
   double began = 0, halfway = 0, lastLine = 0;  // Time::Real
+
+  bool IsRated() const { return std::ssize(rates) == lines; }
 };
 
 struct MixingDesk {
@@ -100,7 +103,7 @@ void EndUnreported(Room& room, int serial, double latest) {
   Turn& turn = TurnOf(room);
   if (turn.serial != serial) return;
   const double left = std::min(latest, turn.lastLine + kBetweenLines) - Time::Real();
-  if (left <= 0) return EndSong(room, turn.rated == turn.lines);
+  if (left <= 0) return EndSong(room, turn.IsRated());
   room.After(left, [=](Room& room) { EndUnreported(room, serial, latest); });
 }
 
@@ -228,25 +231,29 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   Rooms::UpdateLobby(room);
 }
 
+// An empty report asks for the ratings so far: after reconnecting, the singer's client repeats the rest.
 void Karaoke::Report(Room& room, Session& player, const PacketInGameEcho& echo) {
   Turn& turn = TurnOf(room);
-  if (turn.singer != player.usersn || turn.rated == turn.lines) return;
+  if (turn.singer != player.usersn) return;
   auto told = std::make_shared<PacketInGameEcho>();
   for (PANJUNG rate : echo.panding) {
-    if (turn.rated == turn.lines || rate < PANJUNG::MISS || rate > PANJUNG::PERFECT) break;
-    ++turn.rated;
+    if (turn.IsRated() || rate < PANJUNG::MISS || rate > PANJUNG::PERFECT) break;
+    turn.rates.push_back(rate);
     turn.tally->Count(rate);
     told->panding.push_back(rate);
   }
-  if (told->panding.empty()) return;
-  turn.lastLine = Time::Real();
+  const bool asks = echo.panding.empty();
+  if (asks) told->panding = turn.rates;
+  if (told->panding.empty() && !asks) return;
   told->score = ScoreOf(room);
   told->combo = turn.tally->Combo();
   told->isoriginal = echo.isoriginal;
-  room.Tell<CS_PacketGameInGameRes>([&](auto& push) {
-    push.slot = room.SlotOf(player.usersn);
-    push.echo = told;
-  });
+  auto push = Message::New<CS_PacketGameInGameRes>();
+  push->slot = room.SlotOf(player.usersn);
+  push->echo = told;
+  if (asks) return player.Send(*push);
+  turn.lastLine = Time::Real();
+  room.Tell(*push);
 }
 
 void Karaoke::Finish(Room& room, Session& player, bool isStopped) {

@@ -1,11 +1,12 @@
 -- A lost connection does not disturb a dancer. The windows that reconnect stay hidden until the song is over, and his
 -- reports wait until he is back in the room. Reports sent before the client noticed the loss are then repeated.
+-- A karaoke singer's reports are kept likewise, in `room.song`.
 
 MatchLine = {}
 
 local HIDDEN_LAYER = 31
 local CALLERS = { 'ReconnectServerWindow', 'ReloginWindow' }
-local kAnswer = 3  -- seconds to wait for the dancer's score after a return
+local kAnswer = 3  -- seconds to wait for the player's score after a return
 
 -- `isReturning` is cleared once the server has let him in again.
 local function isDown(room)
@@ -13,28 +14,22 @@ local function isDown(room)
   return room.isReturning == true
 end
 
--- A singer's reports wait likewise. Only he ends his song, so that one is kept even if he seemed online.
-local function reportSung(room, isEnd, send)
-  local down = isDown(room)
-  if down or isEnd then table.insert(room.unsung, send) end
-  if not down then send() end
-end
-
 local sendScore = body(Room, 'SendGameScore')
 
 for _, name in ipairs { 'SendGameScore', 'SendGameShowTime', 'GameEndReq' } do
   local send = body(Room, name)
   Room[name] = function(...)
-    local game, room, report = Match.current, Room.CurrentRoom(), table.pack(...)
+    local room, report = Room.CurrentRoom(), table.pack(...)
+    local game = room and room.song or Match.current
     local function sendNow() send(table.unpack(report, 1, report.n)) end
-    if room and room.unsung then return reportSung(room, name == 'GameEndReq', sendNow) end
     if not (game and game.unsent and game:IsActive()) then return sendNow() end
     local function sendAndNote()
       local isScore = name == 'SendGameScore'
       table.insert(isScore and game.unanswered or game.repeatable, { judgements = report[1], send = sendAndNote })
       sendNow()
     end
-    if #game.unsent == 0 and not game.askedAt and not isDown(game.mRoom) then return sendAndNote() end
+    local waits = #game.unsent > 0 or game.askedAt or game.wasDown or isDown(game.mRoom)
+    if not waits then return sendAndNote() end
     table.insert(game.unsent, sendAndNote)
   end
 end
@@ -53,6 +48,12 @@ local function countArrived(game, combo)
   return arrived
 end
 
+local function sendAgain(game, lost)
+  table.move(game.repeatable, 1, #game.repeatable, #lost + 1, lost)
+  for i, report in ipairs(lost) do table.insert(game.unsent, i, report.send) end
+  game.askedAt, game.repeatable = nil, {}
+end
+
 -- The server answers each report of judgements with the dancer's score.
 function MatchLine.NoteScore(game, echo)
   if not game.unanswered then return end
@@ -60,10 +61,15 @@ function MatchLine.NoteScore(game, echo)
   game.ownScore, game.ownCombo = echo.score, echo.combo
   if echo.isshowtime then return end
   if not game.askedAt then return table.remove(game.unanswered, 1) end
-  local lost = { table.unpack(game.unanswered, score == echo.score and 1 or countArrived(game, combo) + 1) }
-  table.move(game.repeatable, 1, #game.repeatable, #lost + 1, lost)
-  for i, report in ipairs(lost) do table.insert(game.unsent, i, report.send) end
-  game.askedAt, game.unanswered, game.repeatable = nil, {}, {}
+  sendAgain(game, { table.unpack(game.unanswered, score == echo.score and 1 or countArrived(game, combo) + 1) })
+  game.unanswered = {}
+end
+
+-- Asked for a singer's score, the server also lists the ratings of all lines that have arrived.
+function MatchLine.NoteRatings(song, ratings)
+  local lost = {}
+  while song.askedAt and #song.unanswered > #ratings do table.insert(lost, 1, table.remove(song.unanswered)) end
+  if song.askedAt then sendAgain(song, lost) end
 end
 
 -- An empty report asks for the score, which tells what has arrived.
@@ -85,25 +91,49 @@ function DanceGame:LeaveCallBack(yes)
   body(DanceGame, 'LeaveCallBack')(self, yes)
 end
 
+local function keepReports(game)
+  game.unsent, game.ownScore, game.ownCombo = {}, 0, 0
+  game.unanswered, game.repeatable = {}, {}  -- `repeatable`: show times and the end, which the server counts once
+end
+
+-- Runs each frame. Returns true if the player is offline.
+local function sendWaiting(game)
+  local down, wasDown = isDown(game.mRoom), game.wasDown
+  if down then
+    game.askedAt = nil
+  elseif wasDown and #game.unanswered + #game.repeatable > 0 then
+    askForScore(game)
+  elseif game.askedAt and Time.Real() > game.askedAt + kAnswer then
+    if game.isSong then sendAgain(game, {}) else game.askedAt, game.unanswered = nil, {} end
+  end
+  game.wasDown = down
+  while not (down or game.askedAt) and #game.unsent > 0 do table.remove(game.unsent, 1)() end
+  return down
+end
+
 -- Runs in the match's routine, from the signal to begin.
 function MatchLine.Mind(game)
   local notice = game.node:Find 'Hud/Top/Offline'
-  game.unsent, game.ownScore, game.ownCombo = {}, 0, 0
-  game.unanswered, game.repeatable = {}, {}  -- `repeatable`: show times and the end, which the server counts once
-  local wasDown = false
+  keepReports(game)
   while true do
-    local down = isDown(game.mRoom)
+    local down = sendWaiting(game)
     notice:SetActive(down and not game.finishedAt)
-    if down then
-      MatchLine.ShowCallers(game.finishedAt and game.node.layer or HIDDEN_LAYER)
-      game.askedAt = nil
-    elseif wasDown and #game.unanswered + #game.repeatable > 0 then
-      askForScore(game)
-    elseif game.askedAt and Time.Real() > game.askedAt + kAnswer then
-      game.askedAt, game.unanswered = nil, {}
-    end
-    wasDown = down
-    while not (down or game.askedAt) and #game.unsent > 0 do table.remove(game.unsent, 1)() end
+    if down then MatchLine.ShowCallers(game.finishedAt and game.node.layer or HIDDEN_LAYER) end
     wait()
   end
+end
+
+-- Runs from the start of a song until its results.
+function MatchLine.MindSong(room)
+  local song = { mRoom = room, isSong = true }
+  function song.IsActive() return room.song == song and room.phase == 'round' and Room.CurrentRoom() == room end
+  keepReports(song)
+  room.song = song
+  Game.Instance:StartRoutine(function()
+    while song:IsActive() do
+      sendWaiting(song)
+      wait()
+    end
+    if room.song == song then room.song = nil end
+  end)
 end

@@ -80,7 +80,7 @@ function Room:StartGame(isReplay)
   self.phase, self.isReplay, self.Game = 'round', isReplay, nil
   self.gameHasStart, self.serverMsgGameEnd, self.quitsRound, self.missesSong = true, false, false, false
   self.sungBy, self.chosen = nil, nil
-  self.unsung = RoomKinds.Of(self).voice and {} or nil  -- reports held until reconnected
+  if RoomKinds.Of(self).voice then MatchLine.MindSong(self) end
   self.readsSongs = GuideManager.IsShown 'SingSelectSongWindow'
   RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function()
     if not RoomKinds.Of(self).voice then MatchStage.Set(SceneManager.Instance:CurrentController()) end
@@ -119,7 +119,6 @@ end
 -- Messages about loading, giving up or the start may have been lost with the connection.
 function RoomRound.SayAgain(room)
   chooseAgain(room)
-  while room.unsung and #room.unsung > 0 do table.remove(room.unsung, 1)() end
   if room.quitsRound then return Room.GameEndReq(0) end
   if room.Game and room.Game.hasLoaded and not room.Game.isSynced then sendSync() end
 end
@@ -132,9 +131,9 @@ end
 
 function Room:GetGameScoreRes(stream)
   local report = Messages.Read('CS_PacketGameInGameRes', stream)
-  if self.Game and report.echo and self:IsSlot(report.slot, 'GetGameScoreRes') then
-    self.Game:OnScoreEcho(report.slot, report.echo)
-  end
+  if not report.echo then return end
+  if self.song and report.slot == self:SelfSlot() then MatchLine.NoteRatings(self.song, report.echo.panding) end
+  if self.Game and self:IsSlot(report.slot, 'GetGameScoreRes') then self.Game:OnScoreEcho(report.slot, report.echo) end
 end
 
 function Room:GameEndRes(stream)

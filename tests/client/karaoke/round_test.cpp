@@ -624,6 +624,38 @@ TEST_F(InSong, ASongsEndSurvivesADisconnectAndAKickClosesTheMicrophone) {
   Seconds(1);
 }
 
+TEST_F(InSong, ADisconnectCostsNoLine) {
+  constexpr int kSilentFrom = 59, kSilentUntil = 71, kUnsung = 3;  // seconds and lines
+  OpenOwnRoom();
+  QueueFirstSong();
+  auto lead = LeadTrack();
+  std::vector<float> samples(static_cast<std::size_t>(lead->Frames() * lead->Channels()));
+  lead->Read(0, samples);
+  const int second = lead->Rate() * lead->Channels();
+  std::fill(samples.begin() + kSilentFrom * second, samples.begin() + kSilentUntil * second, 0.f);
+  auto voice = AudioClip::Create("voice", lead->Frames(), lead->Channels(), lead->Rate());
+  voice->Write(0, samples);
+  Microphone::StandIn(voice);
+  Begin();
+  for (const bool isHeard : {false, true}) {  // by the server, before the client notices the loss
+    PlayUntil(isHeard ? 62 : 15);
+    if (isHeard)
+      server.Do([&] { server.between = [](auto&, auto&) {}; });
+    else
+      server.Replace<CS_PacketGameInGameReq>([](auto&, auto&) {});
+    PlayUntil(isHeard ? 73 : 30);
+    server.CutLines();
+    server.Restore<CS_PacketGameInGameReq>();
+    server.Do([&] { server.between = nullptr; });
+  }
+  auto& recorder = static_cast<SingGameRecorder&>(*GameRecordManager::Instance().CurRecorder());
+  const int lines = song->LyricNum();
+  Until("the results", [&] { return !recorder.ktvGameRecord->results.empty(); }, 120);
+  auto& result = *recorder.ktvGameRecord->results[0];
+  EXPECT_GT(result.miss, 0);
+  EXPECT_EQ(result.perfect, lines - kUnsung);
+}
+
 TEST_F(InSong, AListenerHearsTheSongAgainAfterReconnecting) {
   Listen();
   PlayUntil(1);

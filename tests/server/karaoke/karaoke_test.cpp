@@ -7,6 +7,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/karaoke/anchors.hpp"
@@ -76,9 +77,13 @@ TEST_F(KaraokeRules, OnlyTheFirstInTheQueueSingsAndScores) {
   Rate(ada, 3);
   End(ada);
   Rate(ben, 10 * kLines);
+  for (Guest* guest : {&ada, &ben}) Rate(*guest, 0);  // asks for the ratings
   EXPECT_EQ((cleo.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
   EXPECT_NE((cleo.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
   EXPECT_NE((ben.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
+  EXPECT_EQ(cleo.Heard<CS_PacketGameInGameRes>().size(), 1u);
+  EXPECT_EQ(ben.Heard<CS_PacketGameInGameRes>().at(1)->echo->panding.size(), std::size_t{kLines});
+  EXPECT_EQ(ada.Heard<CS_PacketGameInGameRes>().size(), 1u);
   ben.Send<CS_PacketSetSongReq>(
       [](auto& request) { (request.song_info = std::make_shared<PacketSongInfo>())->sound_effect = 2; });
   EXPECT_EQ((cleo.Ask<CS_PacketSetSongReq, CS_PacketSetSongRes>()->song_info->sound_effect), 2);
