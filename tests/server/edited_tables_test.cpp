@@ -28,7 +28,7 @@ void Edit(const std::string& content, const char* name, const std::function<void
   });
 }
 
-// Content with all the worst edits that the content builder accepts.
+// Returns the built content with the worst edits that the content builder accepts.
 std::string Edited() {
   const std::string content = OwnContent();
   for (const char* name : {"ksong", "RedBag", "petlevellist", "popularlevellist"})
@@ -137,7 +137,7 @@ TEST_F(EditedTables, RoomsOpenInNewPlacesAndWithoutTheFirstStage) {
   } kCases[] = {
       {kNewPlace, 1, ERROR_NONE, kNewPlace, 2},  // clients send stage 1 for "any stage"
       {0, 2, ERROR_NONE, 2, 2},
-      {77, 77, ERROR_NONE, 1, 2},  // a removed place and a removed stage
+      {77, 77, ERROR_NONE, 1, 2},  // no place and no stage has this id
       {1, 101, ERROR_OPERATE_FAILED, 0, 0},
   };
   for (auto& each : kCases) {

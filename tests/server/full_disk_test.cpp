@@ -25,7 +25,7 @@ TEST(FullDiskTest, RequestsAreRefusedAndNothingIsSaved) {
   player.number = 1000;
   const auto guest = newcomer.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginAutoRegisterReq>(
       [](auto& request) { request.mac = "the other's device"; });
-  Line(server.Port()).SignIn(guest->username, guest->passwd);  // later, this known address need not wait
+  Line(server.Port()).SignIn(guest->username, guest->passwd);  // a later sign-in then has nothing to save
   const auto learn = [&] {
     return player
         .Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>([](auto& request) { request.intro = 1000; })

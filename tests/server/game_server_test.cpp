@@ -240,7 +240,7 @@ TEST_F(GameServerTest, AVoiceLinkNeedsTheTicketOfItsConnection) {
   listen(voice, *relay->ticket, heard);
   ASSERT_TRUE(Soon([&] { return heard == 1; }));
 
-  Time::Turn(5);  // another client at the listening player's address now uses her player number
+  Time::Turn(5);  // the player is silent; a client at her address knocks without her ticket
   Bytes next;
   MsgListening listening(
       Client::Dispatcher(), CS_PacketRoomGetUdpAddrRes::kFamily, CS_PacketRoomGetUdpAddrRes::kMessage,
@@ -252,7 +252,7 @@ TEST_F(GameServerTest, AVoiceLinkNeedsTheTicketOfItsConnection) {
   EXPECT_TRUE(Soon([&] { return heard == 2; }));
   EXPECT_EQ(stolen, 0);
 
-  Time::Turn(5);  // the player's router has moved her socket to another port, and she starts to sing
+  Time::Turn(5);  // a router gives the player's socket another port, and she starts to sing
   UDPClient moved;
   moved.StartReceive("127.0.0.1", relay->port, [](auto&, int) {}, [](auto&) {});
   moved.Send(Bytes(1000, 'v'), 1000);

@@ -1,5 +1,5 @@
 #pragma once
-// Small files that are expensive to decode.
+// A small file that is expensive to decode.
 #include <zlib.h>
 
 #include "engine/graphics/picture.hpp"
@@ -44,7 +44,7 @@ inline std::vector<HeavyPicture> HeavyPictures() {
   texts += png.substr(kPngHead);
   std::string wide = png;
   wide.replace(16, 8, std::string("\0\0\x13\x7e\0\0\x13\x7e", 8));
-  // A marker without a length, after which careless decoders skip the next header.
+  // Marker 01 has no length. Careless decoders read a length, and skip 64 KB with all scans.
   constexpr std::size_t kLongestSegment = 0xffff;
   std::string hidden = "\xff\xd8\xff\x01" + withScans(150).substr(2) + "\xff\xd9";
   hidden.resize(std::max(hidden.size(), kLongestSegment + 4));

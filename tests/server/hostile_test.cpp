@@ -35,7 +35,7 @@ struct Hostile : testing::Test {
     });
   }
   static std::string Name(int account) { return Format("player{0}", account); }
-  int Guess(int account, const std::string& from = kElsewhere) {  // returns how many guesses were refused
+  int Guess(int account, const std::string& from = kElsewhere) {  // returns how many guesses were checked
     Line stranger(server.Port(), from.c_str());
     stranger.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = Name(account); }, 100);
     int wrong = 0;
@@ -192,7 +192,7 @@ TEST_F(Hostile, TwentyPlayersAtOneAddressAreNotLimited) {
     for (auto& phone : party)
       phone.Say<CS_PacketRoomWalkReq>([&](auto& request) { request.posx = static_cast<float>(report % 5); });
     for (auto& phone : party)
-      phone.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // no client has to wait for an answer
+      phone.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // a limited client would wait in vain
   }
   EXPECT_GE(party[0].heard - before, kPhones * kSeconds * kReportsPerSecond);
 }

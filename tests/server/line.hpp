@@ -7,7 +7,7 @@
 #include "client/core/rc4.hpp"
 #include "server/core/game_server.hpp"
 
-// A raw connection to a server, which can send any message and read at any time. Keeps the built-in key.
+// A raw connection to a server: sends any message, reads at any time, and keeps the built-in cipher key.
 class Line {
  public:
   explicit Line(int port, const char* from = "127.0.0.1") {

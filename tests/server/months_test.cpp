@@ -47,7 +47,7 @@ struct Months : BeginsOn, Hall {
       if (!letter->pid.empty())
         guest.Send<CS_PacketNoteFetchReq>([&](auto& request) { request.noteid = letter->id; });
   }
-  // Dances a round, hitting two notes in three. Takes the player's hearts first, as they buy random gifts.
+  // Dances a round, hitting two notes in three. Takes the player's hearts first: they would buy random gifts.
   void DanceAlone(Guest& guest) {
     server.Do([&] { Hearts::Take(server, guest.usersn, Hearts::Count(server, guest.usersn)); });
     Create(guest);

@@ -1,5 +1,5 @@
-// An inhabitant is consistent wherever shown: on the page, in rankings and lists, by badges, in guild and
-// couple, and in a round.
+// Tests that an inhabitant's data agree everywhere: on the profile page, in rankings and lists, in badges,
+// guild, couple and rounds.
 #include <gtest/gtest.h>
 
 #include <numeric>
@@ -37,7 +37,7 @@ using namespace Qm;
 using namespace Server;
 using enum RANK_TYPE;
 
-// Resets the town's data to an older version, in which inhabitants had no past.
+// Resets the data to those of an older server, which gave inhabitants no past deeds.
 void MakeOld(GameServer& server) {
   auto& store = server.store;
   for (Session* one : Inhabitants::All(server)) {

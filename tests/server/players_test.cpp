@@ -264,7 +264,7 @@ TEST_F(ServerPlayers, ExpiredItemsAreReportedOnceInOneLine) {
     return all;
   };
   Give(kDrum, 1);
-  Self();  // after this request, Ada is notified of changes
+  Self();  // starts to watch for expiring items
   Time::Turn(kDay + 10);
   Self();
   EXPECT_EQ(lines(), "Run out: Flying Drum. Off to the shop?\n");

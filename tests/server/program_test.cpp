@@ -114,7 +114,7 @@ TEST(ServerProgram, ConfirmedChangesSurviveAKill) {
     for (int i = 0; i < kChanges; ++i)
       line.Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>(
           [&](auto& request) { request.intro = confirmed.emplace_back(kFirst + life * kChanges + i); });
-    program = nullptr;  // stops the server while the client is connected
+    program = nullptr;  // kills the server while the client is connected
   }
 }
 

@@ -216,7 +216,7 @@ std::string AnHour(bool withStrangers) {
         for (auto& record : results->record) story += Format(" {0}", record->score);
     }
     Time::Turn(40);
-    while (strangers && strangers->deeds < 3 * round) {  // waits until slow machines have caught up
+    while (strangers && strangers->deeds < 3 * round) {  // waits until the strangers have attacked enough
       Time::Turn(0.01);
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

@@ -22,7 +22,7 @@ using namespace Server;
 
 constexpr int kRose = 250011;
 
-using Evening = std::map<std::string, std::ptrdiff_t>;  // name of a finding -> its amount
+using Evening = std::map<std::string, std::ptrdiff_t>;  // what a visitor got, such as "answers" -> how many
 
 struct Visitors : Hall {
   Visitors() {

@@ -89,7 +89,7 @@ struct Parents : Hall {
     return diamonds;
   }
   int id = 0;                    // id of the latest baby
-  int CarriedBaby(Guest& who) {  // reads the player's public data
+  int CarriedBaby(Guest& who) {  // id of the baby seen with `who`, or 0
     int baby = 0;
     server.Do([&] {
       if (auto& along = Players::Base(server, who.usersn).babyinfo) baby = along->id;
@@ -123,7 +123,7 @@ TEST_F(Parents, BothPartnersAdoptingAtOnceGetOneBaby) {
 
   GENDER first{};
   server.Do([&] { Baby().evol = 3, first = Baby().gender; });
-  EXPECT_EQ(Adopt(ben), ERROR_BABY_ADOPT_SAMEGENDER);  // the second baby's gender must be chosen, and paid
+  EXPECT_EQ(Adopt(ben), ERROR_BABY_ADOPT_SAMEGENDER);  // a second baby needs a chosen gender
   EXPECT_EQ(Adopt(ben, first), ERROR_BABY_ADOPT_SAMEGENDER);
   EXPECT_EQ(Adopt(ben, first == GENDER_MALE ? GENDER_FEMALE : GENDER_MALE), kYes);
   EXPECT_EQ(Diamonds(ben), before - 30);

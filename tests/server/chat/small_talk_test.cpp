@@ -141,7 +141,7 @@ TEST_F(SmallTalk, InhabitantsDoNotPraiseTheirOwnSong) {
       server.Do([&] { singer = Karaoke::Singer(*Rooms::Of(*server.FindPlayer(ada.usersn))); });
     }
     ASSERT_TRUE(singer);
-    // Reports the song's end for the singer: the test clock runs too fast for singing.
+    // Ends the song early, as if the singer had reported its end.
     server.Do([&] {
       server.FindPlayer(singer)->Ask<CS_PacketGameEndReq>(0, [](auto& request) { request.score = 100; });
     });

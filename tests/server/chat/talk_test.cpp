@@ -63,7 +63,7 @@ TEST_F(Talking, OnlyValidTextOfAllowedLengthIsDelivered) {
       {"  ", 0, false},
       {"{\"time\":\"3\"}", 1, true},
       {std::string(600, 'v'), 1, false},
-      {wide, 1, false},  // 50 such texts would not fit into one message
+      {wide, 1, false},  // too long: a list of 50 waiting texts must fit into a message
 
       {"what is this", 7, false}};
   for (auto& [text, type, isHeard] : cases) {

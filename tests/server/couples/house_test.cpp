@@ -73,7 +73,7 @@ TEST_F(AtHome, AReconnectingPlayerKeepsThePlaceForAWhile) {
   };
   Go(ada), Go(ben);
   Take(ada, POS_HOUSE_BED);
-  for (int time = 0; time < 2; ++time) {  // after each disconnect, Ada's place is kept anew
+  for (int time = 0; time < 2; ++time) {  // the second disconnect starts a new grace period
     loseLine();
     Seconds(10);
     EXPECT_FALSE(hasGone());
@@ -121,7 +121,7 @@ TEST_F(AtHome, SimultaneousMovesEndInOneStateForBoth) {
   Go(ada), Go(ben);
   Walk(ada, 1.5f);
   EXPECT_EQ(ben.Heard<CS_PacketBabyWalkRes>().at(0)->posx, 1.5f);
-  Say<CS_PacketBabyWalkReq>(ada, [](auto& request) {  // tries to walk through the walls
+  Say<CS_PacketBabyWalkReq>(ada, [](auto& request) {  // sends a path that leaves the house
     request.posx = 1.5f;
     for (auto* corners : {&request.pos, &request.dir}) corners->push_back(std::make_shared<PositionInfo>());
     request.pos[0]->x = 1e30f;

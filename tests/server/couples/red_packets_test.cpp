@@ -81,7 +81,7 @@ TEST_F(RedPackets, UncaughtSharesAreRefundedAfterTheirTime) {
   HandOut(cleo, 50, 5);
   const int id = HandOut(ada, 100, 8)->hongbaoid;
   const int caught = Catch(ben, id)->mcash;
-  server.Do([&] { Players::Base(server, cleo.usersn).mcash = INT32_MAX; });  // too full for Cleo's refund
+  server.Do([&] { Players::Base(server, cleo.usersn).mcash = INT32_MAX; });  // leaves no room for a refund
   for (Guest* each : {&ada, &ben, &cleo}) Leave(*each);
   Time::Turn(59 * 60);
   server.Do([] {});
@@ -156,7 +156,7 @@ TEST_F(RedPackets, InhabitantsHandOutAndCatchPackets) {
   auto packets = List(cleo);
   ASSERT_EQ(packets.size(), 1u);
   EXPECT_EQ(Catch(cleo, packets[0]->id)->res, kYes) << "players are quicker";
-  for (int i = 0; i < 12; ++i) {  // inhabitants try to catch every second packet
+  for (int i = 0; i < 12; ++i) {  // each inhabitant skips about half of the packets
     HandOut(cleo, 50, 5);
     Seconds(5);
   }

@@ -47,7 +47,7 @@ struct BattleWeek : BeginsOn, Hall {
     EXPECT_EQ(SignUp(ada), kFine);
     EXPECT_EQ(SignUp(ada), ERROR_GUILD_BATTLE_SIGN_ALREADY);
   }
-  void GoTo(int hours) {  // moves the clock to `hours` after Monday, and runs due jobs
+  void GoTo(int hours) {  // moves the clock to `hours` after Monday 0:00, and runs due jobs
     Time::Turn(static_cast<double>(Monday(hours) - Time::Utc()) / 1000);
     for (int i = 0; i < 3; ++i) server.Do([] {});
   }
@@ -89,7 +89,7 @@ struct BattleWeek : BeginsOn, Hall {
       request.echo->panding.assign(static_cast<std::size_t>(times), PANJUNG::PERFECT);
     });
   }
-  // Dances a whole guild battle round with few hits.
+  // Dances a whole guild battle round with `hits` perfect hits.
   ret_error_code Dance(Guest& guest, int song, int hits = 20) {
     const auto begun = Begin(guest, song);
     if (begun != kFine) return begun;
@@ -155,7 +155,7 @@ TEST(GuildBattleCalendar, TellsTheStepOfEachMinute) {
       {300, Step::BattleReview, 400, 200},
       {400, Step::Prepare, 500, 550},
       {599, Step::Signup, 600, 550},
-      {600, Step::Battle, 650, 550},  // the second battle follows its sign-up without a pause
+      {600, Step::Battle, 650, 550},  // the second sign-up lasts past the start of its battle
       {699.9, Step::BattleReview, 700, 550},
       {700, Step::Prepare, kNext + 100, kNext + 200},
       {kNext - 1, Step::Prepare, kNext + 100, kNext + 200}};
@@ -441,7 +441,7 @@ TEST_F(BattleOnFile, AnAttemptCutByAServerShutdownDoesNotCount) {
   Say<CS_PacketGameSyncReq>(ben);
   Hit(ben, 5);
   EXPECT_EQ(Tries(), 0);
-  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // as a clean shutdown disconnects Ben
+  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // a clean shutdown does the same
   EXPECT_EQ(Tries(), 0);
   Seconds(400);
   EXPECT_EQ(Tries(), 1) << "he has not come back";

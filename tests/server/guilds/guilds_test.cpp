@@ -18,7 +18,7 @@ using enum GUILDDUTY;
 
 constexpr ret_error_code kFine{};
 
-// Ada founds guilds, which Ben and Cleo join and leave.
+// Sends the guild requests of players.
 struct GuildHall : Hall {
   int Found(Guest& head, const std::string& name) {
     auto answer = head.Ask<CS_PacketGuildCreateRes, CS_PacketGuildCreateReq>([&](auto& request) {

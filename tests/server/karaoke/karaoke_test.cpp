@@ -193,7 +193,7 @@ TEST_F(KaraokeRules, TheRoomContinuesWhenTheSingerLeavesOrFallsSilent) {
 }
 
 TEST_F(KaraokeRules, ASongEndsByItselfSoonAfterItsLength) {
-  Open(ROOMKIND::ROOMKIND_KTV);  // the song lasts 83 seconds
+  Open(ROOMKIND::ROOMKIND_KTV);  // `kSong` lasts 83 seconds
   for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);
   Start(ben);
   Seconds(95);

@@ -75,7 +75,7 @@ TEST_F(Arriving, TheGameServerContinuesWhileAFileIsWritten) {
   EXPECT_TRUE(goesOn);
 }
 
-// Her client sends a photo again when the connection broke before the server's confirmation.
+// A client sends a photo again when the connection broke before the server's confirmation.
 TEST_F(Arriving, APhotoSentTwiceIsInTheAlbumOnce) {
   for (const auto& photo : {Picture(8, 8).Png(), Picture(8, 8).Png(), Picture(9, 8).Png()})
     EXPECT_TRUE(Send(photo, MEDIA_TYPE::MEDIA_PHOTO, "photo"));

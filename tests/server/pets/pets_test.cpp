@@ -27,7 +27,7 @@ struct PetOwner : Hall {
     return count;
   }
   auto List() { return ada.Ask<CS_PacketPetInfoRes, CS_PacketPetInfoReq>()->petinfo; }
-  int Dance(int experience) {  // returns the gold earned, 100 without a pet
+  int Dance(int experience) {  // returns the gold earned, 100 without the pet's help
     PacketRecord round;
     round.usersn = ada.usersn, round.base_exp = experience, round.base_gcash = 100;
     server.Do([&] { Pets::EarnInRound(server, round); });

@@ -56,7 +56,7 @@ struct Evenings : Hall {
     GetReady(visitor.guest);
     Say<CS_PacketGameStartReq>(visitor.guest);  // only the room's master can start
   }
-  // Ends a round after five seconds. Then some visitors leave, and the others dance again.
+  // Checks that ready visitors do not wait long, and ends rounds after five seconds.
   void Watch(Server::Room& room, int second) {
     bool isWaitedFor = false;
     for (Visitor& visitor : visitors)

@@ -27,7 +27,7 @@ struct Hall : testing::Test {
     }
   }
   template <class Request>
-  void Say(Guest& guest, std::function<void(Request&)> fill = nullptr) {  // sends a request without answer
+  void Say(Guest& guest, std::function<void(Request&)> fill = nullptr) {  // keeps any answer for `Heard`
     server.Do([&] { server.FindPlayer(guest.usersn)->Ask<Request>(0, fill); });
   }
   int Create(Guest& guest, const std::string& password = kPassword, int mode = Server::kFalling,

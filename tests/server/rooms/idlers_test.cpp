@@ -11,7 +11,7 @@ struct Evening {
 };
 
 struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
-  // Ada opens a room, and `others` join it.
+  // Ada opens a room, and `others` join it. They dance a round if `hasDanced`.
   void Meet(std::initializer_list<Guest*> others) {
     const std::string password = GetParam().isLocked ? kPassword : "";
     Create(ada, password);

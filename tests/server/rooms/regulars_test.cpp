@@ -341,7 +341,7 @@ TEST_F(Hall, PlayersInSeveralChannelsDanceInFullRooms) {
 }
 
 TEST_F(Hall, TwentyPlayersJoiningQuicklyAllFindARoom) {
-  constexpr int kSearches = 10;  // seconds for which a guest searches a room
+  constexpr int kSearches = 10;  // seconds for which a guest searches for a room
   std::deque<Guest> crowd;
   for (int i = 0; i < 20; ++i) {
     const int mode = i % (Server::kBubble + 1);

@@ -45,7 +45,7 @@ struct Circles : Hall {
     server.Do([&] { gold = purse() - gold; });
     return gold;
   }
-  // Returns the best price for an item; random results count as their average.
+  // Returns the most gold that an item can bring; random results count as their average.
   double Worth(int code, int count) {
     if (code == kGold) return count;
     if (code == kDiamonds) return count * diamond;
@@ -118,7 +118,7 @@ TEST_F(Circles, NoPurchaseReturnsMoreThanItCosts) {
     trades.push_back(
         {"a gift to the guild", Price(row.moneytype, row.cash), row.playercontribute * WorthOfPoint(kGuild)});
 
-  constexpr int kHelpers = 5;  // wedding helpers; two more new accounts marry
+  constexpr int kHelpers = 5;  // wedding helpers, beside the couple
   trades.push_back({"a first wedding",
                     value("EXPRESSING_COST") + cheapest.at(kCheapestRing) + value("MARRIAGE_ROOM_COST_N"),
                     2 * Worth(kForTheCouple, 1) + kHelpers * Worth(kForAHelper, 1)});

@@ -269,7 +269,7 @@ TEST_F(ServerRelations, RankingsKeepTheBestResultAndRewardOnceAWeek) {
 TEST_F(ServerRelations, WithoutAKnownStartTheFirstWeekRanksTotals) {
   Pass(1);
   server.Do([&] {
-    Experience::GiveCharm(server, ada.usersn, 100);  // more than any inhabitant's average week
+    Experience::GiveCharm(server, ada.usersn, 100);  // beats inhabitants' average weeks, but not their totals
     server.store.Get<Kept::RankingWeek>().hasStart = false;
     server.store.Get<Kept::WeekStart>(static_cast<int>(RANK_TYPE::RANK_TYPE_CHARM)) = {};
   });

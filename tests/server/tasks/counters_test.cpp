@@ -88,7 +88,7 @@ struct Counters : Hall {
     ada.Send<CS_PacketFriendDelReq>([&](auto& request) { request.usersn = other.usersn; });
   }
 
-  // Counters of danced rounds
+  // Dancers, each with the number of perfect hits
 
   using Hits = std::vector<std::pair<Guest*, int>>;
   void Dance(int teams, const Hits& hits, Guest* leaves = nullptr) {
