@@ -63,7 +63,7 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   EXPECT_NEAR(VoiceFile::Read(bytes)->seconds, 2.5, 0.2);
   EXPECT_NEAR(std::ranges::max(VoiceFile::Read(bytes)->Decode()), 0.4, 0.1);
 
-  DirContainer::Instance().clear();  // forgets the sound file, which Ada's device never had
+  DirContainer::Instance().clear();  // deletes the recorded file, so that the client has to download it
   AdaWhispers(content, ChatMessage::kVoice);
   Until("her voice line",
         [&] { return NewestVoice() && NewestVoice()->_chatinfo->sendusersn == ada.usersn; });

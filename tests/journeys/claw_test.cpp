@@ -109,7 +109,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   EXPECT_GT(std::abs(turns[0]), 1);
   EXPECT_NEAR(turns[0], turns[1], 0.3);
 
-  Tap("WaWaJiWindow/BottomRight/Start");  // leaving the machine before a miss earns no points
+  Tap("WaWaJiWindow/BottomRight/Start");  // leaving during a failed grab earns no points
   Tap("WaWaJiWindow/BottomRight/Grab");
   Seconds(1);
   Tap("WaWaJiWindow/TopLeft/Ranking");

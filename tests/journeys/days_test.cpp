@@ -1,4 +1,4 @@
-// Tests that the game goes on as usual over midnight, suspended computers and changed clocks.
+// Tests that the game goes on as usual after midnight, computer sleep and clock changes.
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
@@ -73,7 +73,7 @@ TEST_F(DaysJourney, YesterdaysPriceIsRefusedAtMostOnce) {
   auto buyTokens = [&] {
     const auto asked = server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size();
     Tap("/TopUI/Riches/Riches/Token");
-    while (server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() == asked) {  // a new price asks again
+    while (server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() == asked) {  // confirms each new price
       Tap("MessageBoxWindow/Mask/Background/OK");
       Seconds(1);
     }
@@ -144,7 +144,7 @@ TEST_F(DaysJourney, SigningInAndReconnectingLeadToTheFriendsChannel) {
   Restart();
   EXPECT_EQ(channel(), kHarbour);
 
-  GameNetHandler::Instance().ChangeChannelReq(kBeginners, false);  // moves to a friend's channel
+  GameNetHandler::Instance().ChangeChannelReq(kBeginners, false);  // as when following a friend there
   Until("the friend", [&] { return channel() == kBeginners; });
   server.CutLines();
   Seconds(10);

@@ -21,7 +21,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr double kAnswered = 1, kSlow = 0.2;      // in seconds; an answer takes `kSlow` each way
+constexpr double kAnswered = 1, kSlow = 0.2;      // seconds; `kSlow` delays each message
 constexpr double kQuick = 0.15, kDoubting = 0.7;  // seconds between two taps; `kDoubting` outlasts the answer
 const std::string kGuild = "GuildWindow/Mask/Bottom/";
 

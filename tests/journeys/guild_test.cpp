@@ -21,7 +21,7 @@ const std::string kGuild = "GuildWindow/Mask/Bottom/", kMine = kGuild + "MyGuild
 
 struct GuildJourney : BeginsOn, Playing {
   GuildJourney() : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}) {}  // Monday: guilds sign up
-  void GoTo(int day) {                                                            // noon on `day` of June
+  void GoTo(int day) {  // sets the clocks to noon on `day` of June
     SetClocks(*this, Date{.year = 2026, .month = 6, .day = day, .hour = 12}.LocalToUtc());
     Seconds(0.5);  // the count-down has jumped, and taps right after a change are ignored
   }

@@ -87,7 +87,7 @@ TEST_F(HouseJourney, ABabyGrowsUpWithBothItsParents) {
   Shot("dressed");
   Tap(kShop + "TopLeft/Return");
 
-  server.Do([&] {  // the baby after some weeks and tasks
+  server.Do([&] {  // makes the baby older, as after some weeks and tasks
     const int couple = Server::Couples::Of(server, usersn);
     auto& baby = *Server::Babies::Of(server, couple).front();
     baby.level = 4, baby.exp = 79;

@@ -17,7 +17,7 @@ using namespace Qm;
 
 namespace {
 
-// A second player with own connections, who counts the voice data that arrives.
+// A second player with its own connections; counts the voice packets that arrive.
 struct SecondPlayer {
   SecondPlayer(GameServer& server, int juno, int room, const std::string& password) : line(server.Port()) {
     line.EnterAsGuest(1, "fedcba9876543210");

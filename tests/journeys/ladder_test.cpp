@@ -146,7 +146,7 @@ TEST_F(LadderJourney, ASearchEndsWhenTheServerFailsToBeginTheFight) {
   ExpectErrors("there is nothing to draw from");
   GoToTheLadder();
   server.Do([&] { server.notes.Of<Server::Ladder::Modes>().drawnFrom.clear(); });
-  const double usual = line.value().delay.exchange(1.5);  // seconds; the client retries before an answer
+  const double usual = line.value().delay.exchange(1.5);  // seconds: the client retries before the answer
   Tap(kLadder + "Find");
   WaitFor("LadderOKMask/Board/Looking");
   WaitForTip(*this, "That did not work. Please try again.");
@@ -272,7 +272,7 @@ TEST_F(LadderJourney, ADisconnectEndsNeitherTheSearchNorTheFight) {
   Seconds(3.2);
   server.CutLines();  // disconnects just when the opening scene ends
   Until("the music", [] { return room().Game->m_IsStart; });
-  Time::Turn(300);  // the server ends the song
+  Time::Turn(300);  // time for the server to end the song
   WaitFor(kResult + "down/bottom/ButtonOK");
   server.CutLines();
   WaitForTheLadder();

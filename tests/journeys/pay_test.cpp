@@ -98,7 +98,7 @@ struct PayJourney : testing::Test, Player {
   GameServer server{{.tables = "build/content/server/tables"}};
   HttpServer updates;
   Platform* phone = nullptr;
-  std::set<bool> hasAvatar;  // values of HasStore() whose account has an avatar
+  std::set<bool> hasAvatar;  // HasStore() of each account that has an avatar
 };
 
 TEST_F(PayJourney, APurchaseAndItsGiftsSurviveARestart) {

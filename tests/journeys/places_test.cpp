@@ -32,7 +32,7 @@ struct Places : InRoom {
   enum Cut { kNone, kHers, kHis, kBoth };
   struct Step {
     const char *what, *hers, *his;  // `hers`, `his`: Lua code for each client
-    Cut cut = kNone;                // connection to cut after the step
+    Cut cut = kNone;                // connection to cut during the step
   };
   void Try(std::initializer_list<Step> steps) {
     constexpr double kUntilALineIsBack = 14, kWalk = 6;

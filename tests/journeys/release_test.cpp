@@ -75,7 +75,7 @@ struct ReleaseJourney : Releasing<Shopping> {
     });
     return may;
   }
-  void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // waits until this client has the release
+  void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // returns once this client has it
     Release(change);
     Seconds(1.1);  // the server checks for releases each second
     Until("the new prices", [&] { return KnowsLatestPrices(); });
@@ -180,7 +180,7 @@ TEST_F(ReleaseJourney, APurchaseAfterAnUnrelatedReleaseIsNotRefused) {
   for (auto& release : kReleases) {
     const int thing = Pick(++place);
     Tap(kShop + "Cart");
-    Seconds(1.3);  // the server checks for releases each second
+    Seconds(1.3);  // lets the server read the previous release first
     Release(release);
     Tap(kCart + "Pay");
     Until("an answer", [&] { return Sees(tip); });

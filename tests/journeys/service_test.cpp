@@ -73,7 +73,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   UntilItMayAsk();
   EXPECT_EQ(Window().askWindow->photo, chosen);
 
-  // The service refuses the second picture.
+  // The service refuses the damaged second picture.
   ExpectErrors("GMManager error : 023002", "GMManager error : 000003");
   const std::string second = Window().askWindow->photo.at(1);
   Files::Write(second, "damaged");
@@ -196,7 +196,7 @@ TEST_F(ServiceJourney, SurvivesADeadConnectionAndRepeatedTaps) {
   Tap(kAsk + "ButtonOK");
   Shot("service_one_at_a_time");
 
-  // A tap on the open tab marks the answer as read before it is loaded.
+  // Tapping the open tab marks the new answer as read before it is loaded; it must still appear.
   Tap(kBoard + "ToggleAnswer");
   untilIdle(Window().host.get());
   untilIdle(Window().answerWin->host.get());

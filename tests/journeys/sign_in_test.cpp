@@ -157,7 +157,7 @@ TEST_F(SignInJourney, TabLeadsToThePasswordAndARefusedNameIsNotKept) {
   player.Frames(2);
   Input::Post({.kind = InputEvent::Kind::Text, .text = "nobody"});  // the cursor starts in the name field
   player.Frames(2);
-  Input::Post({.kind = InputEvent::Kind::Text, .text = ".here"});  // typed within one frame with the Tab key
+  Input::Post({.kind = InputEvent::Kind::Text, .text = ".here"});  // in the same frame as the Tab key
   Input::PostKey(Key::Tab);
   Input::Post({.kind = InputEvent::Kind::Text, .text = "secret"});
   player.Frames(2);

@@ -259,7 +259,7 @@ TEST_F(TasksJourney, AGiftForAFullBagGoesToTheMailAndSaysSo) {
     server.store.Get<Kept::SignIns>(usersn).count = server.Rows<Qm::SignInfo>("dailysign").back().id - 1;
     FillTheBag(server, usersn);
   });
-  Seconds(2);  // letters have come for items that did not fit into the bag
+  Seconds(2);  // until the letters with items that did not fit into the bag have come
   Tap("CommunityWindow/TopRight/Today");
   Tap("DailySign/Board/Sign");
   WaitFor("CommonRewardWindow");
@@ -304,7 +304,7 @@ TEST_F(TasksJourney, OpenWindowsSurviveADisconnectAndMidnight) {
   Seconds(1);
   Lua("Qm.UIManager.CloseWindow('ChatWindow', true)");
   Seconds(1);
-  Lua("Events.Ask()");  // requests the events, as windows with their dot do
+  Lua("Events.Ask()");  // requests the events, as windows that show their dot do
   Seconds(1);
   EXPECT_EQ(Text("SevenBatWindow/mask/LabelPrg"), "4/4");
   Collect("SevenBatWindow/mask/ButtonRecv");

@@ -25,7 +25,7 @@ std::vector<ExportWorkers::VoiceFrame> Hum() {
 
 }  // namespace
 
-// During the export, the main thread uses the same codec and clip, as for other playback.
+// During the export, the main thread keeps using the same codec and clip, as playback does.
 TEST(Threads, AnExportFinishesFailsOrIsCancelledCleanly) {
   namespace fs = std::filesystem;
   const fs::path folder = fs::temp_directory_path() / ("export_test_" + std::to_string(getpid()));

@@ -176,7 +176,7 @@ TEST(ContentBuilder, RefusesInvalidReferencesAndValues) {
   }
 }
 
-// Each song is for falling notes, and has one error.
+// Each case replaces or removes one file of a valid song for falling notes.
 TEST(ContentBuilder, RefusesIncompleteOrInvalidSongs) {
   const fs::path folder = Device::persistentPath + "/songs", songs = folder / "content/songs";
   const std::string chart = "#BPM 124\n#00116:01", table = "../tables/server/dancesong.table",

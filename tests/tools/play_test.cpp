@@ -268,7 +268,7 @@ TEST_F(Play, AFailedStartKeepsTheAddressForFriends) {
 TEST_F(Play, ReportsAFullDisk) {
   Start(folder, "prlimit --fsize=2000000").ReadAfter("The disk is full");
   Start(folder, "prlimit --fsize=9000000")
-      .ReadAfter("server.log. Is the disk full?");  // a new town writes larger files
+      .ReadAfter("server.log. Is the disk full?");  // a new town's files are larger than that
   fs::remove(folder / "home/server.log");
   fs::create_symlink("/dev/full", folder / "home/server.log");
   Start(folder).ReadAfter("Is the disk full?");

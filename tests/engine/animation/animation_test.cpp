@@ -29,7 +29,7 @@ std::shared_ptr<AnimationClip> Reach(float far) {
 class AnimationTest : public testing::Test {
  protected:
   AnimationTest() : body(new Node("body")), arm(new Node("arm", body)) {
-    World::Frame(0);  // the frame after a start counts as 0 seconds
+    World::Frame(0);  // the first frame after a start counts as 0 seconds
   }
   ~AnimationTest() override { World::Clear(); }
   float X() const { return arm->LocalPosition().x; }
@@ -50,7 +50,7 @@ TEST_F(AnimationTest, AnimatorPlaysCrossfadesAndMovesToTheFollowingState) {
   World::Frame(0.25);
   EXPECT_FLOAT_EQ(X(), 0.5f);
   EXPECT_FLOAT_EQ(animator->NormalizedTime(), 0.5f);
-  animator->Play("nothing");  // an unknown state changes nothing, without an error
+  animator->Play("nothing");  // logs an error and changes nothing
   EXPECT_EQ(animator->State(), "short");
   World::Frame(0.6);
   EXPECT_EQ(animator->State(), "idle");

@@ -56,8 +56,8 @@ TEST(UserFolders, FollowTheDesktopsConfiguredPictureFolder) {
       {"# made by the desktop\nXDG_MUSIC_DIR=\"$HOME/Musik\"\n XDG_PICTURES_DIR=\"$HOME/Bilder\"\n",
        home + "/Bilder"},
       {R"(XDG_PICTURES_DIR="/data/Mias \"Bilder\"")", R"(/data/Mias "Bilder")"},
-      {"XDG_PICTURES_DIR=\"Bilder\"", home + "/Pictures"},  // ignores a relative path
-      {"XDG_PICTURES_DIR=\"$HOME/\"", ""},                  // ignores the whole home folder
+      {"XDG_PICTURES_DIR=\"Bilder\"", home + "/Pictures"},  // a relative path is ignored
+      {"XDG_PICTURES_DIR=\"$HOME/\"", ""},                  // the whole home folder is never used
       {"", home + "/Pictures"}};
   const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
   setenv("HOME", home.c_str(), true);

@@ -165,7 +165,7 @@ TEST_F(DrawingTest, MergedMovingPartsLookTheSameAsSeparateOnes) {
   };
   const auto apart = pixelsBelow(nullptr);
   EXPECT_EQ(pixelsBelow(ride), apart);
-  EXPECT_EQ(Screen::DrawCalls(), 3);  // draws two surfaces and a shadow
+  EXPECT_EQ(Screen::DrawCalls(), 3);  // two materials, and their shadows
 
   parts[0]->SetLocalPosition({-2, 3, 8});
   const auto moved = pixelsBelow(ride);
@@ -314,8 +314,8 @@ TEST_F(DrawingTest, MeshesAndEffectsAreClippedToTheirScrollView) {
   (new Node("Ball", view->node))->Add<MeshRenderer>()->mesh = Ball(25, glow);
   World::Frame(0.1);
   EXPECT_EQ(PixelAt(50, 32), 0x0000ffu);
-  EXPECT_EQ(PixelAt(36, 32), 0x800000u);  // a pixel beside the view
-  EXPECT_EQ(PixelAt(48, 10), 0x008000u);  // a pixel below a widget in front
+  EXPECT_EQ(PixelAt(36, 32), 0x800000u);  // the ball is clipped beside the view
+  EXPECT_EQ(PixelAt(48, 10), 0x008000u);  // the front board covers the ball
 
   DestroyNow(view->node->Child(0));
   auto* sparks = (new Node("Sparks", view->node))->Add<ParticleSystem>();

@@ -13,7 +13,7 @@ constexpr int kWidth = 64, kHeight = 48;
 using Colour = std::array<std::uint8_t, 4>;
 constexpr Colour kOrange{255, 128, 0, 255};
 
-// Simulates a graphics card whose driver forces multisampling on every window.
+// Simulates a graphics card; with `samples`, its driver forces multisampling on every window.
 struct Card {
   Card(const char* driver, int samples) {
     setenv("force_gl_renderer", "Card", true);
@@ -67,7 +67,7 @@ TEST(ScreenTest, AWindowShowsThePictureWithAnyDriver) {
   }
 }
 
-// This surface treats colours like an sRGB window, which a test cannot open.
+// Draws to an sRGB surface, as a test cannot open an sRGB window.
 TEST(ScreenTest, ColoursAreNotGammaEncodedTwice) {
   HiddenWindow window(kWidth, kHeight);
   for (bool lost : {false, true}) {

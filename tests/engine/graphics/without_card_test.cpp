@@ -26,7 +26,7 @@ TEST_F(WithoutCard, LargeImagesAreDrawnSeparatelyAndInOrder) {
   Put(green, {240, 0}, 400, 400);
   Put(red, {240, 0}, 40, 40);
   Frame();
-  const Picture shown = Screen::Shot();  // kept by the client: the window's buffer is lost by now
+  const Picture shown = Screen::Shot();  // reads the client's copy, as the window's buffer is lost by now
   EXPECT_EQ(Screen::DrawCalls(), 4);     // small images are drawn in batches
   const std::tuple<int, int, int> points[] = {{30, 255, 0},  {57, 0, 255},  {60, 255, 0},
                                               {150, 0, 255}, {180, 255, 0}, {120, 0, 0}};

@@ -133,7 +133,7 @@ TEST_F(SoundTest, AdvancesOnlyWithTheSoundCardWhenOneIsOpen) {
   World::Frame(4);
   EXPECT_LT(source->Time(), 3) << "the card alone moves the sound";
   Sound::Pause(true);
-  double still = -1;  // the sound card still plays its buffer
+  double still = -1;  // after a pause, the sound card first finishes its buffer
   for (int tries = 0; tries < 50 && source->Time() != still; ++tries) {
     still = source->Time();
     std::this_thread::sleep_for(std::chrono::milliseconds(60));
@@ -457,7 +457,7 @@ TEST(Codecs, AFileMayChangeFromStereoToMono) {  // as in joined or damaged files
     file += writer.Write(wave.data(), wave.data(), wave.size()) + writer.Finish();
   }
   SoundReader reader(file);
-  const int ears = reader.Channels();  // channels of the first or last part: libraries differ
+  const int ears = reader.Channels();  // libraries return the channels of the first or the last part
   const auto samples = reader.ReadAll();
   ASSERT_GT(std::ssize(samples), ears * 7 * kRate / 4);
   for (int ear = 0; ear < ears; ++ear) {

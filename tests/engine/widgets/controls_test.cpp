@@ -70,7 +70,7 @@ TEST_F(Controls, AHandlerMayChangeTheValueItIsNotifiedOf) {
 }
 
 TEST_F(Controls, SpriteAnimationsPlayOnceOrLoop) {
-  Frame();  // a program's first frame takes no time
+  Frame();  // the first frame after a start counts as 0 seconds
   auto atlas = std::make_shared<Atlas>();
   for (const char* name : {"step_10", "step_1", "step_2", "stop"})
     atlas->Add({.name = name, .width = 8, .height = 8});
@@ -107,7 +107,7 @@ TEST_F(Controls, TypedAccentsCombineWithThePreviousLetter) {
   field->SetCharacterLimit(6);
   Frame();
   Tap({0, 0});
-  for (const char* text : {"Nguye", "\u0302", "\u0303", "n", "!"}) {  // as some keyboards send the accents
+  for (const char* text : {"Nguye", "\u0302", "\u0303", "n", "!"}) {  // accents sent as separate characters
     Input::Post({.kind = InputEvent::Kind::Text, .text = text});
     Frame();
   }
@@ -294,7 +294,7 @@ TEST_F(Controls, ADropDownSelectsAnItemAndClosesOnATapOutside) {
   int sent = 0;
   Make<Sprite>(camera, "send", {-300, -200}, 100, 40, true)->node->Add<Button>()->SetClick([&] { ++sent; });
   for (Vector2 beside :
-       {Vector2(-300, 200), Vector2(0, 100), Vector2(-300, -200)}) {  // nothing, the menu's button, a button
+       {Vector2(-300, 200), Vector2(0, 100), Vector2(-300, -200)}) {  // nothing, the menu's button, "send"
     Tap({0, 100});
     Frame();
     ASSERT_TRUE(menu->IsOpen());

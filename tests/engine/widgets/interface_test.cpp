@@ -138,7 +138,7 @@ TEST_F(Interface, ARowIgnoresATapIfItsTextChangedSinceThePress) {
   Listener::Get(row)->onClick.Add([&](Node*) { ++taps; });
   const struct {
     const char *before, *after;
-    float scale;  // row size at the tap's end: lists shrink spare rows
+    float scale;  // the row's scale at the tap's end; lists hide spare rows with 0
     int taps;
   } cases[] = {
       {"Mia", "Mia", 1, 1},
@@ -426,7 +426,7 @@ TEST_F(Interface, AnchoredWidgetsReturnWhenTheirRowIsShownAgain) {
   const auto place = [] { return Batch::All().front()->vertices.at(0).position; };
   const Vector3 before = place();
   for (int size : {0, 1}) {
-    row->node->SetLocalScale(Vector3(size));  // shrinks the row to nothing, as lists hide spare rows
+    row->node->SetLocalScale(Vector3(size));  // hides the row as lists hide spare ones, then shows it
     row->node->SetLocalPosition({0, size * 30, 0});
     Frame(2);
     EXPECT_TRUE(std::isfinite(date->node->LocalPosition().x));

@@ -37,7 +37,7 @@ TEST_F(LabelTest, AnyTextShowsTheRightCharacters) {
   };
   for (auto& [text, expected] : cases) {
     label->SetText(text);
-    Frame();  // also draws the label
+    Frame();  // drawing any text must not fail
     label->UpdateWidgetText();
     auto& layout = TextLayout::Scratch();
     layout.Lay(label->ProcessedText());
