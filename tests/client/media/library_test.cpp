@@ -84,7 +84,7 @@ TEST_F(Library, AnotherPlayersReplayEndsWithTheRecordedScores) {
   MeetAda();
   library.Enter();
   Tap(library.kCenter + "title/Toggle2");
-  library.Choose("ToggleDance");  // the dances open at their first page
+  library.Choose("ToggleDance");  // also returns to the first page
   Shot("dances");
   const std::string song = library.Text(1);
   const auto before = Search(song).at(0);
@@ -224,7 +224,7 @@ TEST_F(Library, AFriendsNewRecordingShowsAtOnce) {
   Share("Nine Bells Running", "a round");
   Until("her round", [&] { return library.Text(0) == "Nine Bells Running"; });
   EXPECT_FALSE(Sees(library.kCenter + "Empty"));
-  Tap(library.kBack);  // leaving the library resets its page
+  Tap(library.kBack);  // resets the chosen page for the next test
 }
 
 TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
@@ -397,12 +397,12 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   EXPECT_EQ(library.Find(1), nullptr);
   server.CutLines();
   Until("all dances on a new line", [&] { return library.Find(3) != nullptr; }, 60);
-  Shot("all_again");  // the list reuses its hidden rows
+  Shot("all_again");  // reused rows must look like new ones
   ClientMsgDispatcher::Instance().Dispatch(MH_Museum, MA_Search, {"noor"});
   server.CutLines();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noorli"; }, 60);
   library.Choose("ToggleSearch");
-  search("zolimba");  // the client may still be offline: the last answer can precede the cut
+  search("zolimba");  // may run offline, as the last answer can arrive before the cut
   Until("her song", [&] { return library.Text(0) == "Paper Boats"; }, 60);
   Shot("found");
   library.Tap(0);

@@ -221,7 +221,7 @@ TEST_F(Photos, APhonePhotoBecomesAnUprightProfilePicture) {
   WaitFor(gallery + "Picture2");
   Seconds(0.5);
   Shot("phones_pictures");
-  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/phone.jpg";  // a dropped picture
+  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/phone.jpg";  // like a dropped file
   auto self = RoleManager::Instance().SelfData();
   Until("the new picture", [&] { return !self->HeadIconMd5.empty() && !Sees("HeadPortraitWindow"); });
   const Picture kept =

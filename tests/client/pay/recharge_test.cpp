@@ -84,7 +84,7 @@ TEST_F(Paying, TheFirstPaymentGiftAndItsPreviewCoverThePageBehind) {
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
   server.CutLines();
   Until("a new line", [&] { return isBack; });
-  Look("wings_on_a_new_line");  // the list requests its couple again after the reconnect
+  Look("wings_on_a_new_line");  // the ranking behind reloads its couple after the reconnect
   const auto model = RoleManager::Instance().Extra();
   EXPECT_EQ(model->Data()->ID, usersn);
   const auto eye = model->node->GetInParents<Camera>();

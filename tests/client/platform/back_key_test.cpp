@@ -76,7 +76,7 @@ TEST_F(Playing, EscapePressedTwiceInLongFramesLeadsOneStepBack) {
   }
 }
 
-// Escape closes each window exactly if it shows a way back, and every dialog has one.
+// Escape closes a window if and only if it shows a way back, and every dialog has one.
 TEST_F(Playing, EveryDialogHasAWayBackForEscape) {
   constexpr std::uint32_t kLeaves = 2001;
   const std::set<std::string> losesSomething{"UpFileProgress", "ChatRecordWindow", "CreateRoleWindow"};
@@ -93,7 +93,7 @@ TEST_F(Playing, EveryDialogHasAWayBackForEscape) {
   };
   for (auto [name, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
     const std::string& window = row->winName;
-    if (window == "WindowGallery") continue;  // the gallery shows all pieces
+    if (window == "WindowGallery") continue;  // a sample of all widgets, not a dialog
     Node* made = Assets::Load<Template>("UI/" + row->templateName + ".tmpl")->Instantiate(asleep);
     const auto buttons = made->AllInChildren<Button>();
     bool hasWayBack = buttons.empty() || losesSomething.contains(window) || wantsAnAnswer.contains(window) ||

@@ -26,7 +26,7 @@ std::mt19937_64 chance(234);
 int Below(int limit) { return static_cast<int>(chance() % static_cast<unsigned>(limit)); }
 
 // Fills a message with random contents through the Protocol Buffers library. Leaves out optional members at
-// their default, as our side does.
+// their default, as the client's encoder does.
 void Fill(pb::Message& message, int depth) {
   auto* reflection = message.GetReflection();
   auto* type = message.GetDescriptor();
@@ -155,7 +155,7 @@ TEST_F(MessageTest, MessagesHaveTheExpectedBytesAndText) {
             "id2: LOGIN_ENTER_GAME, res: 9999, gsid: 2"},
            {"CS_PacketLoginLoginReq", "08 00 10 03 1a 03 6d 69 61 22 04 64 72 75 6d 2a 00",
             "id2: LOGIN_LOGIN, username: \"mia\", passwd: ***"},
-           // Empty bytes are not the same as none
+           // Empty `bytes` are sent, unlike missing ones
            {"CS_PacketBinFileRes", "08 01 10 72 18 05 3a 00",
             "id1: GAME_PROTOCOL, id2: GAME_BINFILE_GET, configtype: 5, buf: 0 bytes"},
        }) {

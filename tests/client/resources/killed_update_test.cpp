@@ -88,7 +88,7 @@ struct Game {
         Serve(ready[1]);
       } catch (...) {
       }
-      _exit(1);  // a normal exit would kill all processes of the test
+      _exit(1);  // returning would run ~Game, which may kill the process group
     }
     server = child;
     close(ready[1]);

@@ -97,7 +97,7 @@ TEST_F(SelfUpdate, DownloadsOnlyChangedFiles) {
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 17})) << "nothing new";
 
-  const auto shown = Common::ResourceLoader::Load<TextAsset>("A.txt");  // as the launch screen loads it
+  const auto shown = Common::ResourceLoader::Load<TextAsset>("A.txt");  // stays loaded during the update
   auto assets = game.released;
   assets["A.txt"] = "changed";
   assets["New.txt"] = "new";

@@ -44,7 +44,7 @@ TEST_P(OnTheBeat, DancersStayInTimeAfterMissesAndInShowTimes) {
   for (bool stumbles = false, shows = false; game && game->m_MusicTime < kEnd; Step(kSlowFrame)) {
     if (!game->m_IsStart) continue;
     if (const bool now = std::fmod(Passed(), 32) < 8;
-        now != std::exchange(stumbles, now))  // the dancer never misses in the show time
+        now != std::exchange(stumbles, now))  // misses during 8 of every 32 beats
       World::Post([this, now] { game->OnPlayerMissed(kOther, now); });
     if (game->inShowTime && !std::exchange(shows, true))
       World::Post([this] { game->OnShowTime(kOther, game->showtimenum, true, false); });

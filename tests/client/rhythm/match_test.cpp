@@ -1,4 +1,4 @@
-// Tests what all modes share, on the drum.
+// Tests what all modes share, in the drum mode.
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/avatar/role.hpp"
@@ -121,7 +121,7 @@ TEST_F(Match, AFixedCameraShowsAllDancersBesideTheRanking) {
           const Rect area = ranking.BoundsIn(nullptr);
           for (auto& [id, role] : game->m_Roles) {
             if (!role) continue;
-            auto seen = [&, &role = role](float aside) {  // `aside`: 1 is half the screen's height
+            auto seen = [&, &role = role](float aside) {  // screen position, in units of half its height
               const Vector3 head = role->GetPosition() + Vector3(aside, kHeadsHeight, 0);
               const Vector3 point = Camera::Main()->WorldToScreen(head);
               return Vector2(point.x - width / 2.0f, point.y - height / 2.0f) / (height / 2.0f);

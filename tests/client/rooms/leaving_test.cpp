@@ -68,7 +68,7 @@ TEST_F(Leaving, PrizesOfUnfinishedGamesShowAfterJoiningAFriend) {
   Open("WaWaJiWindow");
   ClawPlayer::AimAt(*this, 1);
   Tap("WaWaJiWindow/BottomRight/Grab");
-  Seconds(6);  // the claw carries the toy
+  Seconds(6);  // until the claw carries the toy
   GoWithMika();
   CloseRewardAndLeave("claw");
 }

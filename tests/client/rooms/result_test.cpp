@@ -118,7 +118,7 @@ TEST_F(ResultScreens, CloseAfterTenSecondsAndThenShowTheGifts) {
   EXPECT_EQ(Text(kResults + "SelfResult/Score"), "48");
   WaitForRoom();
   Until("the way", [this] { return !Sees("/TopUI/Loading/Picture"); });
-  Frames(1, 0.6);  // the first frames of a scene are slow
+  Frames(1, 0.6);  // simulates a slow first frame of the scene
   EXPECT_FALSE(SecondTaps::WouldTapCount(PointOf(World::Find(kBegin))))
       << "a tap that comes late was meant for OK";
   Input::PostKey(Key::Escape);

@@ -139,7 +139,7 @@ TEST_F(RoundFlow, AWatcherWhoseDancersAllLeaveBecomesTheMaster) {
   Seconds(7);
   Shot("watched_round");
   ada.Send<CS_PacketRoomLeaveReq>();
-  WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // the room shows no results
+  WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // an aborted round has no results
 }
 
 TEST_F(RoundFlow, AWatchersNameCoversNoDancerAndTheDanceCanBeSaved) {

@@ -727,7 +727,7 @@ TEST_F(InRoom, NothingHidesThePlayerAfterEnteringASocialRoom) {
     for (auto& part : {figure - shoulder, figure, figure + shoulder})
       EXPECT_EQ(SightLines::Instance->FreeShare(part, eye), 1) << place;
     EXPECT_GT(glm::distance(figure, eye), 2.5f) << place;
-    int filled = 0;  // blocked ones of 41 lines of sight
+    int filled = 0;  // blocked lines of sight, of 41
     for (int side = -20; side <= 20; ++side)
       filled += SightLines::Instance->FreeShare(figure + shoulder * (side * 0.5f), eye) < 1;
     if (place < 6) EXPECT_LE(filled, 2) << "wood or a wall beside place " << place;
@@ -777,7 +777,7 @@ TEST_F(SocialRoom, NamesDoNotOverlapTheButtons) {
 }
 
 TEST_F(SocialRoom, PlayersWalkToAMovingHorseAndDismountWhereItIsNow) {
-  constexpr double kStraight = 14;  // seconds for the straight way, although the horse is at the back now
+  constexpr double kStraight = 14;  // seconds that a direct walk to the moving horse takes at most
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& seat) { seat.pos = POS_HORSE, seat.point = 0; });
   Until(
       "her horse at the back",
@@ -845,7 +845,7 @@ TEST_F(SocialRoom, PathsFromSpotsCloseToAPostLeadAroundIt) {
 
 // The town's outer wall is round.
 TEST_F(SocialRoom, PlayersSlideAlongAWallMetAtAnAngle) {
-  constexpr float kHalf = 1.5f;  // seconds of the walk
+  constexpr float kHalf = 1.5f;  // half of the walk, in seconds
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
   for (const double frame : {1 / 60.0, 0.1})
     for (auto [place, way] : {std::pair(Vector3(21.1f, 0, -5), Vector3(0.1f, 0, 1)),
@@ -870,7 +870,7 @@ TEST_F(SocialRoom, PlayersStandOnStepsTheyWalkUp) {
   constexpr float kUppermost = 0.26f;
   for (int who : {usersn, ada.usersn}) Wear(who, CodeOf("platforms"));  // platform shoes raise the body
   const Vector3 hall = FindBone(room().Scene->node, "dance_hall")->Position();
-  const float mat = me().GetPosition().y;  // height of the hall's entrance
+  const float mat = me().GetPosition().y;  // Juno's height at the room's entrance
   me().SetPosition(hall + Vector3(0.6f, mat, -4.5f));
   Seconds(0.5);
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));

@@ -31,7 +31,7 @@ struct WaitingRoom : InRoom {
         ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno, "sesame");
     WaitForRoom();
   }
-  // Moves Juno to the watchers, since the other players have waited for her.
+  // Moves Juno to the watchers, as the server does if the others wait for her.
   void MakesWay() {
     server.Do([this] {
       auto& hers = *Server::Rooms::FindByPlayer(server, usersn);
@@ -167,7 +167,7 @@ TEST_F(WaitingRoom, AGuestCanGetReadyWatchWalkAndBeKicked) {
   Tap(kButtons + "Ready");
   Shot("guest");
   Tap(kButtons + "Cancel");
-  InterfaceCamera::Click(WaitFor(kButtons + "Ready"));  // too soon after "Cancel"
+  InterfaceCamera::Click(WaitFor(kButtons + "Ready"));  // ignored: too soon after "Cancel"
   Frames(3);
   EXPECT_FALSE(room().PlayerReady(usersn));
 
@@ -470,7 +470,7 @@ TEST_F(WaitingRoom, AnAnswerLostWhileReconnectingDoesNotLoseTheRoom) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
   server.CutLines();
-  WaitForReturn();  // cuts right after a reconnect are noticed latest
+  WaitForReturn();  // a cut right after a reconnect is noticed latest
   auto loseOne = [&]<class Request>(const Request&) {
     server.Replace<Request>([](Session&, const auto&) {});
     const auto asked = server.Received<Request>().size();

@@ -79,7 +79,7 @@ TEST_F(Shopping, ClothesBoughtWhileTriedOnStayOn) {
   Tap(kCart + "Close");
   const int first = TryOn(0);
   Shot("tried_on");
-  Tap(kShop + "Cart");  // the cart is still empty
+  Tap(kShop + "Cart");  // shows the look instead, as the cart is still empty
   Tap(kLook + "Close");
   Pick(0);
   Tap(kShop + "Cart");
@@ -438,7 +438,7 @@ TEST_F(Shopping, AfterReconnectingASaleOfferReportsItsPayment) {
   server.Replace<CS_PacketShopZhekouBuyReq>([](auto&, auto&) {});  // loses the request
   EXPECT_EQ(gives(), "That did not work. Please try again.");
   EXPECT_EQ(buys(), "That did not work. Please try again.");
-  server.Restore<CS_PacketShopZhekouBuyReq>();  // loses only the answer
+  server.Restore<CS_PacketShopZhekouBuyReq>();  // from now on, only the answer is lost
   EXPECT_EQ(gives(), "Your present is on its way.");
   EXPECT_EQ(buys(), "Bought! You will find it in your bag.");
 }
@@ -672,7 +672,7 @@ TEST_F(Shopping, GoldIsPaidOnceDespiteHighLatency) {
   Tap("/TopUI/Riches/Riches/Gold");
   WaitFor(exchange);
   DelayAnswers();
-  Seconds(12);  // other players' changes arrive while Juno waits
+  Seconds(12);  // times the next update to arrive while the purchase is pending
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1); });
   Seconds(8);
   const Vector2 button = PointOf(WaitFor(exchange));

@@ -99,7 +99,7 @@ TEST_F(PageAndRoom, AProfileLeadsToAWhisperAndIntoThePlayersRoom) {
   EXPECT_TRUE(CameraControl::Instance->MainCamera()->IsActive());
 }
 
-// While Juno follows a player, the new channel puts her on the square and gets her position there.
+// Juno first arrives on the new channel's square. Her position there must not apply in the room.
 TEST_F(PageAndRoom, FollowingAPlayerToAnotherChannelLeadsOntoAPad) {
   server.Do([&] {
     auto &guest = *server.FindPlayer(ada.usersn), &juno = *server.FindPlayer(usersn);

@@ -782,7 +782,7 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheRankingsScrollPosition) {
     Look("back_in_a_ranking");
     Tap(PointOf(NameInTheMiddle(list)->node));
     WaitFor(kBack);
-    UIManager::OpenWindow("CommunityWindow");  // as if Juno came from a room that she entered there
+    UIManager::OpenWindow("CommunityWindow");  // as if Juno had joined a room from the page and left it
     Lua("Qm.UIManager.OpenWindow '" + window + "'");
     Seconds(1);
     EXPECT_FALSE(Lists(chosen, list)) << "she had left";

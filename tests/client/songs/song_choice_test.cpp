@@ -231,7 +231,7 @@ TEST_F(Songs, WithAFullBagAStarRewardGoesToTheMail) {
   }
 }
 
-// If late, the news about letters arrives after the reconnect window closes.
+// The delayed notifications of letters arrive after the reconnect window closes.
 TEST_F(Songs, OldLettersDoNotChangeTheTipAboutAReward) {
   ComeForStarRewardsWithAFullBag();
   server.Do([&] {

@@ -46,7 +46,7 @@ TEST_F(NoteTester, OffersEveryChartWithoutAServer) {
   game->OnBack();
   Until("the picker again", [&] { return Reaches(kPicker + "Bottom/OK"); });
 
-  for (int steps : {2, 3, 0}) {  // steps to bubbles, then to classic, then none
+  for (int steps : {2, 3, 0}) {  // selects bubbles, classic, the default mode
     for (int i = 0; i < steps; ++i) Tap(kPicker + "Left/SelectModel/Right");
     Tap(kPicker + "Bottom/OK");
     Until("the music",

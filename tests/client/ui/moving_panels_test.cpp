@@ -60,7 +60,7 @@ TEST(AdditiveMediaBag, RequestsPagesInTurnAndKeepsTheirOrder) {
   bag.AddDataToBegin(5);
   bag.NewPageReach({5, 1}, 1);
   EXPECT_TRUE(bag.SendMsg());
-  bag.NewPageReach({7}, 3);  // the list ignores an outdated page
+  bag.NewPageReach({7}, 3);  // ignored: page 2 was requested
   bag.NewPageReach({3, 9}, 2);
   bag.NewPageReach({3, 9}, 2);  // the same page arrives twice
   EXPECT_TRUE(bag.SendMsg());
@@ -89,7 +89,7 @@ TEST(AdditiveMediaBag, ListsItemsOnceWhenNewOnesShiftThePages) {
   bag.SendMsg();
   bag.NewPageReach({9, 8, 7}, 1);
   bag.SendMsg();
-  bag.NewPageReach({8, 7, 6}, 2);  // the server has added one entry
+  bag.NewPageReach({8, 7, 6}, 2);  // the server has added two entries
   EXPECT_EQ(bag.data(), (List{9, 8, 7, 6}));
   bag.SendMsg();
   bag.NewPageReach({8, 7, 6}, 3);  // the server has added three more entries

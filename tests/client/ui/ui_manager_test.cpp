@@ -325,7 +325,7 @@ TEST_F(UIManagerTest, UpdatesRunUntilDoneEvenIfAnotherFails) {
   hooks = {{"A.update", "fail"}, {"Hover.update", "close Hover"}};
   Do("open A; open Hover; updates A; updates Hover");
   journal.clear();
-  Do("tick; tick; close A; updates A; tick; close A; tick");  // windows without OnUpdate need no more updates
+  Do("tick; tick; close A; updates A; tick; close A; tick");  // closing ends the updates, a failure does not
   EXPECT_EQ(journal, "A.update Hover.update Hover.close A.update A.close A.update A.close ");
 }
 

@@ -297,7 +297,7 @@ TEST_F(WorldSquare, PlayersWithoutAnAvatarOccupySeatsAndAppearOnThem) {
   Lua("Crowd.kMostShown = 0 People.Enter()");
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>();
-  Seconds(2);  // Ada requests the seats
+  Seconds(2);  // until the client knows which seats are taken
   const int point = Lua("for _, seat in ipairs(Seats) do if seat.spot == Qm.SOCIAL_ROOM_POS.POS_CHAIR and "
                         "not People.Taken(seat) then return seat.point end end")
                         .To<int>();
@@ -463,7 +463,7 @@ TEST(FreePlaces, AMovedNameAvoidsTheAreaKeptClear) {
   places.Clear({0, 0, 400, 300});
   places.keptClear = Rect{0, 200, 100, 100};
   places.Take({190, 240, 80, 20});
-  const Rect name{110, 240, 90, 20};  // the name's shortest way out leads behind the ranking
+  const Rect name{110, 240, 90, 20};  // the shortest way out leads into `keptClear`
   const auto way = places.WayFor(name, 56, std::nullopt);
   ASSERT_TRUE(way);
   EXPECT_FALSE(FreePlaces::Meet(FreePlaces::Moved(name, *way), *places.keptClear));

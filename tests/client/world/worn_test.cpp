@@ -103,7 +103,7 @@ TEST_F(Worn, ChangesToEitherAvatarShowOnTheSquareAndInRooms) {
   const Change changes[] = {
       {"glitter on what lies in the bag",
        [&](int who) {
-         constexpr int kStripes = 20446, kSneakers = 20846;  // items as in both players' starting clothes
+         constexpr int kStripes = 20446, kSneakers = 20846;  // items that every player starts with
          server.Do([&] { Server::Bag::Give(server, who, kStarGlitter, 1); });
          Ask<CS_PacketEffectFumoReq>(who, [&](auto& request) {
            request.avatarid = who == usersn ? kStripes : kSneakers, request.effectid = kStarGlitter;

@@ -395,7 +395,7 @@ TEST_F(Lobby, OnlyAnAcceptedInvitationLeadsToAnotherChannel) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "sesame", 3);
   Invite(ada);
-  TapBlindly(*this, PointOf(WaitFor("RoomAcceptInviteWindow/Ensure")));  // a tap that was meant to walk
+  TapBlindly(*this, PointOf(WaitFor("RoomAcceptInviteWindow/Ensure")));  // meant for the ground: ignored
   Seconds(0.5);
   Shot("invitation");
   GameNetHandler::Instance().ChangeChannelReq(2, false);
@@ -585,7 +585,7 @@ TEST_F(Lobby, AFriendIsFollowedIntoARoomDespiteADisconnect) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "");
   server.Do([&] { Server::Relations::AddFollower(server, usersn, ada.usersn); });
-  line.value().delay = 1.2;  // seconds: reconnecting takes long
+  line.value().delay = 1.2;  // seconds, which makes reconnecting slow
   const std::string inMenu = "SocialSystemMenu/Actions/followit", inList = kJoin;
   for (auto [button, lose] : {std::pair(inMenu, &LoseRequest<CS_PacketRoomEtnerReq>),
                               {inList, &LoseRequest<CS_PacketRoomEtnerReq>},
@@ -686,7 +686,7 @@ TEST_F(Lobby, TheOpenFriendListUpdatesWhereFriendsAre) {
   const int room = Create(ada, "");
   Until("her room", [&] { return Text(state) == Format("In room {0:000}", room); });
   Shot("friend_in_room");
-  Seconds(0.5);  // until Juno has read the window
+  Seconds(0.5);  // a tap on content that has just changed does not count
   const Vector2 place = PointOf(WaitFor(card));
   Touch(TouchPhase::Began, place);
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
