@@ -1,7 +1,7 @@
 #pragma once
 #include "tests/client/playing.hpp"
 
-// Calls `send` on an unnoticed dead connection, which loses the request. Returns after the reconnect.
+// Calls `send`, whose request is lost with the connection. Returns after the reconnect.
 template <class Request>
 void LoseRequest(LiveGame& game, const std::function<void()>& send) {
   bool isBack = false;
@@ -20,7 +20,7 @@ void LoseRequest(LiveGame& game, const std::function<void()>& send) {
   game.Seconds(2 * ConnectionDelay());  // waits until the server answers new requests
 }
 
-// Like LoseRequest, but the server gets the request, and only its answer is lost.
+// Calls `send`, whose answer is lost with the connection. Does not wait for the reconnect.
 template <class Request>
 void LoseAnswer(LiveGame& game, const std::function<void()>& send) {
   auto sent = [&] { return game.server.Received<Request>().size(); };

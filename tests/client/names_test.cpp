@@ -58,7 +58,7 @@ bool IsText(const std::string& id, std::string_view) { return Helper::GetLanguag
 bool HasRow(const std::string& window, std::string_view) { return FindWindowRow(window) != nullptr; }
 
 bool HasWords(const std::string& text) {
-  static const Pattern markup(R"(\[.*?\]|\{.*?\})"), word("[A-Za-z][a-z]{2}");  // such as [ff0000] {0}; Hello
+  static const Pattern markup(R"(\[.*?\]|\{.*?\})"), word("[A-Za-z][a-z]{2}");  // [ff0000] or {0}; any word
   return !word.All(Without(markup, text)).empty();
 }
 bool HasNoWords(const std::string& text, std::string_view) { return !HasWords(text); }
@@ -99,7 +99,7 @@ TEST_F(Names, ClientCodeFollowsTheLayersAndUsesExistingNames) {
         }},
        {Pattern(R"re(#include "(?:engine|client/ui)/widgets/(\w+))re"),
         R"(#include "engine/widgets/label.hpp")", "is nothing that managers know",
-        [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // reads mark-up
+        [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // has no widget
        {Pattern(R"re((?:GetLanguage|Box::\w+)\("(\w+)"[,)])re"), R"(Box::Tell("bag_full"))", "is no text",
         IsText},
        {Pattern(R"re((?:GetLanguage|ShowTip|Offer|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"),

@@ -1,4 +1,4 @@
-// Tests which files outside the game a foreign server's scripts can reach.
+// Tests that a foreign server's scripts cannot reach files outside the game.
 #include "engine/data/file_limit.hpp"
 #include "engine/device/files.hpp"
 #include "engine/script/script.hpp"

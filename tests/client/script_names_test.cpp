@@ -109,7 +109,7 @@ TEST_F(ScriptNames, EachOverloadIsBoundSeparately) {
   for (auto& file : std::filesystem::recursive_directory_iterator("client"))
     if (const auto type = file.path().extension(); type == ".hpp" || type == ".cpp")
       for (auto& [name, forms] : FormsIn(*Files::Read(file.path().string())))
-        if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // its forms share a binding
+        if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // overloads share a binding
           ++seen;
           EXPECT_LE(forms, known[name]) << file.path() << ": " << name << " has a form without SCRIPTED";
         }

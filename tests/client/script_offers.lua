@@ -53,7 +53,7 @@ function cases.stepsInAChatsList()
   list:SetViewSize(40, 7, 0.2)
   list:AddTask(step 'c', -1)
   list:AddTask(step 'b', 0)
-  assert(order == 'a')  -- the other steps wait while the board moves
+  assert(order == 'a')  -- the other steps wait until the list has resized
   wait(1)
   assert(order == 'abc', order)
   list:AddTask(nil, nil, 0, note 'd', note 'e', note 'f')
@@ -177,7 +177,7 @@ function cases.enumerations()
 
   local step, arrived = WorkLead.Step.Enter_NormalWaitRoom, false
   WorkLead.WorkLeadPack.AddWorkLead { step, function() arrived = true end }
-  wait(2.5)  -- the step has the value 2, but is no time of 2 s
+  wait(2.5)  -- the step's value 2 must not count as 2 seconds
   assert(not arrived)
   ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, { step })
   assert(arrived)
@@ -279,7 +279,7 @@ function cases.formsOfOneName()
   assert(BmsData.GetChannel(DanceBmsChannel.Level8) == 8 and BmsData.GetChannel(SingBmsChannel.Level4) == 4)
   function RoomWindow:OnMenu() reached = true end
   local hall = WeddingWaitingWindow()
-  hall:OnMenu()  -- without a button: the overload of RoomWindow
+  hall:OnMenu()  -- without arguments: the overload of RoomWindow
   RoomWindow.OnMenu = nil
   destroy(hall)
   assert(reached)

@@ -7,5 +7,5 @@
 std::vector<std::string_view> Tokens(std::string_view source);
 bool IsWord(std::string_view token);
 
-// Returns the classes with external linkage, with their namespaces: all but those in unnamed ones.
+// Returns the qualified names of all classes outside unnamed namespaces.
 std::vector<std::string> GlobalClasses(std::string_view source);

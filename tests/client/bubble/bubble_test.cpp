@@ -10,8 +10,7 @@ using enum TouchPhase;
 
 namespace {
 
-// The song has 104 beats a minute. In these charts a millisecond is a line, and a slider's length is in
-// lines.
+// The song has 104 beats a minute. Times and slider lengths in these charts are in lines.
 constexpr Vector2 kMiddle{256, 192};
 const std::string kTap = "256,192,32,1,0;", kHold = "256,192,32,2,0,L|256:192,2,5;";  // a hold lasts 10 lines
 const std::string kSlide = "64,192,32,2,0,B|192:192|320:192|320:192|448:192|448:192,1,24;";
@@ -103,7 +102,7 @@ TEST_F(Bubbles, TheHitRadiusScalesWithTheWindow) {
     SCOPED_TRACE(height);
     Screen::SetSize(height * 3 / 2, height);
     Chart("256,192,16,1,0;" + kSlide);
-    Play({{12, Began, 337}, {13, Ended, 337}, {16, Began, 335}, {17, Ended, 335}});  // the second tap hits
+    Play({{12, Began, 337}, {13, Ended, 337}, {16, Began, 335}, {17, Ended, 335}});  // only 335 is a hit
     Play({{32, Began, 64}, {40, Moved, 170}, {48, Moved, 340}, {56, Moved, 430}, {57, Ended, 430}});
     EXPECT_EQ(judged, std::vector(5, DS_Perfect));
   }
@@ -123,7 +122,7 @@ TEST_F(Bubbles, KeysPressAtTheMousePosition) {
   EXPECT_TRUE(bubbles().m_ShowingEffect.empty());
 }
 
-// The button stays down from the tap note to the slide; also after two presses in a frame.
+// The held mouse reaches the slide early, and is pressed again in time; also after two presses in a frame.
 TEST_F(Bubbles, AHeldMouseStartsNoSlideThatItCrosses) {
   auto post = [this](TouchPhase phase, Vector2 place) { Input::PostTouch(0, phase, Pixel(place)); };
   for (const bool isSecondPress : {false, true}) {
@@ -145,7 +144,7 @@ TEST_F(Bubbles, EightHitsOfTenEarnTheShowTime) {
   std::string notes = "256,192,16,1,0;256,192,48,1,0;";
   for (int i = 0; i < 10; ++i) notes += Format("256,192,{0},1,0;", 100 + 10 * i);
   for (int hits : {7, 8}) {
-    Chart(notes + "256,192,210,12,0,340;", "2,24,40;2,41,44;2,64,90;");  // the second break has no effect
+    Chart(notes + "256,192,210,12,0,340;", "2,24,40;2,41,44;2,64,90;");  // no notes before break 2: ignored
     DanceToLine(36);
     EXPECT_EQ(Text("Bubbles/Section/Number"), "2");
     Shot("section");

@@ -66,7 +66,7 @@ TEST_F(Playing, ALostBannerRequestAsksToRetryAndALostAnswerDoesNot) {
     const auto before = sent();
     LoseAnswer<CS_PacketChatHengfuReq>(*this, [&] {
       Tap(send);
-      server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // gives her an unrelated item
+      server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // replaces the used ribbon
     });
     Until("its end", [&] { return !Sees(form); });
     EXPECT_EQ(sent(), before + 1);
@@ -116,7 +116,7 @@ TEST_F(Playing, ALateBannerShowsNoTipWhenItsFormIsClosed) {
   EXPECT_FALSE(Sees("TopUI/Tips/Tip(Clone)"));
 }
 
-// While horns are off, they do not wait for the banner to end.
+// While horns are off, new ones are dropped instead of waiting for the banner's end.
 TEST_F(Playing, AHornThatArrivesWhileHornsAreOffIsNeverShown) {
   Open("ChatWindow");
   ChatWindow::instance->channelselidx = ChatWindow::kLobby;

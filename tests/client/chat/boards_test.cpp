@@ -86,7 +86,7 @@ TEST_F(Boards, SpeechBubblesStayOnScreenWhenAllPlayersSpeakAtOnce) {
   Create({.password = "1234"});
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   for (auto* guest : {&ada, &ben, &cleo}) Join(*guest, "1234");
-  // The last speaker faces her neighbour, so her bubble lacks room; at the edge it almost fits.
+  // The last speaker faces her neighbour, so her bubble has little room, and must still stay on screen.
   const std::pair<int, float> speakers[] = {
       {cleo.usersn, 167}, {usersn, 196}, {ben.usersn, 209}, {ada.usersn, 189}};
   for (int skin = 20004; auto& [speaker, angle] : speakers) {
@@ -504,7 +504,7 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   Screen::SetSize(1280, 720);
   Node& stands = *room().GetRole(ada.usersn)->node;
   const Vector3 first = room().GetRole(usersn)->node->Position();
-  stands.SetPosition(first + (stands.Position() - first) * 3.0f);  // moves Ada to the place by the buttons
+  stands.SetPosition(first + (stands.Position() - first) * 3.0f);  // moves Ada beside the buttons
   stands.SetAngles({0, 190, 0});
   Says<CS_PacketChatRoomRes>("Ada", "Just in time, you two.", 0, ada.usersn);
   Seconds(0.2);

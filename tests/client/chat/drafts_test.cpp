@@ -140,7 +140,7 @@ TEST_F(Drafting, OnlyDrawableTextIsSentAndOtherTextReturnsWithAReason) {
       {"See you at eight! 😀", "See you at eight! [:(1)]"},
       {"🚀 Off 🎈🎈 we go 👨‍👩‍👧", "Off we go"},
       {"❤️👍🏽 5️⃣", "[:(4)] 5"},
-      {"葛\U000E0100城", "葛城"},  // the first letter in a rarer shape
+      {"葛\U000E0100城", "葛城"},  // has a variation selector
       {"You id🎺iot", "You *****"}};
   for (auto [words, heard] : withEmoji) {
     Write(words);

@@ -7,7 +7,7 @@
 #include "engine/sound/microphone.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
-// Tests with Juno and Ada in a room, with the chat window's node paths.
+// Tests of the chat window with a second player, Ada.
 struct InChatWindow : InRoom {
   static inline const std::string kBottom = "ChatWindow/Container/Bottom/",
                                   kTabs = kBottom + "TableArea/ChannelList/",

@@ -89,7 +89,7 @@ TEST_F(CoreTest, TimersRunBySecondsOrFramesDespiteClockChanges) {
   EXPECT_EQ(heard.text, "fa");
   timers.AddTimer(1, add, {"dropped"});
   timers.DelTimer(add);
-  timers.AddTimer(1, add, {"!"});  // replaces the deleted timer, like a reopened window
+  timers.AddTimer(1, add, {"!"});  // adds it again, as a reopened window does
   Time::Turn(1.1);
   timers.Update();
   EXPECT_EQ(heard.text, "fa!");

@@ -33,8 +33,7 @@ TEST_F(LoveLetters, ALetterFromAPersonalPageIsAccepted) {
   const std::string letter = "ConfessReCheckWindow/Mask/Background/Board/Input",
                     send = "ConfessReCheckWindow/Mask/Background/OKOne";
   WaitFor(letter)->Get<InputField>()->SetValue("");
-  Type(letter,
-       "Dance\r\nwith me \u2600\uFE0F\U0001F600ა");  // pasted, with another system's line end
+  Type(letter, "Dance\r\nwith me \u2600\uFE0F\U0001F600ა");  // pasted text with a CRLF line end
   Shot("letter_to_write");
   Tap(send);
   WaitForTip(*this, "The game cannot show some of these characters.");
@@ -139,7 +138,7 @@ TEST_F(LoveLetters, BlockingTheSenderHidesTheLetterUntilUnblocked) {
   EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
   EXPECT_FALSE(Sees("sign_lovers_tree/Board/Dot"));
   SocialSystemMgr::Ins().SendDelBlackListtReq(ben.usersn);
-  WaitFor("sign_lovers_tree/Board/Dot");  // the dot returns: the letter is still unread
+  WaitFor("sign_lovers_tree/Board/Dot");  // the dot returns: the letter is still unanswered
 }
 
 TEST_F(LoveLetters, AcceptingALetterShowsThePartnersNameOnTheSquare) {

@@ -86,7 +86,7 @@ TEST_F(Partners, APageOpenedOverTheRingWindowShowsItsOwnCouple) {
   const auto board = UIManager::GetWindow<CoupleBoardWindow>();
   ASSERT_TRUE(board);
   EXPECT_EQ(board->m_Data->coupleid, couple);
-  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not Juno's couple
+  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not hers: refused
   EXPECT_FALSE(IsOpen("CoupleModiyNameWindow"));
 }
 
@@ -363,7 +363,7 @@ TEST_F(Partners, LostTextIsResentOnlyByItsOwnAccount) {
   EXPECT_EQ(server.Received<Change>().size(), 1U);
   nameAPet();
   EXPECT_EQ(Text(name + "input_name/Label"), "Pip");
-  signInAs(cleo.usersn, "Next Dance");  // her partner signs in on the same phone
+  signInAs(cleo.usersn, "Next Dance");  // Juno's partner signs in on the same phone
   Seconds(1);
   EXPECT_EQ(server.Received<Change>().size(), 1U);
   signInAs(usersn, "Next Dance");
@@ -603,7 +603,7 @@ TEST_F(Partners, ABreakupEndsTheWaitForAnAnswerToAProposal) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the server's record", [] { return !LoversTreeMgr::Ins().coupleInfo->ringid.empty(); });
   Open("CoupleProposeWindow", {kRibbon});
-  Type("CoupleProposeWindow/Mask/Background/Board/Input", "Marry\r\nme?");  // has another system's line end
+  Type("CoupleProposeWindow/Mask/Background/Board/Input", "Marry\r\nme?");  // has a CRLF line end
   Tap("CoupleProposeWindow/Mask/Background/OKTwo");
   Until("the wait", [&] { return IsOpen("CoupleProposeWaitingWindow"); });
   std::string words;

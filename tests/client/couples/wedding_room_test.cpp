@@ -661,7 +661,7 @@ TEST_F(WeddingRoom, RedPacketsCanBeSharedCaughtAndGivenDirectly) {
   Seconds(1);
   Shot("shares");
   Tap("HongBaoDetailWindow/mask/ButtonOK");
-  UIManager::OpenWindow("HongBaoDetailWindow", {999});  // packet 999 has expired
+  UIManager::OpenWindow("HongBaoDetailWindow", {999});  // no packet has this id
   Until("the list again", [&] { return !Sees("HongBaoDetailWindow") && Sees("HongBaoListWindow"); });
   Tap(list + "ButtonClose");
 

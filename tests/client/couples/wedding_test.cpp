@@ -17,7 +17,7 @@ namespace {
 
 using namespace Qm;
 
-// A wedding with an unknown player, without a room.
+// Tests of the ceremony. EnterGarden needs no room, and makes up the partner.
 struct Ceremony : Playing {
   void EnterGarden(const std::string& scene) {
     UIManager::OpenWindow("EmptyWindow");

@@ -47,7 +47,7 @@ TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   Seconds(0.5);
   EXPECT_EQ(lights()->LotteryLogLst, winners) << "the lights tell the prize, nothing else before them";
   Tap(kLights + "Panel/BtnShop");
-  Tap("CommonRewardWindow/Board/Ok");  // taps OK before the lights stop
+  Tap("CommonRewardWindow/Board/Ok");  // the prizes appear before the lights stop
   Tap("LotteryShopWindow/TopLeft/Back");
   WaitFor(kFive);
   Seconds(1);

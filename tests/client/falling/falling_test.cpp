@@ -163,7 +163,7 @@ TEST_F(Falling, JudgementsAndTheComboDoNotCoverTheNotes) {
 
 TEST_F(Falling, TheSongTitleDoesNotCoverDancersNames) {
   Rehearse({.mode = 2, .stage = "harbour_stage"});
-  for (auto& [id, role] : game->m_Roles) {  // a guild's name raises the dancer's name
+  for (auto& [id, role] : game->m_Roles) {  // a guild's name moves the dancer's name up
     auto guild = role->Data()->GuildInfo = std::make_shared<Qm::PacketGuildInfo>();
     guild->guildid = guild->icon = 999;  // guild 999 has no emblem to download
     guild->guildname = "Night Bells";

@@ -23,7 +23,7 @@ const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWin
 // Saturday, during a guild battle. The player is in a guild of inhabitants.
 struct GuildBattleDay : BeginsOn, Playing {
   GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
-    Seconds(1);  // members who join after the line-up may dance
+    Seconds(1);  // so that Juno joins after the line-up was chosen, and may dance
     server.Do([&] {
       Server::Guilds::AddMember(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -378,6 +378,6 @@ TEST_F(GuildBattleDay, DisconnectsDoNotEndABattleRun) {
   server.CutLines();
   WaitFor("DanceResultWindow", 100);
   server.Do([&] { EXPECT_GT(Server::Battles::Current(server).runs.back()->score, 0); });
-  server.CutLines();  // the result window closes by itself
+  server.CutLines();  // the result window must still close by itself
   Until("the way back", [&] { return Sees(kSongs + "song_2/rebat"); }, 90);
 }

@@ -59,7 +59,7 @@ TEST_F(GuildBattlePages, ShowTheSameTimesInAnyTimeZone) {
   const std::string step = Text(kArena + "Step"), left = Text(kArena + "Time");
   Tap("DanceGameArenaStageWindow/TopLeft/Back");
   std::unique_ptr<InZone> abroad;
-  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // no thread reads the time zone now
+  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // changes it while no thread reads it
   Open("DanceGameArenaStageWindow");
   EXPECT_EQ(Text(kArena + "Step"), step);
   EXPECT_EQ(Text(kArena + "Time").substr(0, 5), left.substr(0, 5));

@@ -36,7 +36,7 @@ TEST_F(Playing, AGuildIsFoundedAndAcceptsInhabitants) {
   Tap(kAll + "Bottom/btn_create_guild");
   Type(kForm + "Information/input_guild_name", "Two Left Boots");
   Input::PostKey(Key::Home);
-  Input::Post({.kind = InputEvent::Kind::Text, .text = "My"});  // the name gets longer than twelve letters
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "My"});  // exceeds the limit of 12 letters
   Tap(kForm + "Information/btn_icon");
   Seconds(0.7);
   Shot("first_badge");
@@ -568,7 +568,7 @@ TEST_F(Playing, AGuildInvitationCanBeAcceptedInTheGuildWindow) {
   }
   Seconds(0.7);
   Tap(rows + "member_3");
-  Tap(menu + "btn_02");  // kicks the plain member, who cannot be demoted
+  Tap(menu + "btn_02");  // btn_02 kicks here: a plain member cannot be demoted
   Tap(yes);
   Until("the end of one", [&] { return manager.members.size() == 8; });
 }

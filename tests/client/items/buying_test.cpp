@@ -94,7 +94,7 @@ TEST_F(Playing, TheBuyBoxChecksWhetherThePlayerCanPay) {
   constexpr int kTeddy = 25010;  // costs 800 of her 2000 gold
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kTeddy)});
   for (const char* button : {"Number/btn_up", "Number/btn_up", "btn_buy"}) Tap(box + button);
-  WaitFor("MoneyExchangeWindow/Today");  // shows the same offers as the purse
+  WaitFor("MoneyExchangeWindow/Today");  // opens because three teddies cost too much
   Tap("MoneyExchangeWindow/ButtonCancel");
   Tap(box + "Number/btn_down");
   Tap(box + "btn_buy");
