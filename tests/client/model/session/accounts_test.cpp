@@ -34,7 +34,7 @@ TEST_F(Playing, ANewAccountInheritsNoUnfinishedActions) {
   });
   WaitFor("DanceWaitingWindow");
   server.Replace<Qm::CS_PacketRoomLeaveReq>([](Session&, auto&) {});
-  LoversTreeMgr::Ins().FreeOpenLoversTree();  // the tree opens after Juno has left the room
+  LoversTreeMgr::Ins().FreeOpenLoversTree();  // would open the tree once Juno has left the room
   SignInAs(*this, ada.usersn);
   WaitFor("CommunityWindow");
   Seconds(2);
