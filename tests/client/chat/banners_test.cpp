@@ -71,7 +71,7 @@ TEST_F(Playing, ALostBannerRequestAsksToRetryAndALostAnswerDoesNot) {
     Until("its end", [&] { return !Sees(form); });
     EXPECT_EQ(sent(), before + 1);
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
-    Seconds(20);  // until a banner ends: the queue holds two
+    Seconds(20);  // until a banner ends: a player may queue two
   }
 }
 
