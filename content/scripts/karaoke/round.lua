@@ -57,7 +57,7 @@ end
 
 local function waitsToSing(room)
   for _, singer in ipairs(room.Singers) do
-    if singer == RoleManager.Instance:UID() then return room.phase == 'waiting' end
+    if singer == RoleManager.Instance:UID() then return room.phase == 'waiting' and room.sungBy ~= singer end
   end
   return false
 end
