@@ -522,7 +522,7 @@ struct SoldInTens : ReleaseAtHome {
   }
 };
 
-TEST_F(SoldInTens, BuyingAnItemInTownKeepsTheRestOfItsPack) {
+TEST_F(SoldInTens, BuyingOnUseKeepsTheRestOfThePack) {
   constexpr int kRibbon = 100017, kPartingCard = 100007, kCharter = GuildManager::CHANGE_NAME_CARD_ID;
   BecomeCouple(0);
   server.Do([&] {

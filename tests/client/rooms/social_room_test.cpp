@@ -843,7 +843,7 @@ TEST_F(SocialRoom, PathsFromSpotsCloseToAPostLeadAroundIt) {
   }
 }
 
-// The town's outer wall is round.
+// The town's outer wall curves.
 TEST_F(SocialRoom, PlayersSlideAlongAWallMetAtAnAngle) {
   constexpr float kHalf = 1.5f;  // half of the walk, in seconds
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));

@@ -470,7 +470,7 @@ TEST_F(WaitingRoom, AnAnswerLostWhileReconnectingDoesNotLoseTheRoom) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
   server.CutLines();
-  WaitForReturn();  // a cut right after a reconnect is noticed latest
+  WaitForReturn();  // so that the next cut follows a reconnect
   auto loseOne = [&]<class Request>(const Request&) {
     server.Replace<Request>([](Session&, const auto&) {});
     const auto asked = server.Received<Request>().size();

@@ -354,7 +354,7 @@ TEST_F(Weddings, InhabitantsGiveSeatsAndWeddingRolesToPlayers) {
   for (int i = 0; i < seats; ++i) {
     friends.emplace_back(server, Format("Friend{0}", i));
     EXPECT_EQ(Enter(friends.back(), ""), kYes) << i;
-    Seconds(6);  // an inhabitant leaves, so that the next friend can enter
+    Seconds(6);  // until an inhabitant gives up a role for the friend
     EXPECT_EQ(takesPart(), i < kParts) << i;
   }
   EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_OVERFLOW);

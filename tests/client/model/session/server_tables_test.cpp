@@ -85,7 +85,7 @@ TEST_F(ServerTablesTest, FetchesOnlyOutdatedTables) {
   auto newer = Packed(13, "scene.bytes", "more scenes");
   Check({songs, newer});
   EXPECT_EQ(asked, std::vector{13});
-  Check({songs, newer});  // `songs` is listed again before its request is answered
+  Check({songs, newer});  // `newer` is listed again before its request is answered
   tables.Take(newer);
   EXPECT_EQ(finished, 3);
   Check({});
