@@ -9,8 +9,8 @@ class GameUpdater : public LuaBehaviour {
   void Update() override;
 
   // Routines that other classes start by name.
-  Routine ScreenSnapshot(std::string saveName);        // saves the screen and opens a window with it
-  Routine ResultScreenSnapshot(std::string fileName);  // saves and shows a match result
+  Routine ScreenSnapshot(std::string saveName);        // takes a screenshot and shows it in a window
+  Routine ResultScreenSnapshot(std::string fileName);  // likewise, if the edition has a logo
   Routine DonloadChargeAd();                           // downloads adverts that are not cached
   Routine WaitRoomMasterStart(int cd);                 // counts down to the start of a full, ready room
 

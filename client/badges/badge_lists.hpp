@@ -22,7 +22,7 @@ class BadgeListWindow : public UIWindow {
   virtual void Fill() {}
 };
 
-// All badges; missing ones are dark.
+// All badges; missing ones are faint.
 class BadgePreviewWindow : public BadgeListWindow {
  public:
   void FillBagePreview();

@@ -16,7 +16,7 @@ void FillCategories(Table& table, Pool& tabs, const BadgeMgr::Categories& catego
                     const std::function<void(Node*, const BadgeMgr::Category&, int pos)>& fill);
 void FillCategory(Node& tab, Pool& cells, const BadgeMgr::Category& badges, int pos,
                   const std::function<void(Node*, const BadgeMgr::Badge&)>& fill);
-void FillCell(Node& cell, const Qm::BadgeInfo& badge);  // dark and still unless it is owned
+void FillCell(Node& cell, const Qm::BadgeInfo& badge);  // faint and still unless it is owned
 
 int IdOf(const Node& cell);
 void ShowDescription(const Node& cell);

@@ -13,7 +13,7 @@ constexpr int kLost = 9352, kNoToken = 9353, kStartFirst = 9354;
 constexpr std::uint32_t kCoinSound = 2066, kMotorSound = 2068, kFingersSound = 2069, kPrizeSound = 2070,
                         kPackageSound = 2071;
 constexpr float kLowest = 0.3f, kHighest = 0.48f;
-constexpr float kReach = 0.11f;  // a toy this near to the claw's axis is caught
+constexpr float kReach = 0.11f;  // a toy this near to the claw's axis is below it
 constexpr float kLiftSeconds = 2, kLegSeconds = 1.5f;
 constexpr double kClosesAt = 2.2, kRisesAt = 3.2, kCheckedAt = 4.7;  // seconds after the press
 constexpr double kPatience = 8;                                      // timeout of an answer

@@ -3,8 +3,8 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
-// The main object, which exists for the whole run. Coroutines that must outlive windows and scenes run here.
-// client/app handles its creation, and pausing and resuming the application.
+// The main object, which exists until the scripts restart. Coroutines that must outlive windows and scenes
+// run here. client/app handles its creation, and pausing and resuming the application.
 class Game : public LuaBehaviour {
  public:
   static Maybe<Game> Instance() { return instance.get(); }  // none until the main scene has been loaded

@@ -83,7 +83,7 @@ struct Base64Helper {
 class FileHelper : public Object {
  public:
   static std::uint32_t GetFileCrc(std::string path);  // 0 when it is missing or unreadable
-  static std::string GetFileMd5(std::string path);    // empty when it is missing
+  static std::string GetFileMd5(std::string path);    // empty when it is missing or unreadable
   static std::string GetStringMd5(std::string text);
   static void CopyFile(std::string source, std::string target);  // skips identical files; may throw
   static void DeleteFile(std::string path);

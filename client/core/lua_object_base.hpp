@@ -15,5 +15,5 @@ class LuaObjectBase : public Object {
 class Singletons {
  public:
   static void Made(void (*end)());
-  static void Clear();  // for tests; destroys the newest first
+  static void Clear();  // destroys all managers, the newest first
 };

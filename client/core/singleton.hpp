@@ -1,8 +1,8 @@
 #pragma once
 #include "client/core/lua_object_base.hpp"
 
-// Managers are created on first use and live for the whole run. Main thread only. `Instance` is compiled in
-// every caller, so large managers define constructor and destructor in their source.
+// Managers are created on first use and live until the scripts restart. Main thread only. `Instance` is
+// compiled in every caller, so large managers define constructor and destructor in their source.
 template <class T>
 class Singleton : public LuaObjectBase {
  public:

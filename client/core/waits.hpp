@@ -19,8 +19,8 @@ class RepeatActionDone : public Component {
   float period = 0;
 };
 
-// Waits some seconds of game time and then calls `fun`; meanwhile calls `tick` once per frame. Hiding the
-// object stops the wait.
+// Waits some seconds of game time and then calls `fun`. Calls `tick` in every frame, also after the wait.
+// Hiding the object stops both.
 class CountDown : public Component {
  public:
   static CountDown* Begin(Node* target, float time, MethodCallback1 fun, MethodCallback1 tick = nullptr);

@@ -118,7 +118,7 @@ void Guide2Window::setItem(Vector2 screenPos, Vector2 fixpos, int mode, int arro
   setArrowDirection(arrow);
 }
 
-// Returns the offset from the marker to the bubble's right end; none: the bubble stays.
+// Returns the offset from the marker to the bubble's group; none: the bubble stays.
 std::optional<Vector2> Guide2Window::BubbleOffset(int mode, int arrow, Vector2 half) {
   constexpr Vector2 LEFT_DIS{-88, 0}, UP_DIS{0, 66}, kOverFinger{50, 110}, kBesideFinger{100, 0},
       kBesideRing{360, 0};
