@@ -72,7 +72,7 @@ void Riches::Refresh(Args pars) {
     ClientMsgDispatcher::Instance().Dispatch(MH_RoleInfo, MA_RichesEffect, {diamondsRose, goldRose, false});
 }
 
-// Adds the hearts regenerated while hidden or paused.
+// Adds the hearts regenerated since the last call, also while hidden or paused.
 void Riches::ShowOwnHearts() {
   auto self = RoleManager::Instance().SelfData();
   const std::int64_t most = Helper::GetGlobalConfig("MAX_HEART"), now = Client::Instance().ServerTime(),

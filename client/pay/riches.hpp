@@ -50,7 +50,7 @@ class Riches : public RichesLabels, public Ears {
   int currentOpType = 0;           // why daily info was requested
   int BuyWaWaCount = 0;            // purchases of tokens today
   MethodCallback1 whenExchanged;   // callback of the next gold offer
-  int offeredPrice = -1;           // price of gold or hearts, until paid
+  int offeredPrice = -1;           // price of gold or hearts, until the purchase is requested
 
  private:
   void BindPurchases();

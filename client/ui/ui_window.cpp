@@ -91,7 +91,7 @@ Maybe<Component> UIWindow::GetChildComponentLua(std::string className, std::stri
   return component;
 }
 
-// Destroys `root` with the window that it calls, even if scripts changed `Root` or how it closes.
+// Destroys `root` with `window`, even if scripts changed `Root` or how it closes.
 static void DestroyWithWindow(const UIWindow* window, Node* root) {
   static std::unordered_multimap<int, Ref<Node>> roots;  // by window id
   static const bool registered = (WhenDestroyed([](Object* object) {

@@ -38,7 +38,7 @@ class WishPoolWindow : public UIWindow {
   void OnWishExplain();
   void onDelClick(int id);
   void onWishDel(const Bytes& ms);
-  void OnWishDel(Args pars);  // called when a wish has been fulfilled
+  void OnWishDel(Args pars);  // called when a wish was fulfilled, deleted or renewed
   void OnWishAgain(Args pars);
   void RemoveWishInfoById(int id);
   std::shared_ptr<WishInfo> GetWishInfoItemByUsn(int userSn);

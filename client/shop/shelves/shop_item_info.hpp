@@ -26,7 +26,7 @@ class ShopItemInfo : public ShelfCell {
   void Fly();
 };
 
-// A cell of the boutique. Marked if tried on, else if tapped last.
+// A cell of the boutique. Marked if tried on, or, for items that cannot be tried on, if tapped last.
 class ShopFineItem : public ShopItemInfo {
  public:
   int putOnId = 0;

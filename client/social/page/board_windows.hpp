@@ -47,7 +47,7 @@ class PersonalBoardSelect : public UIWindow, public Boards {
   int currentselectid = 0;
 };
 
-// Buys a board for some days. Opened with [item code].
+// Buys a board for some days or for ever. Opened with [item code].
 class PersonalBoardBuy : public UIWindow {
  public:
   void OnInit() override;

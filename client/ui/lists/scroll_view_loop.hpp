@@ -5,7 +5,7 @@
 #include "engine/widgets/scroll_view.hpp"
 
 // On a scroll view: shows a long list with few objects. They are added at the edges of the view, one per end
-// and frame, and reused once out of view.
+// and frame (more in slow frames), and reused once out of view.
 class UIScrollViewLoop : public LuaBehaviour {
  public:
   using DelegateHandler = Callback<void(Node*, Value)>;

@@ -60,7 +60,7 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
 }
 
 // The same for a number of cells: copies of the first child of a grid or table. setData may be called while
-// it fills. Used by scripts.
+// it fills. Also used by scripts.
 class TableUISet : public Object {
  public:
   using SetCell = Callback<void(int, Node*)>;

@@ -4,7 +4,7 @@
 #include "client/protocol/messages/account.hpp"
 
 // The player's short news: gifts, likes, visits. Fetched when the player enters the game and then every 90
-// seconds; each change raises MH_DyMsg / MA_Refresh.
+// seconds; each answer or change raises MH_DyMsg / MA_Refresh.
 class DynamicActivityMgr : public Singleton<DynamicActivityMgr>, public Ears {
  public:
   using News = std::vector<std::shared_ptr<Qm::MessageBoxInfo>>;

@@ -5,15 +5,15 @@
 #include "client/protocol/enums.hpp"
 
 // Red dots on buttons for what is new. The server sends them, also on request: when the player enters the
-// lobby, at most every 30 seconds per kind, and after each reconnect. Windows clear a dot once the player has
-// seen the news. A reset clears all.
+// lobby, at most every 30 seconds per kind (for the sign-in once a day), and after each reconnect. Windows
+// clear a dot once the player has seen the news. A reset clears all.
 class RedDotManager : public Singleton<RedDotManager>, public Ears {
  public:
   RedDotManager();
   void GetAllRedPoint();
   void RedDotReq(Qm::REDPOINT type, bool force = false);
   bool IsRedDot(Qm::REDPOINT type);
-  bool HasTaskReward();  // in any list of tasks
+  bool HasTaskReward();  // of daily, online or growth tasks
   void HideRedDot(Qm::REDPOINT type);
   // True if the dot came with the current answer; without a number, within a second.
   bool IsFromLatestAnswer(Qm::REDPOINT type) const;

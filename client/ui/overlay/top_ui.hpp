@@ -28,7 +28,7 @@ class RichesLabels : public LuaBehaviour {
   Ref<Label> goldLabel, diamondLabel, physicalLabel;
 };
 
-// The overlay above every window. A full-screen window calls HideAll, then Show with the parts that it wants.
+// The overlay above every window. A full-screen window calls Show with the parts that it wants, or HideAll.
 class TopUI : public LuaBehaviour {
  public:
   static TopUI& Instance();  // until the overlay loads, tips are only logged
@@ -39,7 +39,7 @@ class TopUI : public LuaBehaviour {
   void HideAll();
   std::vector<TopName> Shown() const;  // so that a full-screen hover window can restore them
 
-  // A short notice that rises above everything; `duration` is how long it rests.
+  // A short notice that rises above everything. It rests for `duration` seconds, longer with a long text.
   void ShowTip(std::string message, float duration = 0.5f, MethodCallback1 callback = nullptr);
   void ShowTip(int languageId, float duration = 0.5f, MethodCallback1 callback = nullptr);
   void HideTip();

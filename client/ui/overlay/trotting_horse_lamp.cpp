@@ -75,7 +75,7 @@ void TrottingHorseLamp::AddContent(std::shared_ptr<HorseLampMsg> message) {
   pending = *message;
   if (Hide) return;
   MakeCopies(TopUI::RollTimes);
-  if (Visible()) return;  // the current message ends first
+  if (Visible()) return;  // Update takes it once the new, empty copies have passed
   Reset();
   SetVisible(true);
 }

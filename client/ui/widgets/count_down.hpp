@@ -10,8 +10,8 @@ class CountDownLabel : public LuaBehaviour {
   void CountDown();  // called each second
 
   Ref<Label> labLeftTime;
-  float TotalTime = 0, CurrentTime = 0;  // in seconds: whole, and remaining
-  bool isGraping = false;                // true for the claw machine; else scripts handle the end
+  float TotalTime = 0, CurrentTime = 0;  // in seconds: whole, and elapsed
+  bool isGraping = false;                // the player uses the claw machine: its refresh waits
 
  protected:
   void Begin(float seconds);
