@@ -34,7 +34,7 @@ bool ContainsPhrase(GameServer& server, const std::string& line, const char* wor
   });
 }
 
-// Only a short line is a greeting.
+// A hello is a greeting only in a short line.
 const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& line) {
   constexpr std::ptrdiff_t kGreeting = 3;  // words
   const std::string plain = NormalizeText(line);

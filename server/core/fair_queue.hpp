@@ -47,7 +47,7 @@ class FairQueue {
 
  private:
   struct Queue {
-    std::uint64_t since = 0;  // latest turn
+    std::uint64_t since = 0;  // order of joining, or of the latest turn
     std::deque<Asker> askers;
   };
   std::map<std::string, Queue> waiting;  // by address

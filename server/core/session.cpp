@@ -18,7 +18,7 @@
 namespace Server {
 
 namespace {
-// Per connection, before others are served: this many requests, or all within this time.
+// Per connection, before others are served: at most this many requests, and after this time no further one.
 constexpr int kRequestsInTurn = 16;
 constexpr std::chrono::milliseconds kTurn{3};
 // An address that used more time recently queues each request.

@@ -10,7 +10,7 @@ namespace Server {
 struct GuildFounded {  // raised for its head
   int guild;
 };
-struct GuildIsFull {  // raised for an applicant; handlers may free a place
+struct GuildIsFull {  // raised for an applicant or the accepting officer; handlers may free a place
   int guild;
 };
 

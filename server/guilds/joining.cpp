@@ -214,7 +214,7 @@ void EndOldRequests(GameServer& server, int number) {
   }
 }
 
-// If no approval is needed, the answer contains the guild.
+// If the player is invited or no approval is needed, the answer contains the guild.
 void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildAppRes& answer) {
   auto& server = player.server;
   auto& mine = player.My<Kept::Membership>();

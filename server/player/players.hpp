@@ -15,7 +15,7 @@ void Tell(GameServer& server, int usersn, std::function<void(Push&)> fill = null
   if (Session* player = server.FindPlayer(usersn)) player->Send<Push>(std::move(fill));
 }
 
-struct LooksChanged {};  // raised when clothes, name, portrait or profile have changed
+struct LooksChanged {};  // raised when clothes, name, portrait, profile or guild have changed
 
 namespace Players {
 Qm::PacketBaseInfo& Make(Session& player, const std::string& nick);  // adds starting money and items
@@ -29,7 +29,7 @@ void TellValues(GameServer& server, int usersn);   // sends PacketUpdateInfo; ca
 }  // namespace Players
 
 namespace Wallet {
-void Give(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);  // mails the excess
+void Give(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);  // mails excess gold or diamonds
 bool HasSpaceFor(GameServer& server, int usersn, Qm::MONEYTYPE money, int amount);
 void Pay(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_error_code tooLittle);
 }  // namespace Wallet

@@ -99,8 +99,8 @@ void Visit(Session& me, Room& room, double seconds) {
   me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
 }
 
-// True if the lobby shows the room as full: quick join skips it even if an inhabitant would make way. A
-// running round with a free seat is full, too: a player has just left it.
+// True if players are in a room without a free seat: quick join skips it even if an inhabitant would make
+// way. A running round with a free seat is full, too: a player has just left it.
 bool IsFull(Room& room) { return room.FreeSeat() ? !room.IsOpen() : !Company(room).people.empty(); }
 
 // Opens a room for the programme when there is none, or when all of them are full.

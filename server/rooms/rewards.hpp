@@ -6,7 +6,8 @@ namespace Server {
 // False for players who gave up early or were offline: they have neither hits nor misses.
 bool WasDanced(const Qm::PacketRecord& record);
 
-// Gives each dancer experience, gold and, with luck, a gift, and writes them into the records (best first).
+// Writes each dancer's experience, gold and, with luck, a gift into the records (best first). Pays them only
+// if a player has danced.
 void PayRewards(Room& room, const std::vector<std::shared_ptr<Qm::PacketRecord>>& records);
 
 }  // namespace Server

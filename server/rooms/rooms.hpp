@@ -104,8 +104,8 @@ std::vector<Room*> All(GameServer& server);
 
 // Opens an empty room; seat somebody in the same job. Refuses when there are too many rooms.
 Room& Open(GameServer& server, Place place, const Qm::PacketRoomInfo& settings, bool big = false);
-// Moves the player into a free slot, out of any other room. The first becomes master. Notifies only the
-// others.
+// Moves the player into a free slot, out of any other room. The first dancer becomes master. Notifies only
+// the others.
 void Seat(Room& room, Session& player, int slot);
 // Runs `enter`, which seats a player. Keeps the room open even if its last inhabitant leaves to make way.
 void KeepOpenWhile(Room& room, const std::function<void()>& enter);

@@ -5,7 +5,7 @@
 
 namespace Server::Rounds {
 
-void RequireReady(Room& room, Session& player);  // refuses unless `player` is master and all are ready
+void RequireReady(Room& room, Session& player);  // refuses if not master, not all ready, or teams are unfair
 void Start(Room& room);  // ready or not; refuses when the song has no chart for the mode
 bool IsRunning(Room& room);
 int Serial(Room& room);                     // unique id of the round; 0 between rounds
