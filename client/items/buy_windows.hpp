@@ -4,7 +4,7 @@
 #include "client/pieces/payment.hpp"
 #include "engine/base/held.hpp"
 
-// Opened with [ShopItem]. Buys up to a hundred, then closes.
+// Opened with [ShopItem]. Buys up to a hundred packs, then closes.
 class ItemBuyWindow : public ItemBox {
  public:
   void OnInit() override;

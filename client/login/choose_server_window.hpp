@@ -3,7 +3,7 @@
 #include "client/core/callbacks.hpp"
 #include "client/ui/ui_window.hpp"
 
-// All game servers: the first tab shows played and new ones, the others eight each. Opened with [chosen
+// All game servers: the first tab shows played, new and idle ones, the others eight each. Opened with [chosen
 // server, callback for the new choice].
 class ChooseServerWindow : public UIWindow {
  public:

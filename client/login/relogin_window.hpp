@@ -21,7 +21,7 @@ class ReloginWindow : public UIWindow {
   void EnterGameRes(const Bytes& stream);
   void NobodyAnswers();
 
-  // Uses the open connection. Registering without a name creates a guest.
+  // Uses the open connection. Registering without a name uses the device's guest account, created if needed.
   static void Send(Mode mode, const std::string& username, const std::string& passwd, const std::string& json,
                    MethodCallback1 nobodyAnswers);
   static void AllowTaps();  // unblocks taps during a slow sign-in

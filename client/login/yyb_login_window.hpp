@@ -2,8 +2,8 @@
 #include "client/core/callbacks.hpp"
 #include "client/ui/ui_window.hpp"
 
-// Chooses between one edition's two account kinds. Opened with [sign-in callback, callback that shows the
-// start button].
+// Chooses between one edition's two account kinds. Opened with [sign-in callback, callback that shows or
+// hides the start button].
 class yybLoginWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -2,7 +2,8 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/media/media_upload.hpp"
 
-// Uploads a picture to the share service, and returns its URL. One instance per picture.
+// Uploads a picture to the share service, and returns its URL. A new picture replaces one that is still being
+// uploaded.
 class ImageShareTool : public LuaBehaviour {
  public:
   static ImageShareTool* getInstance();

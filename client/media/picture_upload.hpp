@@ -18,7 +18,7 @@ std::string ReadDelivered(const ExcuNativeInterface::Reply& reply, int largestSi
 // Uploads a file, with progress. `finished` gets the job.
 void Start(const std::string& file, Qm::MEDIA_TYPE type, MediaPost::Finished finished);
 
-// Stores the uploaded file under its name in the photo folder. Returns its MD5.
+// Copies the uploaded file within its folder, named by player id and MD5. Returns the MD5.
 std::string StoreInFolder(const Value& job);
 
 // Sets the uploaded picture as the player's head icon; false if the service returned no URL.

@@ -4,8 +4,8 @@
 #include "client/net/frames.hpp"
 #include "client/net/msg_dispatcher.hpp"
 
-// Sends a request and waits for its answer. The callback runs exactly once: with the answer's bytes, or with
-// none after ten seconds. A paid request waits for as long as an answer may come.
+// Sends a request and waits for its answer. The callback runs once, unless `Recover` cancels it: with the
+// answer's bytes, or with none after ten seconds. A paid request waits for as long as an answer may come.
 class AddTempMsgHandle : public Object {
  public:
   static AddTempMsgHandle* AddMsg(const std::shared_ptr<Message>& request, MethodCallback2 callback);

@@ -29,7 +29,7 @@ class MsgDispatcher : public Object {
   std::unordered_map<std::uint32_t, std::shared_ptr<const List>> lists;  // copy on write
 };
 
-// A scoped registration, for members of windows.
+// A scoped registration.
 class MsgListening {
  public:
   MsgListening() = default;

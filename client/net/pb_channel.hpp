@@ -10,7 +10,8 @@ class PBChannel : public Object {
  public:
   explicit PBChannel(TCPClient& client) : client(client) {}
 
-  // False when disconnected, or if the message is too long: it is dropped then. Does not wait for an answer.
+  // False when disconnected or awaiting a key, or if the message is too long: it is dropped then. Does not
+  // wait for an answer.
   bool Send(const std::shared_ptr<Message>& message);
   bool SendBuffer(const Bytes& bytes);  // an already encoded message
 

@@ -14,7 +14,7 @@ class RingBuffer {
   bool Peek(char* to, std::size_t count) const;  // false when there are fewer
   bool Pop(char* to, std::size_t count);         // like Peek, but removes the bytes
   void Clear();
-  // True if it was full since it was last empty.
+  // True if data did not fit since it was last empty.
   bool WasFull() const;
 
  private:

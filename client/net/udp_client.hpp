@@ -8,13 +8,14 @@ namespace Qm {
 using ReceiveCallBack = Callback<void(const Bytes&, int)>;  // a datagram and its length
 using ErrorCallBack = Callback<void(const std::string&)>;
 
-// Datagrams to and from one address. Callbacks run on a separate thread; any thread may call Send.
+// Datagrams to and from one address. They are received on a separate thread; errors may also be reported on
+// the caller's. Any thread may call Send.
 class UDPClient : public Object {
  public:
   ~UDPClient() override;
   void StartReceive(const std::string& ip, int port, ReceiveCallBack onReceive, ErrorCallBack onError);
   void Send(const Bytes& buffer, int length);  // failures go to onError
-  void StopReceive();                          // no callback runs after it returns
+  void StopReceive();                          // nothing is received after it returns
 
  private:
   std::mutex mutex;

@@ -23,9 +23,9 @@ namespace {
 constexpr int kInRoom = 1, kForOne = 2;
 constexpr int kRoomPresent = 602, kGrandPresent = 605;
 constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
-double sentAt = 0;  // time of the last present; survives closing
+double sentAt = 0;  // when the unanswered present was sent, or 0; survives closing
 
-// Windows that store the last present's receiver.
+// Windows that store the last chosen receiver.
 std::vector<RoomWindow*> RoomWindows() {
   std::vector<RoomWindow*> found;
   for (const char* name :

@@ -79,7 +79,7 @@ void PresentSendWindow::onItemSendRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketItemSendPresentRes>(ms);
   if (answer->res != ret_error_code::ERROR_NONE) return LogInfo(NameOf(answer->res));
   TopUI::Instance().ShowTip(Texts::kPresentIsOnItsWay);
-  if (!targetSn || targetSn == answer->targetsn) onBtnCloseClicked();  // an earlier present's answer
+  if (!targetSn || targetSn == answer->targetsn) onBtnCloseClicked();  // else an earlier present's answer
 }
 
 void InteractSendWindow::OnInit() {

@@ -18,7 +18,7 @@ class ExportWorkers {
     int begin = 0, end = 0;  // samples since the song began
   };
 
-  // Workers raise `progress` to the end value of each stage.
+  // `progress`: percent at the end of the current stage, set by the workers.
   ExportWorkers(std::string path, std::atomic<int>& progress, std::function<void(bool isWhole)> ended);
   ~ExportWorkers();
 

@@ -1,4 +1,5 @@
-// Edits the singer's mix: changes apply and are saved at once, and are sent to listeners on closing.
+// Edits the singer's mix: changes apply and are saved at once, and are sent to listeners on closing during a
+// song.
 #include "client/model/rooms/room.hpp"
 #include "client/world/sound/sing_mix.hpp"
 #include "engine/device/settings.hpp"

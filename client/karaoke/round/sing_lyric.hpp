@@ -17,7 +17,7 @@ class SingLyric : public LuaBehaviour {
   bool UpdateLyric(float time);  // true when its notes are over
   void SetNextWorld();
   void CheckBlankSpace();
-  float UpdateWorld();  // returns the width of the sung part
+  float UpdateWorld();  // returns the width up to the current word's end
 
   std::string _lyric;
   Lyric::Items _words;

@@ -18,7 +18,7 @@ class SingNote : public LuaBehaviour {
   std::string missedSprite;
 
   void SetNote(BmsNote note, float shortDuration, int width);
-  bool UpdateNote(float musicTime, float voice);  // true when it is over; the voice is a lane, 0 to 5
+  bool UpdateNote(float musicTime, float voice);  // true once judged; the voice is a lane, 0 to 5
   void SetVisible(bool visible);
   void ReInit();
   void FillLongNote(int index);

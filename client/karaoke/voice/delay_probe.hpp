@@ -12,7 +12,8 @@ class DelayProbe {
 
   Bytes Next(int usersn, double now);         // next datagram to send
   void Echo(const Bytes& bytes, double now);  // from any thread; only the player's own count
-  // Returns 0: no lag, 1: lag, 2: heavy lag; from packet loss in the last ten, and the last five delays.
+  // Returns 0: no lag, 1: lag, 2: heavy lag; from packet loss in the current series of ten, and the last five
+  // delays.
   int Level();
 
  private:

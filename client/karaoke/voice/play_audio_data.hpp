@@ -34,7 +34,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
 
  private:
   void RestartCollecting();
-  bool AddBlock(const DecodedBlocks::Block& block);  // true when that led to a copy
+  bool AddBlock(const DecodedBlocks::Block& block);  // true after a copy or an overflow
   bool IsAnotherStream(std::int64_t begin, std::int64_t end);
   void SetAudioData();
   void Write(std::int64_t from, std::int64_t to, const float* values);  // null: silence
