@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/base/math.hpp"
 
-// Components that can fade (widgets, renderers), for Tween::Fade, TweenAlpha and TweenColor.
+// Components that can fade (widgets, renderers), for tweens and animation clips.
 class Fadeable {
  public:
   virtual ~Fadeable() = default;

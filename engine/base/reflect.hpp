@@ -69,8 +69,8 @@ struct Field {
   bool IsRequired() const;  // true for an object or record that must not become nil
 };
 
-// Registered by CLASS and FIELDS. Records with extra data per member put it into a struct that begins with
-// Field, and set its size as `stride`.
+// Registered by CLASS, FIELDS, METHODS and similar macros. Records with extra data per member put it into a
+// struct that begins with Field, and set its size as `stride`.
 struct ClassEntry {
   const std::type_info* id;
   const std::type_info* base = nullptr;

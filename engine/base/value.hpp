@@ -99,7 +99,7 @@ class Value {
   template <class T>
   bool Is() const;  // exactly this type; for objects, this class or a derived one
   template <class T>
-  T To() const;  // converts numbers; throws for any other type
+  T To() const;  // converts numbers, and tables to lists and maps; throws for other types
   template <class T>
   T& As() const;             // the shared value itself, to be changed in place
   std::string Text() const;  // for logs

@@ -64,8 +64,8 @@ class Json {
   const Members& AllMembers() const&;                        // throws when it is no object
   Array Items() && { return std::as_const(*this).Items(); }  // so that loops can use a temporary tree
   Members AllMembers() && { return std::as_const(*this).AllMembers(); }
-  void Set(std::string_view key, Json value);  // null becomes an object; throws for anything else
-  void Add(Json value);                        // null becomes an array; throws for anything else
+  void Set(std::string_view key, Json value);  // null becomes an object; other kinds throw
+  void Add(Json value);                        // null becomes an array; other kinds throw
 
   bool operator==(const Json& other) const;
 

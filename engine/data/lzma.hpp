@@ -9,7 +9,7 @@
 // is never allocated by a claimed length alone.
 namespace Lzma {
 
-inline constexpr std::uint64_t kLimit = std::uint64_t{1} << 31;  // maximum of a framed length
+inline constexpr std::uint64_t kLimit = std::uint64_t{1} << 31;  // framed lengths are below it
 
 // Receives the output in pieces.
 using Sink = std::function<void(std::string_view)>;

@@ -72,7 +72,7 @@ Picture OnWhite(Picture picture) {
   return picture;
 }
 
-// Crops and scales as `command` says. Returns "" for a damaged picture, or none.
+// Crops and scales as `command` says. Returns "" for a damaged or missing `file`.
 std::string FitPhoto(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
   constexpr std::int64_t kMostBytes = 8 * kMostPicturePixels;  // a dropped film need not fit into memory

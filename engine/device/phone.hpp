@@ -17,7 +17,7 @@ class WebPage {
 };
 
 // The phone's native host app: takes commands as JSON, and a few direct calls. Replies and events come back
-// as a text for a method of a named object, on the main thread between frames.
+// as a text for a method of a named object, on the main thread at the start of a frame.
 class Phone {
  public:
   virtual ~Phone() = default;
@@ -66,7 +66,7 @@ class DesktopPhone : public Phone {
   void Settle(std::map<std::string, std::string> order, const std::string& result, double seconds = 0);
   std::function<bool(const std::map<std::string, std::string>&)> answerDialog;  // if unset, all are confirmed
   std::function<void()> restart;                                                // if unset, Restart throws
-  std::string samplePicture;  // file for the next photo command; used once
+  std::string samplePicture;  // file for the next photo picked or taken; used once
   std::string packageName = "game.desktop";
   int packageVersion = 1;
 

@@ -49,7 +49,7 @@ class Input {
   static double KeyTime();  // when the key being handled was pressed, else now
 
   static void Post(InputEvent event);  // handled in the next frame
-  // For tests: a finger at a point of the screen.
+  // Posts a touch at a point of the screen.
   static void PostTouch(int finger, TouchPhase phase, Vector2 position) {
     Post({.phase = phase, .code = finger, .position = position});
   }

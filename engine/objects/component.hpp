@@ -35,7 +35,7 @@ class Component : public Object {
   virtual void Wake() {}
   virtual void OnEnable() {}
   virtual void Start() {}
-  // Overrides are called each frame; these defaults unregister the component.
+  // Overrides are called each frame, FixedUpdate each fixed step; these defaults unregister the component.
   virtual void Update() { updates &= ~1; }
   virtual void LateUpdate() { updates &= ~2; }
   virtual void FixedUpdate() { updates &= ~4; }

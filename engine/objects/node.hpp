@@ -102,7 +102,7 @@ class Node final : public Object {
   void TellTree(std::string_view method, const std::vector<Value>& arguments = {});
 
   // Copies the whole tree; references inside it point into the copy. Keeps local pose and active flags.
-  // Without a parent it goes under the original's, or for a template to the top of the running scene.
+  // Without `parent` it goes under the original's, or if that has none, to the top of the running scene.
   Node* Copy(Node* parent = nullptr) const;
 
   // Transform: local values, and world values computed from them.

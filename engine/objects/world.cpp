@@ -107,7 +107,7 @@ void World::Frame(double seconds) {
     list.erase(list.begin() + static_cast<std::ptrdiff_t>(kept),
                list.begin() + static_cast<std::ptrdiff_t>(count));
   };
-  // After a long frame the world slows down instead of jumping.
+  // After a long frame, fixed steps beyond 0.2 seconds are dropped.
   unstepped = std::min(unstepped + Time::frame, 0.2);
   while (unstepped >= Time::kFixedStep) {
     unstepped -= Time::kFixedStep;

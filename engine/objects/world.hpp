@@ -29,7 +29,7 @@ class World {
   static void Focus(bool gained);
   static void Quit();
   static void Post(
-      std::function<void()> call);  // from any thread: runs on the main thread before the next frame
+      std::function<void()> call);  // from any thread: runs on the main thread at the start of the next frame
 
   static Scene& RunningScene();     // where new top nodes go
   static Scene& PersistentScene();  // stays when scenes change
@@ -44,7 +44,7 @@ class World {
   // Active nodes only. "/TopUI/Camera" starts at the top, "Camera" is found anywhere.
   static Maybe<Node> Find(std::string_view path);
   static Maybe<Node> FindByTag(std::string_view tag);
-  static inline std::uint32_t parentChanges = 0;  // counts changes of the tree's structure
+  static inline std::uint32_t parentChanges = 0;  // counts moves of nodes within the tree
 
   template <class T>
   static Maybe<T> FindComponent() {

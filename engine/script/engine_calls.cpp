@@ -65,7 +65,7 @@ KNOWN_AS(ScriptTween, "Tween");
 METHODS(ScriptTween, Move, MoveAlong, MoveLegs, Turn, LookAt, Scale, Fade, Run, StopAll, AnyRunning, After,
         With, Repeated, Queued, Then, Stop, IsRunning);
 
-// Files.Read(path) returns a text, or nil for a missing file.
+// Files.Read(path) returns a text, or nil for an unreadable file.
 struct ScriptFiles {
   static std::optional<std::string> Read(std::string path) { return Files::Read(path); }
   static void Write(std::string path, std::string bytes) { Files::Write(path, bytes); }

@@ -17,7 +17,7 @@ namespace lua {
 inline lua_State* L = nullptr;
 inline int generation = 0;  // counts environments: references to old ones are dead
 inline int objects = 0;     // weak table: one value per living object, so that scripts can compare them
-inline int members = 0;     // table: one value per member of a distinct enumeration
+inline int members = 0;     // table: one value per typed member of an enumeration
 inline int extras = 0;      // table: fields that scripts add to objects
 inline std::function<void(const std::string& className, const std::string& name)> tellOwnName;
 

@@ -14,7 +14,7 @@ class Microphone {
   static std::shared_ptr<AudioClip> Start(const std::string& device, bool loop, int seconds,
                                           int rate);  // null on failure
   static void Stop(const std::string& device = {});
-  static bool IsRecording(const std::string& device = {});  // true once samples arrive
+  static bool IsRecording(const std::string& device = {});  // once samples arrive, until the clip is full
   static int Position(const std::string& device = {});      // write position in the clip, in samples
 
   // Asks for permission; the answer comes later, on the main thread. Without permission all samples are 0.
