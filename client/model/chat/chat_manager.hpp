@@ -97,7 +97,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void onSetPenRes(const Bytes& ms);
   void onSetPaoPaoRes(const Bytes& ms);
 
-  // Lengths: chat_measures.cpp
+  // Lengths: client/pieces/chat_lengths.cpp; names and counts: chat_measures.cpp
   int CalcLabelStringLen(std::string str);  // a face counts as one character
   std::string CheckMessageLength(Label* label);
   std::string CheckMessageLength(Label* label, int maxlen);

@@ -7,8 +7,9 @@
 class RoleData;
 
 // The player's contacts: followed players ("friends"), blocked, recent, found and nearby ones. Windows use it
-// to open profiles and private chats. With MH_SOCIAL it raises MA_Refresh when a list has changed, MA_Fans
-// when a count has, and MA_ShowInfo when the open personal page is to show another player.
+// to open profiles and private chats. With MH_SOCIAL it raises MA_Refresh after each answer about followed or
+// blocked players, MA_Fans when a count has changed, and MA_ShowInfo when the open personal page is to show
+// another player.
 class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
  public:
   using Entry = std::shared_ptr<Qm::FriendInfo>;

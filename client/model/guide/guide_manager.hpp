@@ -50,7 +50,7 @@ class GuideManager : public Singleton<GuideManager>, public Ears {
   void AppReset(Args args);
 
   void Watch(Args);  // ends or repairs stuck steps
-  void SkipUnit();   // until the next sign-in
+  void SkipUnit();   // until the next sign-in or reconnect
   void EndGuide();   // clears the step and its windows
   void CloseGuideWindow();
   void SetMask(bool on);

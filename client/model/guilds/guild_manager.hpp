@@ -42,7 +42,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   void AskAboutInvitation(std::shared_ptr<Qm::CS_PacketGuildInviteRes> invitation);
   void reset(Args pars);
 
-  Qm::GuildInfoDetail& MyGuild() const;  // throws without a guild
+  Qm::GuildInfoDetail& MyGuild() const;  // throws if no details have arrived
   bool KnowsMyGuild() const;             // false until a new guild's details arrive
   bool CanCreateGuild();                 // shows why not
   int getTargetExp();
@@ -52,7 +52,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   int getCurrentGiftLevel();
   int getNextMemberLimitLevel();    // 0: none
   bool MayGrow();                   // true if places are for sale now or at a later level
-  bool OffersRoom();                // true if places are for sale now; else shows the required level
+  bool OffersRoom();                // true if places are for sale now; else shows the required level, if any
   int EnlargePrice(int times = 1);  // in guild points; rises with each purchase
   bool Enlarge(int price);          // `price` as shown; false while a request is pending
   static Held<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);

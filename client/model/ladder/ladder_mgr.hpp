@@ -17,7 +17,7 @@ class LadderMgr : public Singleton<LadderMgr>, public Ears {
                      std::shared_ptr<Qm::CS_PacketLadderInfoRes> info);
   Held<Qm::LadderLevellist> GetLadderLevelInfoByExp(int exp);
 
-  Fighter GetLeftSlotUserInfo();  // from the current room
+  Fighter GetLeftSlotUserInfo();  // from the current room or the replay
   Fighter GetRightSlotUserInfo();
   void CacheData(Fighter left, Fighter right);
   Fighter GetData(int slot);  // 0 is the left one

@@ -99,7 +99,7 @@ class Room : public Object {
   bool IsPlayerFly(int usersn);
   static bool IsGaming();
 
-  // True if a number from the message `message` is valid; logs it otherwise.
+  // True if a number from the message `message` is valid. Logs others, except slots before the first list.
   bool IsSlot(int slot, std::string message) const;
   bool IsSeat(int seat, std::string message) const;
   static std::string ChatName(int usersn, std::string nick, bool colored);  // can be tapped in the chat

@@ -32,7 +32,7 @@ class AwaitedAnswer : Ears {
   void CheckOverdue();  // if the answer is overdue, requests the own record
 
   bool Begin();  // for callers that send the request themselves; false while one is pending
-  bool End();    // false if no request was pending
+  bool End();    // false if none was pending, or if the own record tells the outcome
 
  private:
   bool MayStillCome() const;

@@ -292,7 +292,7 @@ void GameNetHandler::LeaveAccount() {
   ExcuNativeInterface::ExcuNative(SdkLoginCmd::loginout(false));
 }
 
-// Takes two frames, so that all reset handlers finish before scene and windows are closed.
+// Closes the windows now; later frames reset the managers, then leave the scene.
 void GameNetHandler::ReturnLoginUI() {
   SCRIPTED(GameNetHandler, ReturnLoginUI);
   if (isLeaving || UIManager::GetWindow("LaunchWindow")) return;

@@ -16,7 +16,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   bool ignoreGoldChange = false;  // the next update keeps the displayed gold
   int totalchanneluser = 0;       // players in all channels
   bool isEntering = false;        // from entering a server until its tables are loaded
-  bool isInGame = false;          // from the lobby until the return to the login screen
+  bool isInGame = false;          // from the lobby until the session ends
   std::string username, passwd,
       json;  // from the last sign-in, for reconnecting; never in a log or file
 

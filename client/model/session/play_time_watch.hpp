@@ -10,7 +10,7 @@ class PlayTimeWatch : public Object {
   void Start(int playedBefore, double since, Limits limits, OnIntChange warn, MethodCallback1 end);
   void Stop();
 
-  // Seconds of play at which the next warning is due.
+  // Seconds of play at which the next warning or the end is due.
   static int Next(int played, const Limits& limits);
 
  private:

@@ -18,7 +18,7 @@ class MicRecord : public LuaBehaviour {
 
   static Maybe<MicRecord> Init();  // on an object of its own that outlasts scenes; none without a device
 
-  // False if recording or starting. onEncode runs on the worker's thread.
+  // False if recording or starting, or without a device. onEncode runs on the worker's thread.
   bool StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, OnEncodeBuffer onEncode);
   void StopRecord();     // the last block still comes
   void StopAndSettle();  // waits for the last block

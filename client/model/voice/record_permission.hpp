@@ -16,7 +16,7 @@ class RecordPermission : public Singleton<RecordPermission>, public Ears {
   // `meth`, which may be none, runs if recording is allowed; otherwise the player is told. Calls during a
   // test are ignored.
   void Auth(MethodCallback1 meth);
-  void reTestAuth(MethodCallback1 meth);  // ignores the last result
+  void reTestAuth(MethodCallback1 meth);  // ignores the last result, except during singing
   void AppFocus(Args args);
   static void TellRefused();
 
