@@ -29,7 +29,8 @@ void TellValues(GameServer& server, int usersn);   // sends PacketUpdateInfo; ca
 }  // namespace Players
 
 namespace Wallet {
-void Give(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);  // mails excess gold or diamonds
+// Mails excess gold or diamonds. Other money beyond the limit is lost.
+void Give(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);
 bool HasSpaceFor(GameServer& server, int usersn, Qm::MONEYTYPE money, int amount);
 void Pay(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_error_code tooLittle);
 }  // namespace Wallet

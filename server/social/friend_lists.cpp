@@ -93,7 +93,7 @@ void RefreshListsWith(GameServer& server, int usersn) {
   for (int fan : server.store.Get<Kept::Friends>(usersn).fans) RefreshList(server, fan);
 }
 
-// What friend lists show of looks: name and picture.
+// What friend lists show of looks: name, picture and VIP level.
 struct Card {
   std::string nick, headmd5;
   int icon = 0, vip = 0;

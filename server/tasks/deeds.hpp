@@ -40,7 +40,7 @@ enum class Deed {
   GetPet = 24,
   JoinGuild = 25,
   HelpAtWedding = 26,
-  ShareSong = 27,  // sings or hears a whole song: for players without microphone
+  ShareSong = 27,  // sings or hears a song to its end: for players without microphone
   // Not 29 to 36, 44 to 46 or 70: clients use these numbers for links to shop pages.
   LearnFallingNotes = 37,
   LearnDrum = 38,
