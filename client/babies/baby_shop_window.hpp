@@ -19,7 +19,7 @@ class BabyShopWindow : public ShopWindow, public BabyOnShow {
   void OnSelectItem(Value par) override;
   void AddSaveItem(std::shared_ptr<Item> item) override;
   void OnShopItemSelectCheck(Args pars);
-  void OnRefresh1() override;  // takes off all items
+  void OnRefresh1() override;  // takes off the tried-on items
   void OnRefreshCartNum(Args pars);
   void onBtnSaveClicked();
   void OnBtnCartClicked();

@@ -37,7 +37,7 @@ class TalkWindow : public ListWindow {
   Ref<Node> sendmultiarea, sendmultitxt, sendmultisound;
   Ref<InputField> sendmultiInput;
   bool multisoundpress = false;  // the button is held
-  bool soundRecordTag = false;   // the recording window is open
+  bool soundRecordTag = false;   // recording, until the button is released
 
  protected:
   explicit TalkWindow(std::string corner) : corner(std::move(corner)) {}

@@ -23,7 +23,7 @@ class ChatItemNamed : public ChatItemBase {
   void OpenMenu(Node* touched, int sn);
 };
 
-// A player's line on a board: channel, name, then text or voice.
+// A line of a player or of the system's channel on a board: channel, name, then text or voice.
 class ChatItemHall : public ChatItemNamed {
  public:
   using ChatItemNamed::ChatItemNamed;
@@ -37,7 +37,7 @@ class ChatItemHall : public ChatItemNamed {
   bool soundbgnormal = true;  // the voice fits after the name
 };
 
-// A system message on a board.
+// A system message in another channel, on a board.
 class ChatItemRoomOther : public ChatItemNamed {
  public:
   using ChatItemNamed::ChatItemNamed;

@@ -14,7 +14,7 @@ class CHATCMD : public Object {  // a queued command of a chat list
 };
 
 // A chat's lines, oldest first, on a board (UI/chat/list). Follows new lines while scrolled to the bottom,
-// and keeps the newest ChatManager::kKeptLines. Movements run one at a time, ticked by the host.
+// and keeps at least the newest ChatManager::kKeptLines. Movements run one at a time, ticked by the host.
 class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI> {
  public:
   ChatListUI(std::shared_ptr<ChatItemManagerBase> manager, ChatWindowUpdate* up);

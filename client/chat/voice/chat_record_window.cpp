@@ -8,9 +8,10 @@
 constexpr int kTooShort = 2292;
 
 // Records while a record button is held, then offers to play, discard or send the message. Opened with
-// [channel, partner], or with a callback that gets the voice content instead of the chat.
+// [channel, partner], or with a callback that gets the voice content at once, without an offer.
 //
-// Each frame it raises MH_TickBeat, MA_SOUND with a list of bool, to which held buttons add true.
+// While recording, it raises MH_TickBeat, MA_SOUND in each frame with a list of bool, to which held buttons
+// add true.
 class ChatRecordWindow : public UIWindow {
  public:
   enum class RecordType { Normal, Custom };  // for a chat channel, or for `_customcallfun`
