@@ -13,7 +13,7 @@
 
 namespace Qm {
 
-// One download of a list of files, several at a time; the only way by which the game fetches files.
+// One download of a list of files, several at a time.
 //
 // Each file is tried at its address twice, then at its mirror, and saved only if its checksum is right.
 // `onFinish` is called once, on the main thread, when all files are done, even if some failed: callers that

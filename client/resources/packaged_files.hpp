@@ -12,7 +12,7 @@
 class AssetStream : public Object {
  public:
   explicit AssetStream(std::unique_ptr<ZipStream> entry, std::uint64_t length);
-  static Held<AssetStream> OfFile(const std::string& path);  // none when there is no such file
+  static Held<AssetStream> OfFile(const std::string& path);  // none if it cannot be read
 
   Bytes Read(int count);  // fewer bytes only at the end
   Bytes ReadAll();
@@ -31,7 +31,7 @@ class AssetStream : public Object {
 // The files of an archive, by case-insensitive names. Any thread may read once it is open.
 class AssetZip : public Object {
  public:
-  void Init(std::string path, std::string password = {});  // empty if the file is missing
+  void Init(std::string path, std::string password = {});  // empty if the file is missing or unreadable
   void InitFileList();
   Held<AssetStream> FindFileStream(std::string name);  // none, with a logged error, if missing
   bool ExistsFile(std::string name);

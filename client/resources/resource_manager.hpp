@@ -32,7 +32,7 @@ class ResourceManager : public Singleton<ResourceManager> {
   static inline std::string ResourceUrl, ResourceUrl2;  // addresses of the update server and its mirror
   static inline bool IsLuaDebug = false;
 
-  Held<ResourceTable> ResourceList;           // the local list; none when it cannot be read
+  Held<ResourceTable> ResourceList;           // the local list, else the package's
   Held<ResourceTable> StreamingResourceList;  // the package's
 
   ResourceManager();
