@@ -1,5 +1,5 @@
 #pragma once
-// The guilds' weekly battle, calculated alike by client and server.
+// The schedule and the best runs of the guild battles, calculated alike by client and server.
 #include <functional>
 
 #include "client/protocol/records/guilds.hpp"
