@@ -8,7 +8,8 @@ float Eased(Ease ease, float t);
 
 // Animates an object over time: Tween::Move(node, {0, 2, 0},
 // 0.3f).After(0.1f).With(Ease::OutBack).Then(callback). Several can run on one object; a new tween replaces
-// the older one of its kind and drops its callbacks. Hiding or destroying the object ends them.
+// the older one of its kind, except by Run, and drops its callbacks. Hiding or destroying the object ends
+// them.
 class Tween {
  public:
   enum class Repeat { Once, FromStart, BackAndForth };

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/graphics/gl.hpp"
 
-// The sun's two shadow maps: one for scenery, redrawn only when it changes, and a tight one for moving
-// objects.
+// The sun's two shadow maps: one for scenery, redrawn only when it or the map's region changes, and a
+// tight one for moving objects.
 class Shadows {
  public:
   // Draws the maps for the camera's view, and sets their matrices in `frame`.

@@ -77,7 +77,8 @@ class Listener : public Component {
   void OnDrag(Vector2 pixels) override { onDrag.Run(StepName("drag"), node, pixels); }
 };
 
-// Implemented by components that handle drags; all others leave them to the enclosing scroll view.
+// Implemented by components that handle drags. Without one, or a Listener's onDrag, the enclosing scroll view
+// gets them.
 class TakesDrags {
  public:
   virtual ~TakesDrags() = default;
