@@ -28,8 +28,7 @@ class Scenes {
   static void Load(std::string name, bool additive = false);
   static std::shared_ptr<Loading> LoadStepwise(std::string name, bool additive = false);
   static bool IsLoading();
-  static void
-  CancelLoads();  // at a game's end: cancels pending calls of Load, or the next game would get them
+  static void CancelLoads();  // at a game's end: cancels pending Loads, or the next game would get them
 
  private:
   static std::shared_ptr<Template> Read(const std::string& name);
