@@ -66,7 +66,7 @@ class GuildSetWindow : public UIWindow {
   static inline float memberviewposy = 0, memberviewclipy = 0;
   static inline TableView::Progress applicationpos;
 
-  Held<Qm::GuildRight> guildRightCfg;  // of the player, when the window opened
+  Held<Qm::GuildRight> guildRightCfg;  // of the player; updated with the guild
   Ref<InputField> guildInfoInput;
   Ref<Toggle> joinExamineTog;
   std::vector<Person> members;

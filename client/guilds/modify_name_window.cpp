@@ -25,7 +25,7 @@ class ModifyNameWindow : public UIWindow {
   void ListenForSuccess();
   void Answer(Args answer);
   MethodCallback3 m_CallBack;
-  Renaming last;  // until accepted: a refused or lost name is offered again
+  Renaming last;  // until accepted or cancelled: a refused or lost name is offered again
 };
 
 CLASS(ModifyNameWindow, UIWindow);

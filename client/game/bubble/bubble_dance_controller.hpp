@@ -57,7 +57,7 @@ class BubbleDanceController : public DanceController {
   int shortcount = 0, holdcount = 0, longcount = 0;  // finished notes
   int autotouchid = 0;
 
-  // Judging: bubble_dance_controller.cpp. The three checks return true if the touch hit a note.
+  // Judging: bubble_dance_controller.cpp. The three checks return true if the touch plays a note.
   Maybe<ShortNote> GetCurrentShortNote(float x, float y);
   Maybe<LongNote> GetCurrentLongNote(float x, float y);
   bool CheckKeyRate(int touchid, float x, float y);

@@ -15,7 +15,7 @@ class ClassicDanceGame : public DanceGame {
   GameState m_GameState = GameState::STATE_WAITING;
   ReadyGoState m_ReadyGoState = ReadyGoState::STATE_NONE;
   std::map<int, bool> m_preUseMiss;   // by dancer: last was a miss
-  std::map<int, int> m_preUserScore;  // by dancer: not yet ranked
+  std::map<int, int> m_preUserScore;  // by dancer: the latest score
 
   void SetRecorder() override;
   void OnAwake() override;

@@ -133,7 +133,7 @@ class DanceController : public LuaBehaviour {
   void ShowGuide(int index) const;                            // does nothing if the lesson's window is closed
   void HideGuide() const;
   void ReportCombo() const;                                 // shown over the player, and sent to the room
-  void ReportShowTime(int index, bool isok, bool isfinal);  // shown and sent; not in a playback
+  void ReportShowTime(int index, bool isok, bool isfinal);  // not in a playback; in a test only shown
   static DanceScore Grade(float lines, const std::vector<float>& windows);
   static void PlayClip(Node* object, const std::string& clip);  // does nothing without clips
 

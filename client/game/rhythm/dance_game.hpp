@@ -142,7 +142,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void StartMusic();
   void CountDown();
   void DanceFinish1(Args args);
-  void checkRecords(Results& records);  // removes players who have left
+  void checkRecords(Results& records);  // removes players who have left; adds a guild battle's opponents
   void ShowCombo(int player, int combo);
   void OnExpression(int player, int expression);
   void GetSameNotesTrigger(int user1, int user2, Qm::PANJUNG score);

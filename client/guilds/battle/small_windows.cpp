@@ -49,7 +49,7 @@ class GuildBattleGamersListWindow : public UIWindow {
 CLASS(GuildBattleGamersListWindow, UIWindow);
 FIELDS(GuildBattleGamersListWindow, _table, _list);
 
-// Filled by scripts. The leaders' selection is sent whenever it closes.
+// Filled by scripts. A leader's changes are sent when it closes.
 class GuildBattleSelectSoldiersWindow : public UIWindow {
  public:
   void OnInit() override {

@@ -16,7 +16,7 @@ class GuildSofaPosition : public LuaBehaviour {
   void OnDestroy() override;
 };
 
-// The podium: the ten best dancers of a guild. The scripts open it.
+// The podium: the ten best dancers of a guild. Set up in Lua.
 class GuildBattleSofaWindow : public UIWindow {
  public:
   void OnInit() override;
