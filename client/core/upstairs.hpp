@@ -31,7 +31,7 @@ void ChooseFont(const std::string& language);
 void GetOwnRiches(int& gold, int& diamond, int& tili);
 bool IsGaming();  // a round, a wedding or a replay runs
 bool HasStarReward(int id);
-void OfferTopUp();  // offers diamonds if the player has too few
+void OfferTopUp();  // asks whether to buy diamonds
 void OfferGold(MethodCallback1 changed);
 
 // Other players
@@ -48,7 +48,7 @@ void QuitApp();  // reports to the platform first
 // Scenes
 void ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture);
 void AddWorkLead(Args steps);          // takes the steps of WorkLeadPack
-void ClickScene(Vector2 screenPoint);  // taps the scene, ignoring windows
+void ClickScene(Vector2 screenPoint);  // taps the scene, unless a window covers it there
 void DragScene(Vector2 delta);
 void PressScene(bool down);
 
