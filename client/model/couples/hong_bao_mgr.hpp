@@ -14,7 +14,7 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   static constexpr int kNone = -1;
 
   HongBaoMgr();
-  std::vector<Packet> getHongbaoSortInfo();  // open ones first, then the newest first
+  std::vector<Packet> getHongbaoSortInfo();  // newest first, those with a share for the player last
   bool checkIsGain(Packet info);             // true if the player got a share
   int GetNewHongBaoNum();
   void HongBaoSendReq(int mcash, int cnt);

@@ -6,8 +6,8 @@ namespace Qm {
 struct PacketItemInfo;
 }
 
-// How much the player owns of an item: a count or, for timed items, the expiry as server time in seconds (-1:
-// never).
+// How much the player owns of an item: a count or, for timed items, the expiry as server time in seconds.
+// Rewards have days instead. -1, or an expiry at least five years ahead, means for ever.
 struct BagData {
   int ID = 0;
   std::int64_t Number = 0;

@@ -20,7 +20,7 @@ class ShopDataManager : public Singleton<ShopDataManager> {
   bool HasShowCutOffTips = false;
   void ZeroTotals() { GoldCutoffCost = GermCutoffCost = 0; }
 
-  Entry GetItem(int shopID);  // never null: an unknown entry has the ID 0
+  Entry GetItem(int shopID);  // never null: for an invalid shop id, the ID is 0
   Entry GetItemByItemId(int itemId);
   Entries GetItemShops(int itemId);  // an entry for each quantity or duration
   // The first entry of each item. moneytype: 1 gold, 2 diamonds; ordertype: 1 cheap first, 2 dear first;

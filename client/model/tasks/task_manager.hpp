@@ -18,6 +18,6 @@ class TaskManager : public Singleton<TaskManager>, public Ears {
   void Clear();
   void AppReset(Args args);
 
-  std::map<int, std::vector<int>> growTaskInfos;  // progress and goal of open tasks
+  std::map<int, std::vector<int>> growTaskInfos;  // progress and goal of open growth tasks
   std::vector<int> dailyTask, badgeTask, finishiTasks, canGetTasks;
 };
