@@ -13,7 +13,8 @@
 class Build {
  public:
   using Path = std::filesystem::path;
-  // Assets are written under the paths by which the game loads them; the package contains all of them.
+  // Assets are written under the paths by which the game loads them. The last stage packs them for the
+  // package and the update server.
   enum class Stage { Assets, Check, Package };
   using Step = std::function<void(Build&)>;
 

@@ -11,7 +11,7 @@
 //
 //   package  a ZIP archive: assets/setting.txt and, below assets/GameResources/, the resource list, the key
 //            of the bundles, the bundles encrypted with it, and raw files as they are. Optional files are
-//            left out.
+//            left out, unless below "Install/".
 //   server   Android/newversion.txt, the compressed list, every file under its key, and packed files that
 //            hold many of them back to back, for range requests.
 //   patches  patchs.txt, the whole package, and binary patches that lead to it from older ones.

@@ -23,7 +23,8 @@ class Player {
 
   void Frames(int count, double seconds = kFrame);
   void Seconds(double seconds);  // game time, as fast as possible
-  // Runs frames until `test` holds. After `seconds` of game time it throws, naming `expected`.
+  // Runs frames until `test` holds. After `seconds` of game time and a real minute it throws, naming
+  // `expected`.
   void Until(const std::string& expected, const std::function<bool()>& test, double seconds = 20);
   Node* WaitFor(const std::string& path, double seconds = 20);  // until visible; "Window/Child" anywhere
   virtual bool Sees(const std::string& path);

@@ -12,7 +12,7 @@ using Move = Sight::Move;
 
 constexpr double kGlance = 0.4;  // seconds after a move, for opening windows
 constexpr double kOuting = 90;   // seconds away before it looks for the way back
-constexpr int kWhim = 8;         // one move in eight is random
+constexpr int kWhim = 8;         // one move in eight ignores known ways
 constexpr int kCalm = 6;         // one tap in six is double
 constexpr std::size_t kTrail = 60;
 constexpr const char* kRepair = "LaunchWindow/Repair";  // restarts the program

@@ -14,7 +14,7 @@ class Stroll {
   void Walk(double seconds);
   std::function<std::string()> fault;  // asked after each move: any text but "" ends the stroll
 
-  std::string Trail() const;              // the moves since the start was last seen
+  std::string Trail() const;              // up to 60 moves since the start was last seen
   std::vector<std::string> Seen() const;  // the screens
 
   // Seconds of game time.

@@ -1,5 +1,5 @@
 // Packs content/scripts into the package's archive: every file under "Lua/", and "Lua/All.lua", which
-// requires them sorted by path, so that a new file needs no entry anywhere.
+// requires all but Main sorted by path, so that a new file needs no entry anywhere.
 #include "client/core/lua_manager.hpp"
 #include "client/core/rc4.hpp"
 #include "engine/base/text.hpp"
