@@ -3,8 +3,8 @@
 #include "client/core/ui_names.hpp"
 #include "engine/widgets/interface.hpp"
 
-// The predecessor of the window manager. Chat bubbles still use its camera, and scripts may use the rest: it
-// shows one screen group at a time under "NormalUI", and the group's companion, if any, under "BottomUI".
+// The predecessor of the window manager, kept for scripts. Shows one screen group at a time under "NormalUI",
+// and the group's companion, if any, under "BottomUI".
 namespace Old {
 
 class UIManager : public LuaObjectBase {

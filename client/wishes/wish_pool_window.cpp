@@ -126,7 +126,7 @@ void WishPoolWindow::OnWishInfoRes(const Bytes& ms) {
   MyWishLst = answer->wishmyinfo;
   isAnswered = true;
   UpateCDTime();
-  const bool managed = manager;  // also received for friends' wishes
+  const bool managed = manager;  // also received when others' wishes change
   OnWishTyeChange();
   manager = managed && CurWishType == WISH_TYPE::MY_WISH;
   ShowManageButtons();

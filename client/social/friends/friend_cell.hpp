@@ -13,7 +13,7 @@ class BlessCell : public TableView::ElementBase {
   Ref<Node> _select;
 };
 
-// A row of the friend list, with a selection of its own.
+// A row of the friends' couples, with a selection of its own.
 class FriendCell : public BlessCell {
  public:
   static inline int friendselectslot = 0;
