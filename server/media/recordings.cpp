@@ -16,7 +16,7 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kOnAPage = 20, kLongestSearch = 64;
-constexpr std::size_t kOwnOnAPage = 60;  // as many as a player may share
+constexpr std::size_t kOwnOnAPage = 60;  // more than a player may share
 constexpr int kSearchesAMinute = 30;
 
 struct Shelf {

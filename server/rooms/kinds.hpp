@@ -36,7 +36,7 @@ struct KindRules {
   bool isDuel = false;      // one against one; the other slots are closed
   bool isRuled = true;      // the master may change settings and kick players
   bool hasRounds = true;    // started by the master, who chooses mode and stage
-  bool isArranged = false;  // each player has a fixed place
+  bool isArranged = false;  // players keep their slots
   bool (*keepsCompany)(Room&) = [](Room&) { return false; };             // inhabitants stay without players
   bool (*isHost)(Room&, int usersn) = [](Room&, int) { return false; };  // always has the master's rights
   bool (*outlivesMaster)(Room&) = [](Room&) { return true; };            // another becomes master
