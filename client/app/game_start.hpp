@@ -1,15 +1,15 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// The first scene's object: loads resources and scripts, guards against repeated crashes, loads the main
-// scene and starts the scripts. It persists, and runs again when the scripts restart.
+// Starts the game: guards against repeated crashes, loads resources, scripts and the main scene, and starts
+// the scripts. It persists, and runs again when the scripts restart.
 class GameStart : public LuaBehaviour {
  public:
   static Maybe<GameStart> Instance() { return instance.get(); }
   void Wake() override;
   void OnEnable() override;
   static void FixGameClient();  // the next start repairs the installation
-  static void Failed();         // there is no first scene, or the scripts cannot start
+  static void Failed();         // the main scene or the scripts cannot start
 
  private:
   Routine Steps();

@@ -33,7 +33,7 @@ class LotteryWindow : public UIWindow {
   void OnClickShowTips(Node* go);
   void OnRefreshJiFen(Args pars);
   void OnRePosEffect(Args pars);  // ends the draw's animation
-  void OnRetResolve(Args pars);   // raised by scripts
+  void OnRetResolve(Args pars);   // for an event that only scripts can raise
   void OnLotteryInfoRefresh(Args pars);
   void OnTryOnSuit(Args pars);
 

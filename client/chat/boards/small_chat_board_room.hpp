@@ -20,7 +20,7 @@ class SmallChatBoardRoom : public ChatBoard {
   void onBg1Click() override { onEmpty1Click(); }
   void onEmptyClick();           // a tap on either list
   void onEmpty1Click();          // tap on the unread mark
-  void onKSongStart(Args pars);  // event and handler are in scripts
+  void onKSongStart(Args pars);  // only a hook for Lua
   void OnUpClick();
   void OnDownClick();
   void beginMoveUp(bool recalcanimtime);  // false: without animation

@@ -23,7 +23,7 @@ class TalkWindow : public ListWindow {
   void RedIconReSet(Args pars);
   void onSoundNotice(Args pars);
 
-  void StartWriting();                                 // focuses the input; called by a button
+  void StartWriting();                                 // shows and focuses the text input
   static void KeepFocusAfterReturn(InputField* line);  // for the next message
   void SendMultiInputOnChange();
   void OnSendMultiSendButtonClick();

@@ -46,7 +46,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void ScrollViewgoMoveButtonSlowExcu();  // this and the next start a queued movement
   void SetViewSizeExcu(float h, Pivot point, float time);
 
-  class SimpleCmd : public CHATCMD {  // also used by scripts
+  class SimpleCmd : public CHATCMD {  // scripts can create it, too
    public:
     explicit SimpleCmd(VoidCallBack step) : fun(std::move(step)) {}
     void excu() override { fun(); }

@@ -28,7 +28,7 @@ class UserInfoItem : public Object {
 
 }  // namespace ChatInfo
 
-// A player to be invited. Used by scripts.
+// A player to be invited, for scripts.
 class ChatInviteUserInfo : public UserInfo {
  public:
   void SetData(std::shared_ptr<RoleData> data) override;
