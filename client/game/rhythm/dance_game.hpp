@@ -124,7 +124,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   // Overridden by modes
   virtual void SetRecorder();
   virtual void OnAwake();
-  virtual void LoadGameData();  // a mode calls this one last
+  virtual void LoadGameData();  // modes call this one once the song is chosen
   virtual void OnGameStart();
   virtual void OnUpdateGame(float tick);
   virtual void OnGetScore(DanceScore score);  // called for each own judgement

@@ -160,7 +160,7 @@ void GuildBattleItemTip::setPos(Args pars) {
   tr->node->SetLocalPosition(getAbsPos(pars.Get<Vector3>(0), pars.Get<int>(1)));
 }
 
-// Returns the tip's position at one of nine screen anchors, numbered row by row from the upper left.
+// Returns the tip's position at one of nine screen anchors, numbered row by row from the lower right.
 Vector3 GuildBattleItemTip::getAbsPos(Vector3 pos, int type) {
   SCRIPTED(GuildBattleItemTip, getAbsPos, pos, type);
   constexpr float kHalfWidth = 480, kHalfHeight = 320;

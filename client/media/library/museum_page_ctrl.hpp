@@ -25,7 +25,7 @@ class MuseumPageState : public Object {
 class MuseumPageCtrl : public Object {
  public:
   void Init(std::vector<Node*> objects);
-  void setString(std::vector<std::string> titles);  // selects none
+  void setString(std::vector<std::string> titles);  // clears the current page
   void setCallBack(MethodCallback2 callback);
   void setDefault(int slot);
   void ChildClickCallBack(Value index);
