@@ -127,7 +127,7 @@ void StartWindow::OnChoose() {
   wantsToStart = false;
   if (!EnsureConnection()) return;
   UIManager::OpenWindow("ChooseServerWindow", {server, OnIntChange(this, &StartWindow::OnChosen)});
-  AwaitServers();  // asks again
+  AwaitServers();  // the window has requested the list
 }
 
 void StartWindow::OnChosen(int serverId) {

@@ -19,7 +19,7 @@ class StartWindow : public UIWindow {
 
  protected:
   void EnableStart(bool on);
-  virtual bool EnsureConnection();  // false while connecting
+  virtual bool EnsureConnection();  // false if disconnected; then reconnects
   int server = 0;
 
  private:

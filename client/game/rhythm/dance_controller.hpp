@@ -68,8 +68,8 @@ class DanceController : public LuaBehaviour {
   virtual void OnAwake();
   virtual void OnPrepareDatas();
   virtual void OnStartMusic();
-  virtual void CheckInput();    // first in each frame, also before the music
-  virtual void OnLateUpdate();  // last in each frame
+  virtual void CheckInput();    // in each frame, also before the music
+  virtual void OnLateUpdate();  // after an update of the notes
   virtual void OnAuto();
   virtual void AutoKey();
   virtual void CreateShortNote(ShortNote* note);
