@@ -1,6 +1,6 @@
 #pragma once
-// Handlers, in lists at the top level of a source. Each runs as one job: its changes to the store and its
-// messages take effect only if it succeeds. Leaves and When run within the job that calls them.
+// Handlers, in lists at the top level of a source. Each runs as one job, except Leaves and When, which run
+// within the caller's: its changes to the store and its messages take effect only if the job succeeds.
 #include "server/core/session.hpp"
 
 namespace Server {

@@ -15,7 +15,7 @@ void Tell(GameServer& server, int usersn, std::function<void(Push&)> fill = null
   if (Session* player = server.FindPlayer(usersn)) player->Send<Push>(std::move(fill));
 }
 
-struct LooksChanged {};  // raised when clothes, name, portrait, profile or guild have changed
+struct LooksChanged {};  // raised when data that others see has changed: clothes, name, guild, pet ...
 
 namespace Players {
 Qm::PacketBaseInfo& Make(Session& player, const std::string& nick);  // adds starting money and items

@@ -104,7 +104,7 @@ void List(Session& player, const CS_PacketShopZhekouInfoReq&, CS_PacketShopZheko
     answer.shopinfo.push_back(std::make_shared<ZhekouShopItem>(offer));
 }
 
-// Those inhabitants with fewest items join a group, one after the other.
+// The inhabitants with fewest items join a group, one after the other.
 void InviteInhabitants(GameServer& server, const ZhekouShopItem& offer) {
   constexpr double kSecondsBetween = 20;
   int missing = offer.limitcnt - std::max(offer.nowcnt, 1);
