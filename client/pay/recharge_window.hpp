@@ -31,7 +31,7 @@ class RechargeWindow : public UIWindow {
   void onLumoRechargeItemClicked();
   void onRewardItemClicked();
   void onVipTwnFinished();
-  void OnRetResolve(Args pars);  // raised by scripts
+  void OnRetResolve(Args pars);  // scripts may raise it
 
   // Implemented in Lua
   void onRechargeInfoRes(const Bytes& ms);

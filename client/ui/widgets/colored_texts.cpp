@@ -9,7 +9,7 @@ RECORD(Colors);
 FIELDS(Colors, BLUE_DARK, BLUE_LIGHT, ORANGE, NAME_BLUE, ITEM_PURPLE, NUMBER_YELLOW);
 
 static Color Bytes(float r, float g, float b) { return {r / 255, g / 255, b / 255, 1}; }
-// The first three are not scaled to 0-1: scripts expect these values.
+// The first three are not scaled to 0-1: scripts may expect these values.
 Color Colors::BLUE_DARK{25, 99, 151, 1}, Colors::BLUE_LIGHT{9, 186, 180, 1}, Colors::ORANGE{251, 116, 69, 1};
 Color Colors::NAME_BLUE = Bytes(5, 209, 233), Colors::ITEM_PURPLE = Bytes(255, 0, 246),
       Colors::NUMBER_YELLOW = Bytes(255, 174, 0);

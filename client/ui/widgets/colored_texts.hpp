@@ -47,7 +47,7 @@ class OutLineMultiLabel : public Object {
 // Hexadecimal pairs for red, green, blue and alpha. A missing one counts 255; any other character throws.
 Color ParseHexColor(std::string_view text);
 
-// Colours that scripts use by name.
+// Colours that scripts may use by name.
 struct Colors {
   static Color BLUE_DARK, BLUE_LIGHT, ORANGE, NAME_BLUE, ITEM_PURPLE, NUMBER_YELLOW;
 };

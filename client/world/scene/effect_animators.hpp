@@ -55,7 +55,7 @@ class uv_donghua1 : public ScrollingPicture {
   Vector2 Speed() const override { return {Offsetx, Offsety}; }
 };
 
-// Keeps a material for each shader during the whole run; scripts find it by the shader's name.
+// Keeps a material for each shader during the whole run; scripts can find it by the shader's name.
 class RetainShader : public LuaBehaviour {
  public:
   std::vector<std::string> shaders;
