@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-// The only source of time. Tests stop the clock and set it by hand.
+// The source of game time and dates. Tests stop the clock and set it by hand.
 class Time {
  public:
   // Seconds since the start: monotonic, including pauses and sleep. Thread-safe.

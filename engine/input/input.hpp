@@ -15,7 +15,7 @@ struct Touch {
 ENUM(Key, None = 0, Backspace = 8, Tab = 9, Return = 13, Escape = 27, Space = 32, Equals = 61, Delete = 127,
      Left = 256, Right, Up, Down, Home, End, Shift, Control, Back = 512);
 
-// A raw input event with its time. Live play, replays and tests post the same events.
+// A raw input event with its time. Live play and tests post the same events.
 struct InputEvent {
   enum class Kind { Touch, Mouse, Wheel, Key, Text } kind = Kind::Touch;
   TouchPhase phase = TouchPhase::Began;  // only for touches

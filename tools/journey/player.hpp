@@ -1,6 +1,6 @@
 #pragma once
 // Plays the game as a person does: finds things on the screen, taps them, types, and saves screenshots. Used
-// by the tests, and by `./play` without a display.
+// by tests and tools, and by `./play` without a display.
 //
 //   Player player("build/pictures");
 //   player.Tap("LaunchWindow/Start");

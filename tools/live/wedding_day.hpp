@@ -2,7 +2,7 @@
 #include "client/protocol/enums.hpp"
 #include "tools/live/live_game.hpp"
 
-// The steps to a wedding, for tests and benchmarks that begin there.
+// The steps to a wedding, for tests, benchmarks and the tour.
 namespace WeddingDay {
 
 void Engage(LiveGame& game, int partner);  // also gives money
