@@ -1,6 +1,6 @@
 #pragma once
-// Configuration tables. Each loads rows of one type, keeps them in memory, and answers look-ups. If a row is
-// missing, scripts are asked before the look-up fails, since they have their own configuration.
+// Configuration tables. Each loads rows of one type, keeps them in memory, and answers look-ups. For a
+// missing row, HashTable and ListTable ask the scripts, which have their own configuration.
 //
 //   auto scene = DataManager::Instance()._sceneDatas->GetUnit(room.stageid);   // throws if unknown
 //   for (auto [id, song] : DataManager::Instance()._danceSongDatas->GetUnits()) ...

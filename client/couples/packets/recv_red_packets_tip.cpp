@@ -6,7 +6,7 @@
 using namespace Qm;
 
 // Shows the player's received red packets, one by one. Opening takes the oldest kept by LoversTreeMgr;
-// scripts add others with Tip.
+// scripts can add others with Tip.
 class RecvRedPacketsTip : public UIWindow {
  public:
   struct Gain {
