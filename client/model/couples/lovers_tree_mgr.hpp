@@ -15,7 +15,8 @@ struct PacketWeddingRoomInfo;
 struct UserStatusInfo;
 }  // namespace Qm
 
-// The argument of MH_LoversTree, MA_CoupleChange. None: a proposal was made or answered.
+// The argument of MH_LoversTree, MA_CoupleChange. None: the couple's record has arrived, or a proposal was
+// made or answered.
 ENUM(UITag, ALL, Confess, Ring, Room, Modify, Shou, RankOpen, RankClose, WeddingRoom, NameBoardChange,
      CreateRoomOpen, CreateRoomClose, RedPacket);
 

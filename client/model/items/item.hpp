@@ -26,7 +26,7 @@ class Item : public Object {
   ::Gender Gender = ::Gender::None;
   std::string Tip;
   std::vector<int> SubItems, SubItemNums;  // contents of a package
-  std::string Halo;                        // interactions: the giver's and the receiver's clip, "a#b"
+  std::string Halo;                        // clips of giver and receiver, "a#b"; for toys, of the baby
   unsigned BagType = 0;
   bool CanDelete = false;
   int ActiveOpen = 0;  // 2: a room prop

@@ -43,9 +43,9 @@ class Room : public Object {
   Ref<SceneController> Scene;
   std::vector<Ref<Role>> _roles = std::vector<Ref<Role>>(kAvatars);              // by slot number
   std::vector<Ref<Component>> _positions = std::vector<Ref<Component>>(kSeats);  // markers of karaoke seats
-  std::vector<int> Singers, Songs;  // the queue, in parallel; the first is being sung
+  std::vector<int> Singers, Songs;  // the queue, in parallel; the first is sung now or next
   int TumblerRandSeed = 0;
-  std::vector<int> TumblersUsnLst;  // players who hold a tumbler
+  std::vector<int> TumblersUsnLst;  // holder of each tumbler; 0: free
   std::map<int, std::vector<Vector3>> rolePos,
       roleAngles;  // saved before an interaction, by avatar Id
   Ref<DanceGame> Game;

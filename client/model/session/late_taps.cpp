@@ -1,4 +1,4 @@
-// A dead connection may go unnoticed for half a minute. If a tap sends a request meanwhile, a notice shows
+// A dead connection may go unnoticed for almost a minute. If a tap sends a request meanwhile, a notice shows
 // that it is pending until the answer comes. Once the connection is known to be lost, a tap reconnects at
 // once, with a window that says so.
 #include "client/model/session/game_net_handler.hpp"
