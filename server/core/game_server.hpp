@@ -44,7 +44,7 @@ class GameServer {
 
   // For handlers.
   Catalogue catalogue;
-  // A table of content/tables/server: Rows<Qm::SceneInfo>("scene"), Rows<int>("charmlevellist"). The
+  // A table of the server's content: Rows<Qm::SceneInfo>("scene"), Rows<int>("charmlevellist"). The
   // reference holds until the end of the job.
   template <class Row>
   const std::vector<Row>& Rows(const std::string& table);
