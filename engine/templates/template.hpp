@@ -9,8 +9,9 @@
 //   </object>
 //
 // A component with a name is a child object that carries it. Attributes of an object are name, at, angles,
-// scale, active, layer and tag; all others are fields of its component. References go by path, from the
-// component's object: ".." goes up, "/" starts at the file's own object, "//" at the whole template's.
+// scale, active, layer and tag; `as` names a derived class of its component, and all others are its fields.
+// References go by path, from the component's object: ".." goes up, "/" starts at the file's own object, "//"
+// at the whole template's.
 //
 // `use` places a shared piece, "UI/Shared/button.tmpl" here, or any path that holds a "/". Elements inside
 // `use` are added to the piece's object, or at its <slot/>. A piece names its parameters with their defaults;
