@@ -17,7 +17,7 @@ struct DeviceLocation {
 // The device that the game runs on. The defaults are for desktops; tests set what they need.
 struct Device {
   static inline std::string persistentPath = ".";  // where the game keeps its own files
-  static inline std::string dataPath = ".";  // the installed package: a file on phones, a folder elsewhere
+  static inline std::string dataPath = ".";        // the installed package, or a developer's folder
   static inline PlatformKind platform = PlatformKind::Desktop;
   static inline int network = 1;  // 0 none, 1 wireless, 2 mobile
   static inline int screenWidth = 960, screenHeight = 640;

@@ -48,7 +48,7 @@ class Input {
   static bool AnyKeyDown();
   static double KeyTime();  // when the key being handled was pressed, else now
 
-  static void Post(InputEvent event);  // handled in the next frame
+  static void Post(InputEvent event);  // handled in the next frame, or later in its turn
   // Posts a touch at a point of the screen.
   static void PostTouch(int finger, TouchPhase phase, Vector2 position) {
     Post({.phase = phase, .code = finger, .position = position});
