@@ -23,7 +23,7 @@ constexpr int kBagIsFull = 9001;
 using Qm::BIGTYPE;
 constexpr int kFirstMoneyCode = 700000, kLastMoneyCode = 799999;
 constexpr int kFirstIgnoredCode = 70000, kLastIgnoredCode = 70004;
-// Item sub-types. Those without a name here are listed under "Things" in docs/changing.md.
+// Item sub-types. Most others in use are listed under "Things" in docs/changing.md.
 constexpr int kCoupon = 304, kWing = 201, kMount = 911, kThrone = 912, kPersonalBoard = 336;
 
 std::shared_ptr<Item> ItemOf(int id) { return ItemDataManager::Instance().GetItem(id); }

@@ -4,7 +4,7 @@
 
 // Pictures uploaded by players, cached on the device by the MD5 text that came with their URL. Both are
 // untrusted: an invalid MD5 text or URL, an unsupported picture, or one with another MD5 counts as missing
-// and is not requested again for a while. Pictures are decoded in the background.
+// and is not requested again for a while. Only Head decodes at once, the others in the background.
 class PlayerPhotos {
  public:
   using Done = std::function<void(std::shared_ptr<Texture>)>;  // none if there is no valid picture

@@ -123,7 +123,7 @@ void NoticeMsgMgr::Answered(NoticeClassName key) {
   SCRIPTED(NoticeMsgMgr, Answered, key);
   const auto found = noticeMsgDic.find(key);
   if (found == noticeMsgDic.end() || !found->second.isShown) return;
-  // The server is not told a "no" to these. Repeats of the others are intended.
+  // The server may repeat these after a "no". Repeats of the others are intended.
   using enum NoticeClassName;
   if (key == CS_PacketInviteRes || key == CS_PacketGuildInviteRes || key == CS_PacketCoupleCreateRoomRes)
     answered[key] = found->second;
