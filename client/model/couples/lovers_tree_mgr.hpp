@@ -33,7 +33,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   using Couple = std::shared_ptr<Qm::CoupleInfo>;
   using Letters = std::vector<std::shared_ptr<Qm::ConfessInfo>>;
   static constexpr int weddingRoomFreshTime = 5;  // seconds between two requests for the wedding rooms
-  static constexpr int weddingMarchTime = 95;     // seconds of a ceremony
+  static constexpr int weddingMarchTime = 95;     // for scripts only: WeddingPlanning times the ceremony
 
   std::vector<std::string> couplewinList;  // closed when the couple splits up
   bool windowisOpen = false;               // true while the lovers' tree is open
