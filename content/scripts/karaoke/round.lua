@@ -55,9 +55,9 @@ function Room:AnchorDeleteSongRes(stream)
   takeRequest(self, stream)
 end
 
-local function waitsToSing(room)
+local function isQueued(room)
   for _, singer in ipairs(room.Singers) do
-    if singer == RoleManager.Instance:UID() then return room.phase == 'waiting' and room.sungBy ~= singer end
+    if singer == RoleManager.Instance:UID() then return true end
   end
   return false
 end
@@ -66,10 +66,10 @@ end
 for _, name in ipairs { 'GetRoomSongListRes', 'GetAnchorSongListRes' } do
   local take = body(Room, name)
   Room[name] = function(self, stream)
-    local isNewLine, waited = not self.knowsSongs, waitsToSing(self)
+    local isNewLine, waited = not self.knowsSongs, self.waited and isQueued(self)
     self.knowsSongs = true
     take(self, stream)
-    if isNewLine then MadeWay.TellIfMissed(waited and not waitsToSing(self), 'karaoke_made_way') end
+    if isNewLine then MadeWay.TellIfMissed(waited and not isQueued(self), 'karaoke_made_way') end
     if isNewLine and self.sungBy and self.sungBy ~= singerOf(self) then self:BackToWaiting() end
   end
 end

@@ -698,6 +698,65 @@ TEST_F(InSong, AListenerHearsASongThatBeganWhileOffline) {
   }
 }
 
+// Only a song that waited before the disconnect can be passed over.
+struct PassedOver : InSong {
+  static constexpr auto kWhy =
+      "The others were waiting, so your song was passed over. You can pick it again.";
+  Guest ada{server, "Ada"};
+
+  void SetUp() override {
+    InSong::SetUp();
+    OpenOwnRoom();
+    Join(ada, "sesame");
+    QueueFirstSong();
+    Begin();
+  }
+
+  void GoOffline() {
+    server.Do([&] { server.between = [](auto&, auto&) {}; });
+  }
+  void Return() {
+    server.Do([&] { server.between = nullptr; });
+    server.CutLines();
+  }
+};
+
+TEST_F(PassedOver, TheNextSongOfASingerIsExplained) {
+  PlayUntil(3);
+  Lua("Room.GameEndReq(0)");
+  WaitFor(kRoom + "BottomRight/SelectSong", 20);
+  Seconds(1);
+  QueueFirstSong();
+  ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
+  Seconds(1);
+  GoOffline();
+  for (int second = 0; second < 125; ++second) {
+    Time::Turn(1);
+    server.Do([] {});
+  }
+  Return();
+  Until("Ada's turn", [&] { return room().Singers == std::vector{ada.usersn}; });
+  Seconds(3);
+  Tap(kRoom + "BottomRight/SelectSong");
+  Until("the reason", [&] { return ShowsTip(kWhy); }, 2);
+}
+
+TEST_F(PassedOver, ASongThatEndedDuringADisconnectIsNotMeant) {
+  PlayUntil(45);
+  GoOffline();
+  server.Do(
+      [&] { server.FindPlayer(usersn)->Ask<CS_PacketGameEndReq>(0, [](auto& end) { end.score = 100; }); });
+  Seconds(1);
+  Return();
+  WaitFor(kRoom + "BottomRight/SelectSong", 30);
+  Seconds(3);
+  Tap(kRoom + "BottomRight/SelectSong");
+  for (int tenth = 0; tenth < 20; ++tenth) {
+    Seconds(0.1);
+    EXPECT_FALSE(ShowsTip(kWhy));
+  }
+}
+
 struct ComingLate : InSong {
   void SingInRoomsOf(ROOMKIND kind) {
     server.Do([&] {
