@@ -76,9 +76,9 @@ Picture OnWhite(Picture picture) {
 std::string FitPhoto(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
   constexpr std::int64_t kMostBytes = 8 * kMostPicturePixels;  // a dropped film need not fit into memory
+  const std::string bytes = Files::Read(file, 0, kMostBytes).value_or("");
   try {
-    Picture picture =
-        file.empty() ? Sunset() : Picture::Decode(Files::Read(file, 0, kMostBytes).value_or(""));
+    Picture picture = file.empty() ? Sunset() : Picture::Decode(bytes);
     if (command["cut"] == "1") picture = Cropped(picture, number("aspectX"), number("aspectY"));
     return OnWhite(picture.Scaled(std::max(number("width"), number("height")))).Jpeg();
   } catch (const std::exception& fault) {
