@@ -180,7 +180,7 @@ void Guide2Window::onBtnHoleClicked() {
 
 void Guide2Window::waiteSendMessage(Args pars) {
   SCRIPTED(Guide2Window, waiteSendMessage, pars);
-  const Ref<Node> target = pressed;  // the answer may close this window
+  const Ref<Node> target = pressed;  // reporting may close this window
   GuideParts::ReportStepDone();
   if (target) InterfaceCamera::Click(target.get());
 }

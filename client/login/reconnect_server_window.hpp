@@ -16,7 +16,7 @@ class ReconnectServerWindow : public UIWindow {
   void EnterGameRes(const Bytes& stream);
 
   static constexpr float kFirstPause = 1, kLongestPause = 30;  // seconds
-  static constexpr float kReadable = 1;  // minimum time shown, so that players can read it
+  static constexpr float kReadable = 1;                        // minimum time shown when re-entering the game
 
  private:
   void ShowNote(const std::string& note);

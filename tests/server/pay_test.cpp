@@ -36,12 +36,12 @@ struct ServerPay : testing::Test {
                   [&](auto& request) { request.viplevel = level; })
                ->res == kFine;
   }
-  int Own(int PacketBaseInfo::* value, int usersn = 0) {
+  int BaseValue(int PacketBaseInfo::* value, int usersn = 0) {
     int found = 0;
     server.Do([&] { found = Players::Base(server, usersn ? usersn : ada.usersn).*value; });
     return found;
   }
-  int Diamonds() { return Own(&PacketBaseInfo::mcash); }
+  int Diamonds() { return BaseValue(&PacketBaseInfo::mcash); }
 
   GameServer server{{.tables = "build/content/server/tables"}};
   Guest ada{server, "Ada"};
@@ -49,7 +49,7 @@ struct ServerPay : testing::Test {
 
 TEST_F(ServerPay, AReceiptCreditsItsOwnerOnce) {
   Guest ben(server, "Ben");
-  const int before = Diamonds(), bens = Own(&PacketBaseInfo::mcash, ben.usersn);
+  const int before = Diamonds(), bens = BaseValue(&PacketBaseInfo::mcash, ben.usersn);
   const std::string receipt = Receipt("gems300", 30);
   for (auto* forged : {"", "[]", "{}", R"({"receipt":"1"})", R"({"receipt":"1:"})", R"({"receipt":"0:"})",
                        R"({"receipt":"1:x"})", R"({"receipt":"2147483647:x"})"})
@@ -59,7 +59,7 @@ TEST_F(ServerPay, AReceiptCreditsItsOwnerOnce) {
   EXPECT_TRUE(Show(ada, receipt) && Show(ada, receipt));
   EXPECT_FALSE(Show(ben, receipt));
   EXPECT_EQ(Diamonds(), before + 2 * 300 + 15);
-  EXPECT_EQ(Own(&PacketBaseInfo::mcash, ben.usersn), bens);
+  EXPECT_EQ(BaseValue(&PacketBaseInfo::mcash, ben.usersn), bens);
   Show(ada, Receipt("gems300", 30));
   EXPECT_EQ(Diamonds(), before + 3 * 300 + 30) << "only the first is doubled";
   EXPECT_NE(Order("gems300", 1)->respcode, 0);
@@ -69,7 +69,7 @@ TEST_F(ServerPay, AReceiptCreditsItsOwnerOnce) {
 TEST_F(ServerPay, VipGiftsAreGivenOncePerReachedLevel) {
   for (int level : {-2, -1, 0, 1}) EXPECT_FALSE(Takes(level)) << level;
   Show(ada, Receipt("gems300", 30));
-  EXPECT_EQ(Own(&PacketBaseInfo::vip), 2);
+  EXPECT_EQ(BaseValue(&PacketBaseInfo::vip), 2);
   for (int level : {-1, 0, 1, 2}) EXPECT_TRUE(Takes(level) && !Takes(level)) << level;
   for (int level : {-2, 3, INT32_MAX}) EXPECT_FALSE(Takes(level)) << level;
   Time::Turn(kDay);
@@ -101,9 +101,9 @@ TEST_F(ServerPay, AMonthCardPaysThirtyDaysEvenWhileOffline) {
 TEST_F(ServerPay, GoldAndHeartsCostMoreWithEachPurchaseOfADay) {
   server.Do([&] { Players::Base(server, ada.usersn).mcash = 40; });
   auto buy = [&] { return ada.Ask<CS_PacketBuyMoneyRes, CS_PacketBuyMoneyReq>()->res == kFine; };
-  const int gold = Own(&PacketBaseInfo::gcash);
+  const int gold = BaseValue(&PacketBaseInfo::gcash);
   EXPECT_TRUE(buy() && buy() && !buy());
-  EXPECT_EQ(Own(&PacketBaseInfo::gcash), gold + 4000);
+  EXPECT_EQ(BaseValue(&PacketBaseInfo::gcash), gold + 4000);
   EXPECT_EQ((ada.Ask<CS_PacketDailyInfoRes, CS_PacketDailyInfoReq>()->buymoney), 2);
   Time::Turn(kDay);
   EXPECT_TRUE(buy());

@@ -316,7 +316,7 @@ void WeddingMarchWindow::ShowReplacedAvatars(bool shown) {
     if (!role) continue;
     if (shown || IsOnStage(*room, slot)) role->SetVisible(shown);
     role->ShowName(shown, false);
-    Upstairs::ShowChatBubble(role, shown);  // bubbles were closed at the start
+    Upstairs::ShowChatBubble(role, shown);  // reopens the bubbles at the end
   }
 }
 

@@ -30,7 +30,7 @@ class WeddingWindow : public UIWindow {
 
   void StartWedding();
   void OnNPCTalkFinish(int unread);  // shows the next line
-  void OnTemp(int unread);           // runs actions between two lines
+  void OnTemp(int unread);           // plays the couple's next action
 
  private:
   WeddingStage stage;

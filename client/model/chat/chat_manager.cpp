@@ -76,7 +76,7 @@ ChatManager::~ChatManager() {
 void ChatManager::Reset() {
   SCRIPTED(ChatManager, Reset);
   FlushLog();
-  ReturnUnanswered();
+  RestoreUnansweredDrafts();
   logPath.clear();
   curPrivateChatSn = defaultprivateusersn = 0;
   userSimpleInfo.clear();

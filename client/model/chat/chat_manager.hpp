@@ -158,7 +158,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
                    std::int64_t number = 0);
   void CheckLostHorns(const Bytes& ownRecord);
   void TakeAnswer(ChatChannel channel, Qm::ret_error_code code);
-  void ReturnUnanswered();
+  void RestoreUnansweredDrafts();
   void UpdateAutoHorn(float seconds);
   void Keep(const ChatMessage::Ptr& line);
   void Announce(const ChatMessage::Ptr& line);  // stores `line` and notifies views

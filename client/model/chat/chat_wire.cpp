@@ -103,7 +103,7 @@ std::string ChatManager::DraftOf(ChatChannel channel, int partner) {
 void ChatManager::AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent,
                               std::int64_t number) {
   Drafts::Instance().Await(NameOf(channel), DraftOf(channel, partner), words, sent ? number : 0);
-  if (!sent) ReturnUnanswered();
+  if (!sent) RestoreUnansweredDrafts();
 }
 
 void ChatManager::TakeAnswer(ChatChannel channel, ret_error_code code) {
@@ -113,7 +113,7 @@ void ChatManager::TakeAnswer(ChatChannel channel, ret_error_code code) {
   if (!hasArrived) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
 
-void ChatManager::ReturnUnanswered() {
+void ChatManager::RestoreUnansweredDrafts() {
   if (Drafts::Instance().ReturnAwaited()) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
 
@@ -191,7 +191,7 @@ void ChatManager::SendChatLeaveMsgReq() {
   SCRIPTED(ChatManager, SendChatLeaveMsgReq);
   LoadLog();
   selfPrivateMessage.clear();  // answers were lost with the old connection
-  ReturnUnanswered();
+  RestoreUnansweredDrafts();
   Client::Send<CS_PacketLeaveWordReq>();
 }
 

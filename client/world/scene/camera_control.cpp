@@ -86,7 +86,8 @@ Vector3 CameraControl::Lag(const Vector3& figure) {
 void CameraControl::Follow() {
   Vector3 figure = target->Position();
   if (IsSwimming()) figure.y += 0.5f;
-  const float share = SightLines::Instance ? SightLines::Instance->CameraShare(figure, figure - offset) : 1;
+  const float share =
+      SightLines::Instance ? SightLines::Instance->EaseCameraDistance(figure, figure - offset) : 1;
   Vector3 place = figure - offset * share - Lag(figure);
   if (CoupleHouse::CurrentHouse) {  // the house's seats are near the walls
     place.x = std::clamp(place.x, rangeX.x, std::max(rangeX.x, rangeX.y));

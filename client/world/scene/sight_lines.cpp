@@ -64,7 +64,7 @@ float SightLines::FreeShare(const Vector3& from, const Vector3& to) const {
   return free;
 }
 
-float SightLines::CameraShare(const Vector3& figure, const Vector3& camera) {
+float SightLines::EaseCameraDistance(const Vector3& figure, const Vector3& camera) {
   const float length = glm::distance(figure, camera);
   // A figure counts as hidden if its middle or its eyes are covered.
   const float free = std::min(FreeShare(figure, camera), FreeShare(figure + kEyes, camera));

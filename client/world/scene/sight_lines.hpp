@@ -8,7 +8,7 @@ class SightLines : public Component {
   static inline Ref<SightLines> Instance;
 
   // Returns the camera's distance in this frame, as a share of the wanted one.
-  float CameraShare(const Vector3& figure, const Vector3& camera);
+  float EaseCameraDistance(const Vector3& figure, const Vector3& camera);
   float FreeShare(const Vector3& from, const Vector3& to) const;  // share before the first obstacle
 
   void Wake() override;

@@ -76,7 +76,7 @@ TEST_F(Playing, EscapePressedTwiceInLongFramesLeadsOneStepBack) {
   }
 }
 
-// Escape closes a window if and only if it shows a way back, and every dialog has one.
+// Escape closes each dialog, except those that would lose something or need an answer.
 TEST_F(Playing, EveryDialogHasAWayBackForEscape) {
   constexpr std::uint32_t kLeaves = 2001;
   const std::set<std::string> losesSomething{"UpFileProgress", "ChatRecordWindow", "CreateRoleWindow"};

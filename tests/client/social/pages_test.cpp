@@ -84,7 +84,7 @@ struct Pages : Playing {
 
 TEST_F(Pages, ThePlayerCanEditTheirOwnProfile) {
   Tap("CommunityWindow/TopLeft/Face");
-  Type(kDetails + "OwnMotto", "Two left feet 👣");  // saved with the page, but without the emoji
+  Type(kDetails + "OwnMotto", "Two left feet 👣");  // saved on leaving the tab, without the emoji
   Tap(kDetails + "Birthday/Change");
   Look("birthday");
   Tap("SelectBrithdayWindow/Mask/Background/Button_OK");

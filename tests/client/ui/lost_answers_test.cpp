@@ -12,23 +12,23 @@ using namespace Qm;
 
 namespace {
 
-struct Opening {
+struct WindowTab {
   std::string window, tab, none;  // `none`: node shown for an empty list
 };
 
 struct LostAnswers : Playing {
-  std::multiset<std::string> ShownTexts(const Opening& opening) {
+  std::multiset<std::string> ShownTexts(const WindowTab& opening) {
     std::multiset<std::string> texts;
     for (auto* label : UIManager::GetWindow(opening.window)->Root->AllInChildren<Label>())
       if (label->IsActive() && !label->Text().ends_with(" ago")) texts.insert(label->Text());
     return texts;
   }
-  void Enter(const Opening& opening) {
+  void Enter(const WindowTab& opening) {
     Open(opening.window);
     if (!opening.tab.empty()) Tap(opening.window + "/" + opening.tab);
   }
   // Returns the window's texts once they are stable, as each answer may cause another request.
-  std::multiset<std::string> SettledTexts(const Opening& opening) {
+  std::multiset<std::string> SettledTexts(const WindowTab& opening) {
     std::multiset<std::string> before, now;
     Until("all that it asks for", [&] {
       before = std::exchange(now, ShownTexts(opening));
@@ -37,7 +37,7 @@ struct LostAnswers : Playing {
     });
     return now;
   }
-  void Leave(const Opening& opening) {
+  void Leave(const WindowTab& opening) {
     UIManager::CloseWindow(opening.window, true);
     UIManager::OpenWindow("CommunityWindow");
     Seconds(0.5 + 2 * ConnectionDelay());  // lets late answers arrive before the next window opens
@@ -55,7 +55,7 @@ struct LostAnswers : Playing {
 }  // namespace
 TEST_F(LostAnswers, ArriveAfterReconnecting) {
   const std::string tab = "Mask/Tabs/Tab";
-  const Opening openings[] = {
+  const WindowTab openings[] = {
       {"PersonalWindow", tab + "4", ""},
       {"PersonalWindow", tab + "5", ""},
       {"PersonalWindow", tab + "6", "page_no_gifts"},

@@ -123,7 +123,7 @@ TEST_F(Parents, BothPartnersAdoptingAtOnceGetOneBaby) {
 
   GENDER first{};
   server.Do([&] { Baby().evol = 3, first = Baby().gender; });
-  EXPECT_EQ(Adopt(ben), ERROR_BABY_ADOPT_SAMEGENDER);  // a second baby needs a chosen gender
+  EXPECT_EQ(Adopt(ben), ERROR_BABY_ADOPT_SAMEGENDER);  // a second baby's gender must be chosen
   EXPECT_EQ(Adopt(ben, first), ERROR_BABY_ADOPT_SAMEGENDER);
   EXPECT_EQ(Adopt(ben, first == GENDER_MALE ? GENDER_FEMALE : GENDER_MALE), kYes);
   EXPECT_EQ(Diamonds(ben), before - 30);

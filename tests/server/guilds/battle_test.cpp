@@ -271,7 +271,7 @@ TEST_F(BattleWeek, AChosenMemberDancesEachSongOnceAndIsRewardedOnce) {
   EXPECT_EQ(Rewards(ben), 1) << "he has not danced in the second one";
 }
 
-TEST_F(BattleWeek, AMemberExpelledWhileLoadingScoresForTheOldGuild) {
+TEST_F(BattleWeek, AMemberExpelledDuringLoadingStillScoresForTheOldGuild) {
   GoTo(30);
   ASSERT_EQ(Begin(ben, 1), kFine);
   server.Do([&] { Guilds::Expel(server, ben.usersn); });

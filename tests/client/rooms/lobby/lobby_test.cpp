@@ -434,7 +434,7 @@ TEST_F(Lobby, InvitationsAreNotShownWhenTurnedOff) {
   EXPECT_FALSE(Sees("RoomAcceptInviteWindow"));
 }
 
-TEST_F(Lobby, AnInvitationWaitsHalfAMinuteUntilTheRoomIsLeft) {
+TEST_F(Lobby, AnInvitationIsKeptForHalfAMinuteWhileInARoom) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create(ada, "sesame");
   const int bens = Create(ben, "sesame");
