@@ -76,7 +76,13 @@ Picture OnWhite(Picture picture) {
 std::string FitPhoto(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
   constexpr std::int64_t kMostBytes = 8 * kMostPicturePixels;  // a dropped film need not fit into memory
-  const std::string bytes = Files::Read(file, 0, kMostBytes).value_or("");
+  std::string bytes;
+  try {
+    bytes = Files::Read(file, 0, kMostBytes).value_or("");
+  } catch (const std::exception& refusal) {  // a dropped folder, or a script's attempt to read elsewhere
+    LogError(refusal.what());
+    return {};
+  }
   try {
     Picture picture = file.empty() ? Sunset() : Picture::Decode(bytes);
     if (command["cut"] == "1") picture = Cropped(picture, number("aspectX"), number("aspectY"));

@@ -36,7 +36,7 @@ class Screen {
 
   // A window redraws only if its picture would change.
   static bool WasFrameKept();
-  static void Repaint();  // draws in any case
+  static void Repaint();  // redraws even an unchanged picture
 
   static int DrawCalls();  // in the last frame that was drawn
   // Replaces a lost GL context, as on phones after a pause. Resources are uploaded again when drawn.

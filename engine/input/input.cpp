@@ -47,7 +47,7 @@ Touch* FindTouch(int finger) {
   return found == touches.end() ? nullptr : &*found;
 }
 
-bool IsOver(const Touch& touch) {
+bool HasEnded(const Touch& touch) {
   return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled;
 }
 
@@ -56,11 +56,11 @@ bool ApplyTouch(const InputEvent& event) {
   auto& state = Now();
   Touch* touch = FindTouch(event.code);
   if (event.phase == TouchPhase::Began) {
-    if (touch) return !IsOver(*touch);
+    if (touch) return !HasEnded(*touch);
     state.touches.push_back({event.code, event.phase, event.position, Vector2(0), event.time});
     return true;
   }
-  if (!touch || IsOver(*touch)) return true;
+  if (!touch || HasEnded(*touch)) return true;
   bool isNew = touch->phase == TouchPhase::Began;
   bool ends = event.phase == TouchPhase::Ended || event.phase == TouchPhase::Cancelled;
   if (isNew && (ends || event.position != touch->position)) return false;
@@ -84,7 +84,7 @@ int NumberFor(const InputEvent& event) {
   if (event.phase != TouchPhase::Began || std::exchange(finger.isDown, true)) return finger.number;
   auto isBusy = [&](int number) {
     const Touch* touch = FindTouch(number);
-    return (touch && !IsOver(*touch)) ||
+    return (touch && !HasEnded(*touch)) ||
            std::ranges::any_of(state.waiting, [number](const InputEvent& waiting) {
              return waiting.kind == InputEvent::Kind::Touch && waiting.code == number;
            });
@@ -121,7 +121,7 @@ void ApplyEvent(const InputEvent& event) {
 
 void Step() {
   auto& state = Now();
-  std::erase_if(state.touches, IsOver);
+  std::erase_if(state.touches, HasEnded);
   for (auto& touch : state.touches) touch.phase = TouchPhase::Stationary, touch.delta = Vector2(0);
   state.events.clear();
   state.wheel = 0;
@@ -331,7 +331,7 @@ void Input::UnbindKey(Key key) {
   });
   state.fingers.erase(kKeyFinger + bound.key());
   for (auto& touch : state.touches)
-    if (isItsFinger(touch.finger) && !IsOver(touch))
+    if (isItsFinger(touch.finger) && !HasEnded(touch))
       state.waiting.push_back({{.phase = TouchPhase::Cancelled,
                                 .code = touch.finger,
                                 .position = bound.mapped(),

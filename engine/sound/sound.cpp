@@ -103,7 +103,7 @@ struct Library {
 [[maybe_unused]] const int onlyMixes = setenv("ALSOFT_DRIVERS", "null", 0);
 
 // Sends ALSA's messages to the log; without a card it would fill the terminal.
-void TellLog(const char*, int, const char*, int, const char* format, ...) {
+void LogAlsaMessage(const char*, int, const char*, int, const char* format, ...) {
   char text[256];
   va_list values;
   va_start(values, format);
@@ -111,7 +111,7 @@ void TellLog(const char*, int, const char*, int, const char* format, ...) {
   va_end(values);
   LogInfo(std::string("ALSA: ") + text);
 }
-[[maybe_unused]] const int tellsLog = snd_lib_error_set_handler(&TellLog);
+[[maybe_unused]] const int tellsLog = snd_lib_error_set_handler(&LogAlsaMessage);
 
 Library& Lib() {
   static auto* library = new Library;  // never freed: a sound card may use it until the end

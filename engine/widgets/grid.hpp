@@ -4,7 +4,7 @@
 ENUM(Arrangement, Horizontal, Vertical);
 ENUM(Sorting, Built, ByName, Custom);
 
-// Lays out its children in cells of one size. Hidden children are skipped.
+// Lays out its children in cells of one size. Skips hidden children by default.
 class Grid : public Component {
  public:
   Callback<void()> onReposition;

@@ -16,7 +16,7 @@ bool IsWide(char32_t c) { return c >= 0x2E80 && c != 0xFFFD; }
 bool StaysWithNext(char32_t c) {
   return std::u32string_view(U"“‘（《〈「『【〔([{").find(c) != std::u32string_view::npos;
 }
-bool StaysWithLast(char32_t c) {
+bool StaysWithPrevious(char32_t c) {
   return std::u32string_view(U"，。、；：？！”’）》〉」』】〕…—·%‰,.;:?!)]}～").find(c) !=
          std::u32string_view::npos;
 }
@@ -37,7 +37,8 @@ bool IsSwallowed(char32_t c, std::u32string_view before) {
 bool MayBreak(char32_t before, char32_t next) {
   if (before == ' ' || before == 0x200B) return next != ' ';
   if (before == '-' || before == '/') return next > 0x80 || (next | 32) >= 'a';
-  return (IsWide(before) || IsWide(next)) && !StaysWithNext(before) && !StaysWithLast(next) && next != ' ';
+  return (IsWide(before) || IsWide(next)) && !StaysWithNext(before) && !StaysWithPrevious(next) &&
+         next != ' ';
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ using enum WEDDING_STAFF;
 
 namespace {
 
-constexpr int kMostCalled = 6, kMostHelpers = 3;                    // guests and helpers who come unasked
+constexpr int kMostCalled = 6, kMostHelpers = 3;  // inhabitants invited; roles taken before they stop helping
 constexpr double kCallsEvery = 5, kLooksAround = 4, kOnTheWay = 2;  // seconds
 
 struct Calls {  // per room

@@ -71,8 +71,8 @@ void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_Pack
   Guilds::RefreshMembers(player.server, place.guild);  // also the sender, who may have left the form
 }
 
-void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
-                 CS_PacketGuildModifyNeedAcpRes& answer) {
+void SetNeedsApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
+                      CS_PacketGuildModifyNeedAcpRes& answer) {
   answer.needacp = request.needacp;
   auto place = Guilds::RequireMember(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
@@ -242,8 +242,8 @@ void BuyForPoints(Session& player, const CS_PacketGuildExchangeReq& request,
   Bag::Give(player.server, player.usersn, row.cid, row.cnt, ERROR_GUILD_EXCHANGE_NOBAG);
 }
 
-const Handlers kAffairs{Answer(ChangeDuty), Answer(SetNotice), Answer(SetApproval), Answer(Rename),
-                        Answer(WearBadge),  Answer(Enlarge),   Answer(UnlockBadge), Answer(TellProgress),
+const Handlers kAffairs{Answer(ChangeDuty), Answer(SetNotice), Answer(SetNeedsApproval), Answer(Rename),
+                        Answer(WearBadge),  Answer(Enlarge),   Answer(UnlockBadge),      Answer(TellProgress),
                         Answer(Contribute), Answer(SignIn),    Answer(BuyForPoints)};
 
 }  // namespace

@@ -37,13 +37,13 @@ void WithdrawNews(Session& owner, const UploadDeleted& deleted) {
   });
 }
 
-void WithdrawFromBoth(GameServer& server, int one, int other) {
+void WithdrawMutualNews(GameServer& server, int one, int other) {
   for (auto [usersn, from] : {std::pair(one, other), {other, one}})
     News::Withdraw(server, usersn, [&](auto& news) { return IsSharedMedia(news) && news.from == from; });
 }
 
 const Handlers kAnnouncements{When(TellFriends), When(WithdrawNews)};
-const RelationListener kPartings{{.parted = WithdrawFromBoth}};
+const RelationListener kPartings{{.parted = WithdrawMutualNews}};
 
 }  // namespace
 

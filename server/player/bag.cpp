@@ -18,7 +18,7 @@ using enum BIGTYPE;
 
 namespace {
 
-constexpr std::uint32_t kNever = UINT32_MAX;  // clients call any expiry years ahead permanent
+constexpr std::uint32_t kNever = UINT32_MAX;  // clients show an expiry five or more years ahead as permanent
 constexpr int kPocket = 100008;               // adds bag slots, takes none
 
 BIGTYPE TypeOf(const CatalogueItem& thing) { return static_cast<BIGTYPE>(thing.type); }

@@ -94,7 +94,7 @@ const Handlers kChannels{
         }
         answer.newerlevel = kBeginnersLevel;
         answer.newerchannelcnt =
-            IsBeginner(player) ? kPlanets[0].last : 0;  // beginners are spared hard songs
+            IsBeginner(player) ? kPlanets[0].last : 0;  // the first channels are for beginners
       });
     }),
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "server/core/game_server.hpp"
 
-// Simulated players who stroll about the square, for tests, pictures and benchmarks.
+// Simulated players who stroll about the square, for tests and benchmarks.
 namespace Crowd {
 
 constexpr int kFirstNumber = 800000001;  // Dancer 1; the others follow

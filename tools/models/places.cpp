@@ -136,7 +136,7 @@ std::string Places::ControllerXml(const Model& model, const Json& scene) const {
   if (!controller) return {};
   std::map<std::string, std::string> paths;
   for (int root : model.roots) FindPaths(model, root, "", paths);
-  // If the anchor's stage moves, the place has clips for it, played on its root.
+  // The clips of a moving anchor's stage are played on the place's root.
   std::string text =
       model.clips.contains("zhubo01")
           ? "<Animator controller=\"Motion/anchor.controller\"/><SceneController m_anchorAnim=\".\""

@@ -125,7 +125,7 @@ void RequireTables(const Build& build) {
   for (auto* name : {"drawprize", "giftcode"}) require("server", name);  // read by the server only
 }
 
-// Checks that the rows exist to which items and scripts refer.
+// Checks that the rows of all pet items and of the `GUIDE_` songs exist.
 void RequireReferencedRows(const Build& build) {
   const auto pets = RowsOf<Qm::PetDetail>(build, "server/petinfo");
   for (auto& item : ItemDataManager::Instance().All())

@@ -17,7 +17,7 @@ constexpr std::int32_t kFormat = 3;
 constexpr const char* kWrittenBy = "server";
 constexpr std::uint64_t kLongestFile = 1 << 20;
 constexpr std::size_t kMostEntries = 100'000;                   // includes touches of eight fingers
-constexpr std::size_t kMostGroups = 4000, kMostPacked = 60000;  // bytes, to fit into a message
+constexpr std::size_t kMostGroups = 4000, kMostPacked = 60000;  // `kMostPacked`: bytes, to fit into a message
 constexpr float kLongestRound = 600;
 
 // The kinds of moves in a recording.

@@ -201,6 +201,7 @@ TEST_F(Photos, AProfilePictureIsSeenByOtherPlayers) {
     WaitForTip(*this, "That is no PNG or JPEG picture, or it is too large.");
     Shot("head_window");
     EXPECT_EQ(seen(), before);
+    ExpectErrors("/usr lies outside");
     Tap("HeadPortraitWindow/Mask/ButtonClose");
     Seconds(2);
   }
