@@ -80,7 +80,7 @@ std::string FitPhoto(const std::string& file, std::map<std::string, std::string>
   try {
     bytes = Files::Read(file, 0, kMostBytes).value_or("");
   } catch (const std::exception& refusal) {  // a dropped folder, or a script's attempt to read elsewhere
-    LogError(refusal.what());
+    LogError("a picture of the gallery: " + std::string(refusal.what()));
     return {};
   }
   try {
