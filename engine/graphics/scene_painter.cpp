@@ -9,7 +9,7 @@
 
 namespace {
 
-// One part of a mesh, or a particle system.
+// A draw: part of a mesh, or a particle system.
 struct Item {
   Renderer* renderer;
   std::size_t part;

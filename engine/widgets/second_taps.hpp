@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/common.hpp"
 
-// Which taps count: the rule is in interface.cpp.
+// Tells whether a tap counts, or was meant for earlier content. interface.cpp has the rule.
 struct SecondTaps {
   static bool WouldTapCount(Vector2 point);
   // For a key that closes or answers a window; call it with each press.

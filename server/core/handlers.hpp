@@ -77,8 +77,8 @@ inline Handler Leaves(void (*run)(Session&)) {
   return {Handler::Leaving, 0, [run](Session& player, std::string_view) { run(player); }};
 }
 
-// One feature notifies all others, within its own job, of something that happened to a player: `Raise(player,
-// LooksChanged{})` there, `When(ShowNewLooks)` here.
+// Handles an event that another feature raises for a player, in the same job: `Raise(player, LooksChanged{})`
+// there, `When(ShowNewLooks)` here.
 template <class Event>
 Handler When(void (*run)(Session&, const Event&)) {
   return {Handler::Event, typeid(Event).hash_code(), nullptr,

@@ -1,6 +1,6 @@
 #pragma once
-// Clients that have not sent a request yet. They cost a file handle but no thread; each address keeps only
-// its latest ones.
+// Clients that have not sent a request yet. They cost a file handle but no thread. Each address keeps only
+// the latest connections.
 #include <poll.h>
 
 #include <chrono>

@@ -25,7 +25,7 @@ constexpr double kBeyondSong = 10, kLongestBeyondSong = 60, kBetweenLines = 45;
 struct Turn {
   int singer = 0, serial = 0;
   int lines = 0;
-  std::vector<PANJUNG> rates;  // of the lines so far
+  std::vector<PANJUNG> rates;  // per line sung so far
   std::optional<Tally> tally;
   int likes = 0, dislikes = 0, presents = 0;
   double began = 0, halfway = 0, lastLine = 0;  // Time::Real

@@ -136,7 +136,7 @@ void HongBaoListWindow::onCloseClick(Node* go) {
   UIManager::CloseWindow(Name(), true);
 }
 
-// One packet, opened with its id. Empty ones have a footer with the sender.
+// Shows a red packet, opened with its id. Empty packets have a footer with the sender.
 class HongBaoDetailWindow : public UIWindow {
  public:
   class HongBaoRecord : public MediaLogWindow::PraiseRecord {};  // a share

@@ -7,7 +7,7 @@
 class Label;
 class Sprite;
 
-// One player in the list of a wedding room. The couple gives the parts from its menu, and may kick guests.
+// Row of a player in a wedding room. The couple assigns parts from its menu, and may kick guests.
 class WeddingRoomPlayerItem : public ChildWindow {
  public:
   using Slot = std::shared_ptr<Qm::PacketSlotUserInfo>;

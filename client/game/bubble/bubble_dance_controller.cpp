@@ -183,7 +183,7 @@ void BubbleDanceController::JudgeHold(LongNote& note) {
   }
   const int ticks = static_cast<int>(-LinesAhead(note.startLine) / kLinesPerTick);
   if (ticks <= note.judgeNum) return;
-  ++note.judgeNum;  // one a frame: catches up after long frames
+  ++note.judgeNum;  // one tick per frame; later frames catch up
   m_LongNote[note.touchID].get() == &note ? Score(DS_Perfect, note.noteObj) : LongNotesMissed(&note);
 }
 

@@ -21,7 +21,7 @@ class SingController : public VoiceController {
   std::vector<Ref<Node>> _notePoses;  // bottom of the scale, four lanes, top
   std::vector<Ref<Node>> _countDowns, _rates;
   Ref<ProgressBar> _progressBar;
-  Ref<SingLyric> _lastLyric, _curLyric, _nextLyric;  // these take turns
+  Ref<SingLyric> _lastLyric, _curLyric, _nextLyric;  // reused in rotation
   Ref<Sprite> singerDelay;
   Ref<Node> waitingTip;                     // shown until the clock runs
   Ref<Node> singersHint;                    // shown until the first line

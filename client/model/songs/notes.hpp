@@ -145,7 +145,7 @@ using LongNotes = std::vector<std::shared_ptr<LongNote>>;
 using BpmNotes = std::vector<std::shared_ptr<BpmNote>>;
 using BreakNotes = std::vector<std::shared_ptr<BreakNote>>;
 
-// One chart, as passed from its reader to the note controller.
+// Notes of a chart, as its reader passes them to the note controller.
 struct NotesInfo : Object {
   ShortNotes shortNotes;
   LongNotes longNotes;  // the heads of the chains

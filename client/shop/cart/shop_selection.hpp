@@ -1,7 +1,7 @@
 #pragma once
 #include "client/protocol/records/items.hpp"
 
-// What the cart passes to the gift windows: by shop id, a count and its text.
+// Items that the cart passes to the gift windows: by shop id, counts with their texts.
 using ShopSelection = std::map<int, std::map<int, std::string>>;
 
 inline std::shared_ptr<Qm::ShopBatch> BatchOf(const ShopSelection& selection) {
