@@ -322,7 +322,7 @@ TEST_F(Playing, TheGuildPageUpdatesWhenOtherMembersChangeTheGuild) {
   Until("her notice", [&] { return Text(info + "guild_info/guild_info_label") == "Purr"; });
   Tap(info + "btn_log");
   ada.Send<Qm::CS_PacketGuildContributeReq>([](auto& request) { request.contributeid = 4; });
-  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // the first entry is the guild's founding
+  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // her gift comes above the guild's founding
   Shot("her_gift");
   Tap("GuildLogWindow/Mask/Board/btn_ok");
   EXPECT_NE(Text(info + "my_guild_exp/lab_my_guild_exp"), exp);

@@ -138,7 +138,7 @@ TEST_F(Library, PlayingARecordingAsksToLeaveTheRoomFirst) {
   EXPECT_EQ(Search("kofi").at(0)->plays, info->plays + 1);
   Until("its start", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Room::Replay->Game->OnBack();
-  WaitFor("HallWindow", 60);  // Juno had entered the room from the hall
+  WaitFor("HallWindow", 60);  // leaving the room had opened its hall
 }
 
 TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {

@@ -96,7 +96,7 @@ TEST_F(InSong, CommentsFlyOverASongAndStayInItsRecording) {
 
 namespace {
 
-// Juno watches Zolimba's shared recording, which has a comment by Ada in each half second.
+// Juno watches Zola's shared recording, with a comment by Ada every half second for the first 22 seconds.
 struct Watching : Playing {
   static constexpr int kComments = 45;
   inline static const std::string kReview = "WatchVideoReviewWindow/bg/",

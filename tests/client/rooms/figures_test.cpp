@@ -60,7 +60,7 @@ struct Figures : InRoom {
   Role& me() { return *room().GetMyRole(); }
 };
 
-// An avatar's actions and changes. `Hugs` is for the next avatar in `kStories`.
+// An avatar's actions and changes. `Hugs` hugs the next avatar in `kStories`.
 enum class Deed { Nothing, Hugs, Walks, Dances, Waves, Wings, NoWings, Hair, Scooter, NoScooter, Guild };
 using enum Deed;
 struct Story {

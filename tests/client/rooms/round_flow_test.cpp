@@ -89,7 +89,7 @@ TEST_F(RoundFlow, ARoundSurvivesADisconnectAndEndsInTheRoom) {
   Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 1; });
   Seconds(1);
   ASSERT_TRUE(Sees("TaiguDanceWindow"));
-  Time::Turn(300);  // after 5 minutes, the server ends the round
+  Time::Turn(300);  // long after the song, so the server ends the round
   Until("the end", [this] { return !Sees("TaiguDanceWindow"); });
   Tap("DanceResultTeamWindow/Buttons/OK");
   WaitForRoom();
@@ -216,7 +216,7 @@ TEST_F(RoundFlow, AFailedStageDownloadRemovesThePlayerFromTheRoom) {
   JoinReady(ada);
   Lua(kNoPlaceComes);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
-  WaitFor("HallWindow");  // Juno had entered the room from the hall
+  WaitFor("HallWindow");  // leaving a dance room leads to its hall
   Until("the server's word for it", [&] {
     bool isIn = true;
     server.Do([&] { isIn = Server::Rooms::FindByPlayer(server, usersn) != nullptr; });

@@ -134,7 +134,7 @@ TEST_F(Learning, EachLessonRunsInItsOwnRoomAndLeavesItAtTheEnd) {
     }
     ASSERT_TRUE(game && !Room::CurrentRoom()->serverMsgGameEnd);
     Lua("Match.current:DanceFinish()");  // ends the lesson: the modes' own tests dance it
-    if (name == "taigu") {               // a round without a score gets no grade
+    if (name == "taigu") {               // only a lesson with a score shows results
       WaitFor("DanceResultWindow", 60);
       Seconds(4);
       EXPECT_FALSE(Sees("DanceResultWindow/Buttons/Save"));

@@ -20,7 +20,8 @@ struct ComingBack : Playing {
       if (tab->IsActive() && tab->Value()) on.insert(tab->node->Path());
     return on;
   }
-  // Returns a window's texts, also in lists, but no numbers and no dance rooms: those change by themselves.
+  // Returns a window's selected tabs and its lists' texts, except numbers and dance rooms, which change by
+  // themselves.
   static std::set<std::string> Standing(const std::string& window) {
     const Ref<Node> root = UIManager::GetWindow(window)->Root;
     std::set<std::string> seen = Tabs(window);

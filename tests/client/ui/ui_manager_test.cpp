@@ -20,7 +20,7 @@ void Do(const std::string& commands);
 
 }  // namespace
 
-// Windows A to E log each step of their life cycle and run the test's hook in it.
+// Windows that log each step of their life cycle, and run the test's hook in it.
 class TestPage : public UIWindow {
  public:
   void OnInit() override { Step("init"); }

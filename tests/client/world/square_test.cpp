@@ -346,7 +346,7 @@ TEST_F(WorldSquare, TheMouseWheelZoomsAndSignsFollowTheScreenSize) {
   EXPECT_NE(sign(), placed);
 }
 
-// A text over the world: a rectangle for each group, with its owner.
+// A text or picture over the world, with its bounds and owner.
 struct Written {
   std::string what;
   Rect place;
