@@ -5,7 +5,7 @@
 namespace {
 
 struct Places : InRoom {
-  // Finds Juno's and Remi's places: a point, or the kind and number of a seat.
+  // Returns Lua code that finds Juno's and Remi's places: a point, or the kind and number of a seat.
   std::string Where() const {
     return Format(R"(
       local room, places = Room.CurrentRoom(), {}

@@ -1,4 +1,4 @@
-// Replaces each client method by a script that only calls the original: nothing may change.
+// Replaces each method that scripts may replace by one that only calls the original: nothing may change.
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/shop/shelves/shop_item_info.hpp"

@@ -7,7 +7,7 @@
 
 namespace {
 
-// client_tests --gtest_filter='Strolling.Finds*' --seed=7 --minutes=30 --cuts=60
+// client_tests --gtest_filter='Strolling.*' --seed=7 --minutes=30 --cuts=60
 // --cuts=N breaks the connection about every N seconds, sometimes for longer. At each cut, the update server
 // and the voice connection may fail or recover, too.
 int Flag(const std::string& name, int otherwise) {

@@ -43,7 +43,7 @@ class GameServerTest : public testing::Test {
     return test();
   }
 
-  // Sends a request; returns the answer, or null if the connection breaks first.
+  // Sends a request; returns the answer, or null if none comes.
   template <class Answer, class Request>
   std::shared_ptr<Answer> Ask(std::function<void(Request&)> fill = nullptr) {
     std::shared_ptr<Answer> answer;

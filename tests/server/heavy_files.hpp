@@ -1,5 +1,5 @@
 #pragma once
-// A small file that is expensive to decode.
+// A file to refuse as a picture. Most are small, but expensive to decode.
 #include <zlib.h>
 
 #include "engine/graphics/picture.hpp"

@@ -73,7 +73,7 @@ class Line {
   const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   std::string host;                       // server's host name, sent at sign-in
   int heard = 0;                          // messages received
-  std::int64_t number = 0, answered = 0;  // last request sent; last request answered
+  std::int64_t number = 0, answered = 0;  // sent with each request; returned with the last answer
 
  private:
   bool Read(std::string& bytes, std::size_t size) {

@@ -155,7 +155,8 @@ class Strangers {
   std::vector<std::thread> threads;
 };
 
-// Four friends dance, and send presents to Gus, who is offline. Returns what each player has afterwards.
+// Four friends dance, and send presents to Gus, who is offline. Returns the scores, and what each player
+// has afterwards.
 std::string AnHour(bool withStrangers) {
   Time::Turn(0);
   GameServer server;

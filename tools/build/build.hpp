@@ -1,7 +1,7 @@
 #pragma once
 // The content builder: turns `content/` into the files of the game. Each kind of content adds its step:
 //
-//   static const bool added = Build::AddStep(Build::Stage::Assets, "art", PackArt);
+//   static const bool added = Build::AddStep(Build::Stage::Assets, "art", BuildArt);
 //
 // A step calls Changed() for each output, and skips those that are up to date.
 #include <filesystem>

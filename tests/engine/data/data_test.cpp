@@ -108,7 +108,7 @@ TEST(Zip, AnEntrysFalseSizeAllocatesNoMemory) {
   std::string bytes = writer.Finish();
   constexpr std::size_t kSizeInEntry = 22, kSizeInList = 24;
   for (std::size_t at : {kSizeInEntry, bytes.rfind("PK\1\2") + kSizeInList})
-    bytes[at + 3] = '\x30';  // the entry claims 768 MiB
+    bytes[at + 3] = '\x30';  // the entry claims 769 MiB
   auto archive = ZipArchive::FromMemory(bytes);
   auto most = [] {
     rusage used{};

@@ -366,7 +366,7 @@ TEST_F(GuildHall, TheGuildListFitsIntoAMessage) {
   EXPECT_LT((ben.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->Encode().size()), Frames::kMost);
 }
 
-// Searches are limited because each search reads every guild.
+// Searches for a part of a name are limited because each reads every guild.
 TEST_F(GuildHall, RepeatedGuildSearchesAreLimited) {
   Found(ada, "Roof Cats");
   const auto finds = [](Guest& guest, const char* name) {

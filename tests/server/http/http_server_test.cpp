@@ -137,7 +137,8 @@ void AllowManyLines() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
-// Callers with more connections than the server has threads. Each repeats its request after every answer.
+// Callers at one address, with more connections than the server has threads for it. Each repeats its request
+// after every answer.
 class Strangers {
  public:
   Strangers(int port, const std::string& request) {
