@@ -148,7 +148,7 @@ void LoversTreeRank::OnClose() {
   SCRIPTED(LoversTreeRank, OnClose);
   ReleaseLater(tableScrollView);
   const bool isOnAPage = !UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("PersonalWindow");
-  if (!isOnAPage) {  // that page has its own button
+  if (!isOnAPage) {  // the page shows a couple of its own
     LoversTreeMgr::Ins().CloseCoupleNameBoard();
     LoversTreeMgr::Ins().closeAvatar();
   }

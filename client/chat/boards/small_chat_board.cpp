@@ -8,7 +8,7 @@ class SmallChatBoard : public ChatBoard {
   void OnOpen(Args pars) override;
   void onLeaveDalabaRes(const Bytes& ms);
   void onChatCoupleHouseRes(const Bytes& ms);
-  void onDaLaBaHengFuRes(const Bytes& ms);  // implemented and registered by scripts
+  void onDaLaBaHengFuRes(const Bytes& ms);  // only a hook for Lua
   void beginMoveUp(bool recalcanimtime);    // false: without animation
   void beginMoveDown(bool recalcanimtime);
   void OnUpClick();

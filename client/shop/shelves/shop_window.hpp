@@ -25,7 +25,7 @@ class ShopWindow : public UIWindow {
 
   // Implemented in Lua
   void OnInit() override;
-  void OnDestroy() override;
+  void OnDestroy() override;  // empty
   void OnOpen(Args pars) override;
   void OnClose() override;
   virtual void OnRefreshItem(Node* go, Value data);

@@ -56,7 +56,7 @@ class Role : public LuaBehaviour, public Ears {
   void UpdateHola();  // the halo of a team below the feet
   void AppReset(Args pars);
 
-  // Dressing, in Lua
+  // Dressing, mostly in Lua
   void SetData(std::shared_ptr<RoleData> data, bool ignoreGravity, bool showBaozuo);
   void UpdateData(std::shared_ptr<RoleData> data);
   void ChangePart(int site, int id);
@@ -111,7 +111,7 @@ class Role : public LuaBehaviour, public Ears {
   void Frozen(float time);
   void UnFrozen();
   bool frozen() const { return isFrozen; }
-  void PlayBaby(std::string animation, float time);  // the baby then returns to its place
+  void PlayBaby(std::string animation, float time);  // the avatar then returns to its place
 
   // Movement. Positions are on the floor, without the height of the shoes.
   bool isMoving = false;  // steered by hand

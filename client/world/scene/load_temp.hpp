@@ -3,7 +3,7 @@
 
 // In the small scene between two others: loads the next scene asynchronously and reports its progress to the
 // loading screen. If another scene is requested meanwhile, loads that instead. On failure it raises
-// (MH_Loading, MA_RESET), for the caller of the change to clean up and lead back.
+// (MH_Loading, MA_RESET), for listeners to clean up, and returns to the community unless one leads elsewhere.
 class LoadTemp : public LuaBehaviour {
  public:
   static bool IsUnderWay() { return underWay && !underWay->finished; }

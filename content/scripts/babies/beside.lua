@@ -47,7 +47,7 @@ end
 
 -- Clothes
 
--- Called when a garment is really on: it may have to be fetched first.
+-- Called when a garment is really on, as it may have to be fetched first, or off.
 local function cover(baby, place, garment)
   baby.worn = baby.worn or {}
   baby.worn[place] = garment

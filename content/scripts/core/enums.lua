@@ -1,4 +1,4 @@
--- Names of enumeration members, for log lines.
+-- The name of an enumeration's member, by its number.
 
 local enumerations = { PacketID = 'PacketID', PacketID2 = 'PacketID2', UPDATE_CONFIG = 'UPDATE_CONFIG' }
 

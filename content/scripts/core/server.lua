@@ -14,8 +14,8 @@ end
 
 --   AskServer('CS_PacketItemEquipReq', { itemcode = ride, inuse = true })
 --
--- With a third argument it is a question: that function gets the one answer, or nil when none comes in time. Returns
--- whether it was sent. `kind` names the answer of requests that borrow another's.
+-- With a third argument it is a question: that function gets the one answer, or nil when none comes in time. Without it,
+-- returns whether the request was sent. `kind` names the answer of requests that borrow another's.
 function AskServer(name, fields, answered, kind)
   local request = requestFor(name, fields)
   if not answered then return Client.Instance.tcpClient.Channel:Send(request) end

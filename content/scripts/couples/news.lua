@@ -26,7 +26,7 @@ function LoversTreeMgr:OnCoupleInfoRes(stream)
   if waits and not self.windowisOpen then ask('CS_PacketCoupleMarriageRes', Messages.New 'CS_PacketCoupleMarriageRes') end
 end
 
--- Of such a one only the record tells.
+-- The couple's record only tells that there is a proposal: a short notice says so.
 function LoversTreeMgr:ShowProposal(proposal)
   if proposal.res == results.ERROR_COUPLE_MARRIAGE_NOTICE then return body(LoversTreeMgr, 'ShowProposal')(self, proposal) end
   Qm.UIManager.OpenWindow('ProposedTipWindow', {})

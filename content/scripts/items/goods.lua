@@ -13,7 +13,7 @@
 --   class, shop      its ShopClassification and its shop, where its kind does not tell
 --   unlisted         it is sold where it is needed, and on no page
 --
--- A round brings 100 to 250 gold, and a diamond is worth 100.
+-- A good round brings 100 to 250 gold, and a diamond is worth 100.
 
 require 'Lua.items.values'
 

@@ -32,7 +32,7 @@ end
 
 function RoomFlow.ComeBack(number) GameNetHandler.EnterRoomReq(number, kExpected) end
 
--- Closes all windows behind the loading screen, except those that reconnect.
+-- Closes all windows behind the loading screen, except the effects and those that reconnect.
 local kStay = { EffectWindow = true, ReconnectServerWindow = true, ReloginWindow = true }
 function RoomFlow.ClearScreen(keepsNotice)
   Winnings.PutAside()
