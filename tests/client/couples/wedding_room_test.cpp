@@ -334,7 +334,7 @@ TEST_F(WeddingRoom, RestartingDuringTheCeremonyOffersToReturn) {
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor("WeddingWaitingWindow");
   Until("the couple's way to the stage", [] {
-    constexpr int kBegins = 12;  // seconds from both partners' taps to the ceremony
+    constexpr int kBegins = 12;  // seconds from the host's tap until the couple walks
     auto& weddings = LoversTreeMgr::Ins().weddingRoomInfoList;
     return !weddings.empty() && Client::Instance().ServerTime() - weddings[0]->startsec >= kBegins;
   });
