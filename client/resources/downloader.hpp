@@ -86,7 +86,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   void FetchFiles();
   bool Fetch(Transfer& transfer, const DownloadFile& file);
   std::shared_ptr<DownloadFile> Take();                      // none when no file is left
-  void Finished(const std::shared_ptr<DownloadFile>& file);  // called when a file was saved
+  void Finished(const std::shared_ptr<DownloadFile>& file);  // called for each file saved or already there
   bool WaitIfPaused();                                       // blocks while paused; false once stopped
 
   const Rules rules;

@@ -95,7 +95,7 @@ void SelfUpdateManager::ReadPatchConfig() {
     return OfferPackage(UpdateState::DownloadNewClient, size);
 
   for (auto& channel : configs->channels) {
-    // The list names channels; some also say to which edition they belong.
+    // Parse reads no edition: sdk, platform and source are set only by scripts.
     if (channel->name != _channelName || (!channel->sdk.empty() && channel->sdk != _sdk) ||
         (!channel->platform.empty() && channel->platform != _platform) ||
         (!channel->source.empty() && channel->source != _source))

@@ -5,8 +5,8 @@
 
 #include "engine/base/value.hpp"
 
-// Files in the game's LZMA format: original length, coder properties, stream. Logs failures and throws
-// nothing. Any thread may call it.
+// Files in the game's LZMA format: original length, coder properties, stream. Failures are
+// logged; DecompressFile throws if the game may not write its outFile. Any thread may call it.
 class SevenZipHelper : public Object {
  public:
   static void CompressFile(std::string inFile, std::string outFile);

@@ -168,7 +168,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void ListenToRoom();
   void OnBack();
   void LeaveCallBack(bool b);
-  bool KeepsRoom() const;  // true if the room stays when the player leaves the round
+  bool KeepsRoom() const;  // true if the player stays in the room when leaving the round
   void AppReset(Args args);
   void ClearWaitRoomStack();
   void OnBtnExpressions1();

@@ -21,7 +21,7 @@ class TrottingHorseLamp : public LuaBehaviour {
   void AddContent(std::string text);                       // kept for the scripts
   bool Visible() const { return board->node->Active(); }
   void SetVisible(bool visible);
-  bool Hide = false;  // while set, messages wait
+  bool Hide = false;  // while set, new messages do not open the strip
   void SetHide(bool hide);
   void Reset();
   void UpdateContent();
