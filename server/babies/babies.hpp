@@ -11,7 +11,7 @@ constexpr int kFull = 100;  // maximum of `feed`, `happy` and `activity`
 std::vector<std::shared_ptr<Qm::BabyInfo>> Of(GameServer& server, int couple);
 void Release(GameServer& server, int couple);  // called when a couple parts
 
-// For this folder only. Both refuse unmarried players and other couples' babies.
+// For this folder only. Both refuse unmarried players; OwnBaby also refuses other couples' babies.
 Kept::Nursery& Nursery(Session& player);
 Qm::BabyInfo& OwnBaby(Session& player, int baby);
 bool IsOnTask(const Kept::Nursery& nursery, int baby);    // false once the task's time is up
@@ -19,8 +19,8 @@ void RequireAtHome(Session& player, Qm::BabyInfo& baby);  // refuses babies that
 void Publish(GameServer& server, int usersn);             // updates the player's public record
 void TellOfChange(GameServer& server, int couple);        // both partners then refetch the babies
 void GainExperience(GameServer& server, Qm::BabyInfo& baby, int points);
-// Clothes belong to the buyer and move to the nursery of the buyer's current couple, but worn ones stay with
-// the baby.
+// A couple's clothes are in its nursery. On parting they return to their buyers, who bring them to their next
+// couple, but worn ones stay with the baby.
 void PackClothes(GameServer& server, int couple);
 void UnpackClothes(GameServer& server, int couple);
 void UnpackWornClothes(Session& player, Qm::BabyInfo& baby);

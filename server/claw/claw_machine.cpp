@@ -30,7 +30,7 @@ constexpr std::size_t kToys = 10;
 constexpr int kRefillSeconds = 30 * 60;
 constexpr int kFirstTokens = 3, kDailyTokens = 1, kSpentForAToken = 10;
 constexpr int kSecondsToDecision = 5;  // another grab within this time is a repeated request
-constexpr int kRareDropChance = 60;    // percent; toys that slip from the claw more often are announced
+constexpr int kRareDropChance = 60;    // percent; toys that slip at least this often are announced
 constexpr int kCatchesOfTheTown = 6;   // inhabitants' catches a day
 
 constexpr int kSecondsToNotice = 60;  // until a lost connection is noticed

@@ -54,7 +54,7 @@ class GameServer {
   std::vector<Session*> Sessions() const;
   std::vector<Session*> Players() const;  // in a game server, by number
   Session* FindPlayer(int usersn) const;
-  void After(double seconds, std::function<void()> job);  // tests set the time
+  void After(double seconds, std::function<void()> job);  // by Time::Real, which tests may advance
   void Enter(Session& session, int gameServer);
   Session& Admit(int usersn);    // enters without a connection
   void Leave(Session& session);  // stays connected

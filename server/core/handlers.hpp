@@ -1,6 +1,7 @@
 #pragma once
-// Handlers, in lists at the top level of a source. Each runs as one job, except Leaves and When, which run
-// within the caller's: its changes to the store and its messages take effect only if the job succeeds.
+// Handlers, in lists at the top level of a source. Each runs as one job, except those for events and for
+// leaving players, which run within the caller's: its changes to the store and its messages take effect only
+// if the job succeeds.
 #include "server/core/session.hpp"
 
 namespace Server {
@@ -27,7 +28,7 @@ struct Refusal : std::runtime_error {
   explicit Refusal(Qm::ret_error_code code) : runtime_error("refused: " + NameOf(code)), code(code) {}
   Qm::ret_error_code code;
 };
-// Ends the handler, rolls back its changes, and answers with the code.
+// Unless `condition`: ends the handler, rolls back its changes, and answers with `otherwise`.
 inline void Require(bool condition, Qm::ret_error_code otherwise) {
   if (!condition) throw Refusal(otherwise);
 }

@@ -195,7 +195,7 @@ void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_
                    isGold ? GUILD_OPER_CONTRIBUTE_GCASH : GUILD_OPER_CONTRIBUTE_MCASH, more);
 }
 
-// Returns the best gift for the guild's and the player's contribution level.
+// Returns the best gift for the guild's level and the player's contribution level.
 const GuildGift& GiftFor(Session& player, const Kept::Guild& guild) {
   int best = 1;
   for (auto& gift : player.server.Rows<GuildGiftOpen>("guildgiftopen"))

@@ -20,7 +20,7 @@ std::vector<Qm::AnchorSong>& Queue(Room& room);
 void TellQueue(Room& room);
 void SkipSinger(Room& room, int singer, int by);  // removes the song of a singer who does not start
 
-// A singer's turn (turn.cpp): handles the round requests of karaoke rooms.
+// A singer's turn (turn.cpp): handles the round requests of singing rooms.
 int Singer(Room& room);  // 0 between songs
 int Serial(Room& room);  // serial number of the turn; 0 between songs
 void Start(Room& room, Session& player, const Qm::CS_PacketGameStartReq&);

@@ -31,7 +31,8 @@ struct Recording {
   std::size_t home = 0;  // index of the owner's address in `homes`
 };
 
-// Cache: the store reads records again in each job. These values never change, and there may be thousands.
+// Cache: the store reads records again in each job, and there may be thousands. Uploads do not change; an
+// owner's later address does not count.
 struct Cache {
   std::map<int, Recording> recordings;
   std::map<std::string, std::size_t> homes;

@@ -1,6 +1,6 @@
 #pragma once
-// Updates open lists: a client that requested one within an hour may have it open, and gets its changes, at
-// the pace of Session::Pace.
+// Updates open lists: a client that requested one within an hour may have it open, and gets its changes,
+// rate-limited.
 #include "engine/base/time.hpp"
 #include "server/core/days.hpp"
 

@@ -1,6 +1,6 @@
 #pragma once
 // What every feature needs of a player, online or offline. Each change checks its amount, refuses as Require
-// does, and notifies the player. No other code changes money, levels or bags.
+// does, and notifies the player. Features change money, experience and bags only by these functions.
 #include "server/core/game_server.hpp"
 #include "server/player/bag_kept.hpp"
 #include "server/player/mail_kept.hpp"

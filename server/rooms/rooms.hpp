@@ -11,7 +11,7 @@
 
 namespace Server {
 
-constexpr int kDancerSlots = 4;  // the rest are for watchers, except in social and karaoke rooms
+constexpr int kDancerSlots = 4;  // the rest are for watchers, except in social and singing rooms
 constexpr int kNoTeams = 0, kTeams = 1, kCouples = 2;  // a room's `teammode`
 constexpr int kOfEachGender = 2;                       // dancers in couples mode
 constexpr int kModesInFamily = 100;                    // gamemode = 100 * teammode + dance mode

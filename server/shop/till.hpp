@@ -26,8 +26,8 @@ void RedeemCoupon(Session& payer, Bill& bill, int coupon, Qm::ret_error_code doe
 void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // counts a purchase, unless free
 bool CanGoIntoBag(GameServer& server, const Bill& bill);                   // false for babies' clothes
 bool OwnsForGood(GameServer& server, int usersn, int code);
-bool OwnsOrExpects(GameServer& server, int usersn, int code);    // also items in the mail or owed by a group
-void Deliver(GameServer& server, int usersn, const Bill& bill);  // refuses items owned for good
+bool OwnsOrExpects(GameServer& server, int usersn, int code);  // for good: owned, mailed, or owed by a group
+void Deliver(GameServer& server, int usersn, const Bill& bill);  // refuses items owned for good, or expected
 // Uses up `count` items: first from the bag, then bought on the spot, for at most `shownPrice`. The player
 // keeps the rest of a pack.
 void UseOrBuy(Session& player, int code, int count, Qm::ret_error_code cannot, int shownPrice = -1);

@@ -1,6 +1,6 @@
 #pragma once
-// Inhabitants: players without a connection, with the same records as others. They act only by Session::Ask
-// and react by Hears. A feature takes free ones, and releases them when done.
+// Inhabitants: players without a connection, with the same records as others. They act mostly by simulated
+// requests, and react to the messages sent to them. A feature takes free ones, and releases them when done.
 #include "server/core/days.hpp"
 
 namespace Server {

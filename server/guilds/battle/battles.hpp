@@ -21,7 +21,8 @@ Kept::GuildBattle& LatestBegun(GameServer& server);
 Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // null: not signed up
 void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // lines up the members seen last
 void PairGuilds(GameServer& server, Kept::GuildBattle& battle);
-// True for members in the line-up, or who joined later while it has room.
+// True for members in the line-up, or who joined later while it has room. False for players who have danced
+// for another guild.
 bool IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn);
 // True if the player has danced in the running battle, and so must stay in the guild.
 bool MustStay(GameServer& server, int usersn);

@@ -80,7 +80,7 @@ void SendSeasonPrize(GameServer& server, int season, int usersn, const LadderRew
   Mail::Send(server, usersn, head, server.catalogue.Text("server_season_prize", reward.rank));
 }
 
-// Points carry over from earlier seasons, but a prize needs a win in this one.
+// Half of the points carry over to the next season, but a prize needs a win in the season that ends.
 void EndSeason(GameServer& server, Kept::Ladder& ladder) {
   ladder.lastSeason = TopPlayers(server, ladder);
   for (auto& reward : server.Rows<LadderRewardlist>("ladderreward")) {
