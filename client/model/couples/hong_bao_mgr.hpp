@@ -27,7 +27,7 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   int _hongbaostep = kIdle;
   float _hongbaotimelen = 10;  // seconds until the next may be handed out; longer while an answer may come
   int _needopenid = kNone;
-  AwaitedAnswer givenByHand, handedOut;  // the latest of each kind, until the room is notified
+  AwaitedAnswer givenByHand, handedOut;  // the latest of each kind, until it is answered
 
   void Clear();
   void SortData();

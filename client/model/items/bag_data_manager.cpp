@@ -332,7 +332,7 @@ BagDataManager::List BagDataManager::GetPersonalBoardItems() {
   return OfSubTypes({kPersonalBoard}, false);
 }
 
-// No items of these kinds exist.
+// The bag never holds items of these kinds.
 BagDataManager::List BagDataManager::GetEffectItems() {
   SCRIPTED(BagDataManager, GetEffectItems);
   return {};
