@@ -79,7 +79,7 @@ void Babies::PackClothes(GameServer& server, int couple) {
         .push_back(garment);
 }
 
-// If both own the same garment, the second stays packed.
+// If both own the same garment, the second stays with its buyer.
 void Babies::UnpackClothes(GameServer& server, int couple) {
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   for (int partner : Couples::Get(server, couple).partners)
