@@ -173,7 +173,7 @@ struct Bound<function> : BoundCall<R, void, A...> {
   static void Call(Object*, void** a, void* result) { Bound::Run(function, a, result); }
 };
 
-struct Into {  // `call, Into{place}` stores the result, if any
+struct Into {  // constructs the result of the call before a comma, if any, at `place`
   void* place;
 };
 template <class T>
@@ -325,8 +325,7 @@ struct reflect::TypeOf<Routine> {
 // Object, but is still held by shared_ptr.
 #define RECORD(C) CLASS(C, void)
 
-// CONSTRUCTOR(ServerItem, int, std::string) lets scripts call ServerItem(1, 'Harbour'). Returns a shared
-// record.
+// CONSTRUCTOR(RingItem, Node*) lets scripts call RingItem(node). Returns a shared record.
 #define CONSTRUCTOR(C, ...) REFLECT_CONSTRUCTOR(C, REFLECT_JOIN(constructor_, __COUNTER__), __VA_ARGS__)
 #define REFLECT_CONSTRUCTOR(C, id, ...)                                                                   \
   using REFLECT_JOIN(id, _bound) = ::reflect::Bound<&::reflect::Construct<C __VA_OPT__(, ) __VA_ARGS__>>; \

@@ -1,4 +1,4 @@
 #pragma once
 
-// For shutdown: a routine that holds its own owner, such as a download, would never end.
+// For shutdown and restarts: a routine that holds its own owner, such as a download, would never end.
 void StopAllRoutines();

@@ -57,7 +57,7 @@ class DesktopPhone : public Phone {
   std::string sdk, platform,
       platformSource;             // the edition; if `platform` is empty, "getplatform" is only echoed
   std::string account, password;  // for signing in; empty: an account for this device
-  std::string loginType;          // "2" or "3" for the other kinds of account
+  std::string loginType;          // kind of account: "2" or "3" for one of a social network
   // Simulated store. It answers with `rechargeResult` after three seconds; if that is empty, it calls
   // `showOrder`, and Settle answers.
   static constexpr const char *kPaid = "0", *kFailed = "1", *kCancelled = "2", *kSilent = "silent";

@@ -13,7 +13,7 @@ class Light : public Component {
   float edgeStrength = 0.16f;
   Color haze{0.941f, 0.651f, 0.463f, 1};
   float hazeFrom = 34, hazeTo = 95, hazeMost = 0.5f;
-  float shadowStrength = 1, shadowDistance = 30;  // how far from the camera's view point shadows reach
+  float shadowStrength = 1, shadowDistance = 30;  // shadows reach this far around the middle of the view
   Color skyTop{0.227f, 0.576f, 0.635f, 1}, skyMiddle{0.969f, 0.875f, 0.655f, 1},
       skyBottom{1, 0.58f, 0.376f, 1};
 

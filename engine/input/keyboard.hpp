@@ -22,6 +22,6 @@ class Keyboard {
   static bool IsTextInputOn();
   static void ShowCandidatesAt(const Rect& caret);  // pixels from the lower left
   static const std::string& Composed();             // uncommitted IME text
-  // True if `text` repeats what Composed had when input last ended; input methods may resend it.
+  // True if `text` repeats the uncommitted text with which input last ended; input methods may resend it.
   static bool IsRepeatedCommit(const std::string& text);
 };

@@ -56,7 +56,7 @@ void Component::ForgetReplacedSteps() {
 }
 
 void Component::RunStep(LifeStep step, const Value& argument) {
-  auto guarded = [&](auto part) {  // not Guarded, as StepName is slow and only needed on errors
+  auto guarded = [&](auto part) {  // catches by itself, as StepName is slow and only needed on errors
     try {
       part();
     } catch (const std::exception& error) {

@@ -44,7 +44,7 @@ class World {
   // Active nodes only. "/TopUI/Camera" starts at the top, "Camera" is found anywhere.
   static Maybe<Node> Find(std::string_view path);
   static Maybe<Node> FindByTag(std::string_view tag);
-  static inline std::uint32_t parentChanges = 0;  // counts moves of nodes within the tree
+  static inline std::uint32_t parentChanges = 0;  // grows when nodes move in the tree, or panels change
 
   template <class T>
   static Maybe<T> FindComponent() {

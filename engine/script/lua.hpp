@@ -16,8 +16,8 @@ namespace lua {
 
 inline lua_State* L = nullptr;
 inline int generation = 0;  // counts environments: references to old ones are dead
-inline int objects = 0;     // weak table: one value per living object, so that scripts can compare them
-inline int members = 0;     // table: one value per typed member of an enumeration
+inline int objects = 0;     // weak table: one value per object in scripts, so that they can compare them
+inline int members = 0;     // table: one value for each enumeration member that scripts use with its type
 inline int extras = 0;      // table: fields that scripts add to objects
 inline std::function<void(const std::string& className, const std::string& name)> tellOwnName;
 
@@ -117,7 +117,7 @@ constexpr const char* kValue = "client value";
 
 struct Boxed {  // userdata that holds a Value
   explicit Boxed(const Value& value);
-  reflect::ClassInfo* Info();  // null for a list
+  reflect::ClassInfo* Info();  // null for a list, or another value without a class
   Value value;
 
  private:

@@ -55,7 +55,7 @@ std::shared_ptr<AudioClip> AudioClip::FromAddress(std::string address) {
   return clip;
 }
 
-// Reads the header, then decodes here or in the background.
+// Reads the header. Then decodes the file, or only scans a long one, here or in the background.
 void AudioClip::Open(const std::shared_ptr<AudioClip>& self, std::string bytes, bool here) {
   const bool staysPacked = bytes.size() >= kShort;
   auto file = std::make_shared<SoundReader>(std::move(bytes));

@@ -1,5 +1,5 @@
 #pragma once
 
-// Waits until no file is being decoded. For tests that step the clock: songs would start late on a busy
-// machine.
+// Waits for all files that AudioClip::FromBytes decodes in the background. For tests that step the clock:
+// songs would start late on a busy machine.
 void SettleSounds();

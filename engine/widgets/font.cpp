@@ -43,7 +43,7 @@ struct Font::Face {
     float bolder = 0;  // in ems
     std::shared_ptr<FontFile> file;
   };
-  std::vector<File> files;  // in order of fallback, each loaded on first use
+  std::vector<File> files;  // in order of fallback; all but the first are loaded on first use
 
   bool HasFile() const { return !files.empty() && files[0].file; }
 

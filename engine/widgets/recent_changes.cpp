@@ -101,7 +101,7 @@ bool IsPrice(const Label& label) {
          RecentChanges::isPrice(label);
 }
 
-// False if the label lies on a touchable object below `target`.
+// True if the label belongs to `target`, not to a touchable object below it.
 bool IsOn(const Label& label, const Node* target) {
   const auto camera = InterfaceCamera::For(target);
   if (!label.node->IsBelow(target) || !camera) return false;
