@@ -37,7 +37,7 @@ bool UsesDefaultLight(const Camera& camera) { return camera.layered || !camera.S
 void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.view = camera.View();
   frame.viewProjection = camera.Projection() * frame.view;
-  // Eye position, or view direction if orthographic.
+  // Eye position, or, if orthographic, the direction to the eye.
   frame.eye = camera.orthographic ? Vector4(-camera.node->Forward(), 0) : Vector4(camera.node->Position(), 1);
   const Light& light = UsesDefaultLight(camera) ? DefaultLight() : Light::Current();
   auto strong = [](const Color& color, float strength) {

@@ -172,7 +172,7 @@ void Label::ApplyOffset(std::vector<Vector3>& verts) const {
   for (auto& vertex : verts) vertex += Vector3(offset, 0);
 }
 
-// Upper left corner of the text in the node's space. The pivot aligns it vertically in a higher label.
+// Upper left corner of the text in the node's space. The pivot aligns it vertically in a taller label.
 Vector2 Label::TextOffset() const {
   Rect rect = LocalRect();
   float free = rect.height - PrintedSize().y;
