@@ -1,6 +1,6 @@
 #pragma once
-// Couples. A player's Love names the couple, and the couple its partners; only Join and Part change either,
-// so that nobody has two partners.
+// Couples. A player's Love names the couple, and the couple its partners. Both change together, and only
+// here, so that nobody has two partners.
 #include "client/protocol/records/couples.hpp"
 #include "server/couples/couples_kept.hpp"
 #include "server/player/players.hpp"

@@ -70,7 +70,7 @@ inline bool IsRecording(const Kept::Upload& upload) {
          upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_DANCE);
 }
 
-// All three throw Refused. Call Admit before writing the file, and Add after.
+// All three throw Refused. The first checks an upload before its file is written; call Add after that.
 void Admit(Session& owner, const std::string& address, const Kept::Upload& upload);
 int Add(Session& owner, Kept::Upload upload, TemporaryFile& file);
 void Delete(Session& owner, int id);
