@@ -30,7 +30,7 @@ class RoleData : public Object {
   unsigned CoupleID = 0;
   Qm::COUPLE_STATUS CoupleStatus{};
   int CoupleLv = 0;
-  int Tili = 0, TiliNextSec = 0;  // stamina, and seconds to its next point
+  int Tili = 0, TiliNextSec = 0;  // stamina; server time of its next point, 0 if none is due
   std::vector<int> BadgeIdLst, MuseumList;
   int PetID = 0, PersonalBoardID = 0;
   Held<Qm::PetInfo> PetInfo;
@@ -38,7 +38,7 @@ class RoleData : public Object {
   int ID = 0;  // the user number
   int PartyDanceCoin = 0, TumblerPlayCnt = 0;
   bool RefuseLover = false, RefuseOrderEmail = false;
-  int HeadIcon = 0;  // number of a built-in picture
+  int HeadIcon = 0;  // a built-in picture or a portrait: see Likeness
   std::string HeadIconUrl, HeadIconMd5;
   bool RefuseMountInvite = false, RefuseMountRequire = false;
   std::vector<std::shared_ptr<Qm::PenInfo>> PenInfo;  // chat pens and bubble skins
