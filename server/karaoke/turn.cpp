@@ -224,7 +224,8 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   TellQueue(room);  // syncs the queue of clients that still show results
   auto push = Message::New<CS_PacketGameStartRes>();
   push->gamemode = static_cast<int>(room.info.gamemode);
-  Rounds::TellReliably(room, push);  // resent after a reconnect, or clients would miss the song
+  Rounds::ForgetResults(room);
+  room.Tell(*push);  // offline clients see the song when they return
   const double over = Time::Real() + song->duration;
   room.After(song->duration + kBeyondSong,
              [=](Room& room) { EndUnreported(room, serial, over + kLongestBeyondSong); });

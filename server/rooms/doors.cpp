@@ -47,7 +47,7 @@ void Rejoin(Room& room, Session& player) {
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Idlers::NoteTouch(room, player.usersn);  // assumed until the next ping reports it
-  player.After(0, Rounds::SendMissed);     // after the answer
+  player.After(0, Rounds::SendLatest);     // after the answer
 }
 
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {

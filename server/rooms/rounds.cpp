@@ -23,6 +23,7 @@ constexpr int kFaces = 4;
 
 struct Dancer {
   Tally tally;
+  std::vector<PANJUNG> judgements{};  // all that were reported
   bool finished = false;
   bool inStep = false;  // no miss in the latest report
 };
@@ -36,8 +37,9 @@ struct Round {
   std::set<TEAMIDX> hearts;       // couples that are in step
 };
 
-struct Missed {
-  std::map<int, std::vector<std::shared_ptr<Message>>> by;  // disconnected player
+// The round's latest message to each player, who would wait for ever without it.
+struct Latest {
+  std::map<int, std::shared_ptr<Message>> push;  // by player
 };
 
 struct Started {
@@ -53,10 +55,10 @@ void AfterInRound(Room& room, double seconds, void (*job)(Room&)) {
   });
 }
 
-// Keeps the message for a disconnected player, who would otherwise wait for ever.
+// Sent again after each reconnect: the connection may have been dead before the server noticed.
 void SendReliably(Room& room, int usersn, std::shared_ptr<Message> push) {
-  if (Session* player = room.sessions[room.SlotOf(usersn)]) return player->Send(*push);
-  room.notes.Of<Missed>().by[usersn].push_back(std::move(push));
+  if (Session* player = room.sessions[room.SlotOf(usersn)]) player->Send(*push);
+  room.notes.Of<Latest>().push[usersn] = std::move(push);
 }
 
 void End(Room& room) {
@@ -89,6 +91,9 @@ void Begin(Room& room) {
   if (room.info.state != FIELD_STATE_START) return;
   room.info.state = FIELD_STATE_PLAYING;
   room.info.musicid = Choices::DancedSong(room);  // may replace the lesson's song
+  // A watcher who has lost the start waits for the next round.
+  std::erase_if(room.notes.Of<Latest>().push,
+                [&](auto& each) { return !RoundOf(room).dancers.contains(each.first); });
   for (int usersn : RoundOf(room).loaded) LetDance(room, usersn);
   RoundOf(room).ends = Time::Real() + RoundOf(room).seconds;
   AfterInRound(room, RoundOf(room).seconds + kLongestBeyondSong, End);
@@ -132,13 +137,13 @@ void NoteLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
   BeginOrEnd(room);
 }
 
-void TellScore(Room& room, Session& player, const Tally& tally, PacketInGameEcho echo) {
+std::shared_ptr<Message> ScorePush(Room& room, int usersn, const Tally& tally, PacketInGameEcho echo) {
   echo.score = tally.Score();
   echo.combo = tally.Combo();
-  room.Tell<CS_PacketGameInGameRes>([&](auto& push) {
-    push.slot = room.SlotOf(player.usersn);
-    push.echo = std::make_shared<PacketInGameEcho>(std::move(echo));
-  });
+  auto push = Message::New<CS_PacketGameInGameRes>();
+  push->slot = room.SlotOf(usersn);
+  push->echo = std::make_shared<PacketInGameEcho>(std::move(echo));
+  return push;
 }
 
 void TellHeart(Room& room, int one, int other, bool isThere) {
@@ -171,17 +176,29 @@ void RemoveLoneHearts(Room& room) {
     if (dancers.size() == 1 && round.hearts.erase(team)) TellHeart(room, dancers[0], dancers[0], false);
 }
 
+// An empty report asks for all judgements so far: after reconnecting, the client repeats the rest.
+void SendJudgements(Room& room, Session& player) {
+  auto found = RoundOf(room).dancers.find(player.usersn);
+  Require(found != RoundOf(room).dancers.end(), ERROR_OPERATE_FAILED);
+  PacketInGameEcho echo;
+  echo.panding = found->second.judgements;
+  player.Send(*ScorePush(room, player.usersn, found->second.tally, std::move(echo)));
+}
+
 void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) {
-  constexpr std::size_t kMostAtOnce = 2000;
+  constexpr std::size_t kMostAtOnce = 2000, kMostInRound = 20000;
   if (!request.echo || request.echo->panding.size() > kMostAtOnce) return;
   if (auto report = RoomKind::Of(room).report) return report(room, player, *request.echo);
+  if (request.echo->panding.empty() && !request.echo->isshowtime) return SendJudgements(room, player);
   Dancer& dancer = RequireDancer(room, player);
   // Reporting implies having loaded.
   RoundOf(room).loaded.insert(player.usersn);
   RoomListener::Call(&RoomHooks::danceBegins, room, player.usersn);
   auto& judgements = request.echo->panding;
+  if (dancer.judgements.size() > kMostInRound) return;
+  dancer.judgements.insert(dancer.judgements.end(), judgements.begin(), judgements.end());
   for (PANJUNG judgement : judgements) dancer.tally.Count(judgement);
-  TellScore(room, player, dancer.tally, *request.echo);
+  room.Tell(*ScorePush(room, player.usersn, dancer.tally, *request.echo));
   if (judgements.empty() || room.info.teammode != kCouples) return;
   dancer.inStep = !std::ranges::count(judgements, PANJUNG::MISS);
   UpdateCoupleHeart(room, player.usersn);
@@ -206,7 +223,7 @@ void ShowTime(Room& room, Session& player, const CS_PacketSendShowtimeReq& reque
   });
   PacketInGameEcho echo;
   echo.isshowtime = true;
-  if (request.isok) TellScore(room, player, tally, echo);
+  if (request.isok) room.Tell(*ScorePush(room, player.usersn, tally, echo));
 }
 
 void ShowFace(Room& room, Session& player, const CS_PacketSendFaceReq& request) {
@@ -228,6 +245,7 @@ bool AnotherPersonDances(Room& room, int usersn) {
 // remain, the round ends.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
+  room.notes.Of<Latest>().push.erase(player.usersn);
   Round& round = RoundOf(room);
   const bool givesUp = request.score == 0 && round.dancers.contains(player.usersn);
   const bool standsDown = givesUp && room.info.state == FIELD_STATE_START;
@@ -269,7 +287,8 @@ void Rounds::Start(Room& room) {
   push->gamemode = static_cast<int>(room.info.gamemode);
   push->randseed = Random(0, INT32_MAX);
   push->randnotes = Random(0, INT32_MAX);
-  TellReliably(room, push);
+  for (auto& slot : room.slots)
+    if (slot->baseinfo) SendReliably(room, slot->baseinfo->usersn, push);
   AfterInRound(room, kLongestLoading, Begin);
   Rooms::UpdateLobby(room);
 }
@@ -286,6 +305,7 @@ const ChartOutline& Rounds::Chart(Room& room) { return RoundOf(room).chart; }
 
 void Rounds::Close(Room& room, std::shared_ptr<Message> results, int except) {
   RoundOf(room) = {};
+  ForgetResults(room);
   if (room.isFirstShow) Unlock(room);
   room.info.state = FIELD_STATE_WAIT;
   RoomListener::Call(&RoomHooks::changesState, room);
@@ -302,22 +322,20 @@ void Rounds::EndNow(Room& room) {
 }
 
 void Rounds::GoOnWithout(Room& room, int usersn) {
-  room.notes.Of<Missed>().by.erase(usersn);
+  room.notes.Of<Latest>().push.erase(usersn);
   RoundOf(room).loaded.erase(usersn);
   if (!RoundOf(room).dancers.erase(usersn)) return;
   RemoveLoneHearts(room);
   BeginOrEnd(room);
 }
 
-void Rounds::TellReliably(Room& room, std::shared_ptr<Message> push) {
-  for (auto& slot : room.slots)
-    if (slot->baseinfo) SendReliably(room, slot->baseinfo->usersn, push);
-}
+void Rounds::ForgetResults(Room& room) { room.notes.Of<Latest>() = {}; }
 
-void Rounds::SendMissed(Session& player) {
+void Rounds::SendLatest(Session& player) {
   Room* room = Rooms::Of(player);
   if (!room) return;
-  for (auto& push : std::exchange(room->notes.Of<Missed>().by[player.usersn], {})) player.Send(*push);
+  auto& latest = room->notes.Of<Latest>().push;
+  if (auto found = latest.find(player.usersn); found != latest.end()) player.Send(*found->second);
 }
 
 }  // namespace Server

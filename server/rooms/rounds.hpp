@@ -16,7 +16,7 @@ const Qm::ChartOutline* FindChart(GameServer& server, int song, int mode, int di
 void Close(Room& room, std::shared_ptr<Message> results, int except = 0);
 void EndNow(Room& room);  // if a round runs; scores count
 void GoOnWithout(Room& room, int usersn);
-void TellReliably(Room& room, std::shared_ptr<Message> push);  // later to disconnected players
-void SendMissed(Session& player);                              // messages missed while offline
+void SendLatest(Session& player);  // the start or the results, which a dead connection may have lost
+void ForgetResults(Room& room);    // they are not sent again once the next song has begun
 
 }  // namespace Server::Rounds

@@ -51,14 +51,15 @@ end
 function DanceGame:OnScoreEcho(slot, echo)
   local id = self.m_SlotSn[slot]
   if not id or id == 0 or not self.prepared then return end
-  if id == self.m_MyUserSn then MatchLine.NoteScore(self, echo) end
+  local isOwn = id == self.m_MyUserSn
+  local isAnswer = isOwn and MatchLine.NoteArrived(self, echo.panding)
   if echo.score ~= self.m_RoleScores[id] then
     local recorder = GameRecordManager.Instance:CurRecorder()
     if recorder then recorder:AddPlayerScore(self.m_MusicTime, Qm.DanceIntIntRecord { id = id, value = echo.score }) end
     self:GetScore(id, echo.score, 1)
   end
   -- Only among falling notes does the player's own avatar wait for the echo. Classic counts every step.
-  local told = id == self.m_MyUserSn and self.m_GameMode ~= Mode.SINGLE_GAMEMODE_VOS
+  local told = isAnswer or isOwn and self.m_GameMode ~= Mode.SINGLE_GAMEMODE_VOS
   local busy = (self.inShowTime or self.isLastShowTime) and self.m_GameMode ~= Mode.SINGLE_GAMEMODE_CLASSIC
   if #echo.panding > 0 and not told and not busy then self:OnPlayerMissed(id, hasMiss(echo)) end
 end

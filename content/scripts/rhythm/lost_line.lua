@@ -6,7 +6,7 @@ MatchLine = {}
 
 local HIDDEN_LAYER = 31
 local CALLERS = { 'ReconnectServerWindow', 'ReloginWindow' }
-local kAnswer = 3  -- seconds to wait for the player's score after a return
+local kAnswer = 3  -- seconds: then the client asks again
 
 -- `isReturning` is cleared once the server has let him in again.
 local function isDown(room)
@@ -23,9 +23,9 @@ for _, name in ipairs { 'SendGameScore', 'SendGameShowTime', 'GameEndReq' } do
     local game = room and room.song or Match.current
     local function sendNow() send(table.unpack(report, 1, report.n)) end
     if not (game and game.unsent and game:IsActive()) then return sendNow() end
+    local judgements = name == 'SendGameScore' and #report[1] or 0
     local function sendAndNote()
-      local isScore = name == 'SendGameScore'
-      table.insert(isScore and game.unanswered or game.repeatable, { judgements = report[1], send = sendAndNote })
+      table.insert(game.sent, { judgements = judgements, send = sendAndNote })
       sendNow()
     end
     local waits = #game.unsent > 0 or game.askedAt or game.wasDown or isDown(game.mRoom)
@@ -34,46 +34,24 @@ for _, name in ipairs { 'SendGameScore', 'SendGameShowTime', 'GameEndReq' } do
   end
 end
 
--- Returns how many of the unanswered reports have led from `combo` to the server's, counting as the server does.
-local function countArrived(game, combo)
-  local isClassic = game.m_GameMode == Qm.GAMEMODE.SINGLE_GAMEMODE_CLASSIC
-  local arrived = combo == game.ownCombo and 0 or #game.unanswered
-  for i, report in ipairs(game.unanswered) do
-    for _, judgement in ipairs(report.judgements) do
-      local goesOn = judgement == Qm.PANJUNG.PERFECT or not isClassic and judgement ~= Qm.PANJUNG.MISS
-      combo = goesOn and combo + 1 or 0
-    end
-    if combo == game.ownCombo then arrived = i end
+-- Asked after a return, the server lists all judgements that have arrived. The others are sent again, and so are
+-- show times and the end, which it counts once. Returns false for the server's other echoes.
+function MatchLine.NoteArrived(game, judgements)
+  if not game.askedAt then return false end
+  local arrived, kept, lost = #judgements, {}, {}
+  for _, report in ipairs(game.sent) do
+    local hasArrived = report.judgements > 0 and report.judgements <= arrived
+    if hasArrived then arrived = arrived - report.judgements end
+    table.insert(hasArrived and kept or lost, hasArrived and report or report.send)
   end
-  return arrived
+  game.askedAt, game.sent = nil, kept
+  table.move(game.unsent, 1, #game.unsent, #lost + 1, lost)
+  game.unsent = lost
+  return true
 end
 
-local function sendAgain(game, lost)
-  table.move(game.repeatable, 1, #game.repeatable, #lost + 1, lost)
-  for i, report in ipairs(lost) do table.insert(game.unsent, i, report.send) end
-  game.askedAt, game.repeatable = nil, {}
-end
-
--- The server answers each report of judgements with the dancer's score.
-function MatchLine.NoteScore(game, echo)
-  if not game.unanswered then return end
-  local score, combo = game.ownScore, game.ownCombo
-  game.ownScore, game.ownCombo = echo.score, echo.combo
-  if echo.isshowtime then return end
-  if not game.askedAt then return table.remove(game.unanswered, 1) end
-  sendAgain(game, { table.unpack(game.unanswered, score == echo.score and 1 or countArrived(game, combo) + 1) })
-  game.unanswered = {}
-end
-
--- Asked for a singer's score, the server also lists the ratings of all lines that have arrived.
-function MatchLine.NoteRatings(song, ratings)
-  local lost = {}
-  while song.askedAt and #song.unanswered > #ratings do table.insert(lost, 1, table.remove(song.unanswered)) end
-  if song.askedAt then sendAgain(song, lost) end
-end
-
--- An empty report asks for the score, which tells what has arrived.
-local function askForScore(game)
+-- An empty report asks what has arrived.
+local function ask(game)
   game.askedAt = Time.Real()
   sendScore({}, false, false, false)
 end
@@ -91,20 +69,15 @@ function DanceGame:LeaveCallBack(yes)
   body(DanceGame, 'LeaveCallBack')(self, yes)
 end
 
-local function keepReports(game)
-  game.unsent, game.ownScore, game.ownCombo = {}, 0, 0
-  game.unanswered, game.repeatable = {}, {}  -- `repeatable`: show times and the end, which the server counts once
-end
+local function keepReports(game) game.unsent, game.sent = {}, {} end
 
 -- Runs each frame. Returns true if the player is offline.
 local function sendWaiting(game)
   local down, wasDown = isDown(game.mRoom), game.wasDown
-  if down then
+  if down or game.results then
     game.askedAt = nil
-  elseif wasDown and #game.unanswered + #game.repeatable > 0 then
-    askForScore(game)
-  elseif game.askedAt and Time.Real() > game.askedAt + kAnswer then
-    if game.isSong then sendAgain(game, {}) else game.askedAt, game.unanswered = nil, {} end
+  elseif wasDown and #game.sent > 0 or game.askedAt and Time.Real() > game.askedAt + kAnswer then
+    ask(game)
   end
   game.wasDown = down
   while not (down or game.askedAt) and #game.unsent > 0 do table.remove(game.unsent, 1)() end
@@ -125,7 +98,7 @@ end
 
 -- Runs from the start of a song until its results.
 function MatchLine.MindSong(room)
-  local song = { mRoom = room, isSong = true }
+  local song = { mRoom = room }
   function song.IsActive() return room.song == song and room.phase == 'round' and Room.CurrentRoom() == room end
   keepReports(song)
   room.song = song

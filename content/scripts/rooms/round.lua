@@ -69,6 +69,8 @@ end
 function Room:StartGameRes(stream)
   local answer = Messages.Read('CS_PacketGameStartRes', stream)
   if not Helper.CheckServerErrorCode(answer.res) then return end
+  local isRepeated = answer.randseed ~= 0 and answer.randseed == self.randSeed and answer.randnotes == self.randNotes
+  if isRepeated then return end  -- after a reconnect
   if answer.gamemode ~= 0 then self.RoomInfo.gamemode = answer.gamemode end
   self.randSeed, self.randNotes = answer.randseed, answer.randnotes
   self:StartGame(false)
@@ -132,7 +134,7 @@ end
 function Room:GetGameScoreRes(stream)
   local report = Messages.Read('CS_PacketGameInGameRes', stream)
   if not report.echo then return end
-  if self.song and report.slot == self:SelfSlot() then MatchLine.NoteRatings(self.song, report.echo.panding) end
+  if self.song and report.slot == self:SelfSlot() then MatchLine.NoteArrived(self.song, report.echo.panding) end
   if self.Game and self:IsSlot(report.slot, 'GetGameScoreRes') then self.Game:OnScoreEcho(report.slot, report.echo) end
 end
 

@@ -3,8 +3,10 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/songs/dance_song_data.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
 
@@ -116,6 +118,14 @@ TEST_F(Mishap, ALongDisconnectEndsTheRoundAndTheMusicPlaysAgain) {
   Until(
       "the music", [] { return !Room::CurrentRoom() && SoundController::Instance->BgAudio()->IsPlaying(); },
       60);
+}
+
+TEST_F(Mishap, TheStartAndTheResultsArriveThoughTheConnectionWasDead) {
+  Create({.password = "alone"});
+  LoseAnswer<Qm::CS_PacketGameStartReq>(*this, [] { Room::StartGameReq(0); });
+  Until("the count-down", [] { return room().Game && room().Game->m_IsReady; });
+  LoseAnswer<Qm::CS_PacketGameEndReq>(*this, [] { room().Game->m_LeftTime = 1; });
+  WaitFor("DanceResultWindow");
 }
 
 TEST_F(Mishap, LeavingWhileOfflineShowsTheReconnectAndAllowsANewRound) {

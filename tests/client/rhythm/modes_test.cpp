@@ -193,7 +193,7 @@ TEST_P(EveryMode, TheReplayOfARoundShowsTheSameResults) {
   Until("the list", [&] { return !game && Reaches(library.kBack); }, 60);
 }
 
-TEST_P(EveryMode, ADisconnectCostsNoNote) {
+TEST_P(EveryMode, ADisconnectChangesNoResult) {
   StartWithInhabitants("alone");
   PerfectPlayer hands;
   auto recorder = GameRecordManager::Instance().Dance();
@@ -203,7 +203,9 @@ TEST_P(EveryMode, ADisconnectCostsNoNote) {
       server.Do([&] { server.between = [](auto&, auto&) {}; });
     else
       server.Replace<Qm::CS_PacketGameInGameReq>([](auto&, auto&) {});
+    hands.rests = isHeard;  // misses change neither score nor combo
     DanceWithServer(isHeard ? 40 : 20);
+    hands.rests = false;
     const int before = game->m_RoleScores[usersn];
     server.CutLines();
     server.Restore<Qm::CS_PacketGameInGameReq>();
@@ -214,7 +216,8 @@ TEST_P(EveryMode, ADisconnectCostsNoNote) {
     Until("the score to go on", [&] { return game->m_RoleScores[usersn] > before; });
   }
   Until("the results", [&] { return !recorder->baseInfo->results.empty(); }, 120);
-  EXPECT_EQ(Count(DS_Miss), 0);
+  EXPECT_GT(Count(DS_Miss), 0);
+  EXPECT_EQ(recorder->baseInfo->results[0]->miss, Count(DS_Miss));
   EXPECT_EQ(recorder->baseInfo->results[0]->perfect, Count(DS_Perfect));
 }
 
