@@ -4,15 +4,14 @@ ConstellationShopWindow = class(WindowScript)
 
 local kShards = { 100046, 100047, 100048 }
 
-local kFirstDays = { 20, 19, 21, 20, 21, 22, 23, 23, 23, 24, 23, 22 }  -- of the sign that begins in each month
 local hasSigns = false
 
 local function season()
-  local signs = ConstellationManager.Instance
-  for month = 1, hasSigns and 0 or #kFirstDays do
-    local following = month % #kFirstDays + 1
-    signs:AddContellation(ConstellationInfo(Text('zodiac_sign_' .. month), month, kFirstDays[month],
-      following, kFirstDays[following] - 1))
+  local signs, firstDays = ConstellationManager.Instance, Profile.firstDaysOfSigns
+  for month = 1, hasSigns and 0 or #firstDays do
+    local following = month % #firstDays + 1
+    signs:AddContellation(ConstellationInfo((Profile.StarSign(month)), month, firstDays[month],
+      following, firstDays[following] - 1))
   end
   hasSigns = true
   return signs:GetConstellation(signs:Today())

@@ -1,8 +1,7 @@
 -- How a player's facts are put into words and pictures, wherever he is shown.
 
-Profile = {}
+Profile = { firstDaysOfSigns = { 20, 19, 21, 20, 21, 21, 23, 23, 23, 23, 22, 22 } }  -- by the month in which each begins
 
-local kFirstDayOfSign = { 20, 19, 21, 20, 21, 21, 23, 23, 23, 23, 22, 22 }  -- by the month in which it begins
 local kSigns = { 'aquarius', 'pisces', 'aries', 'taurus', 'gemini', 'cancer', 'leo', 'virgo', 'libra', 'scorpio',
                  'sagittarius', 'capricorn' }
 local kLevelTables = { Charm = '_charmLevelExpDatas', Popularity = '_popularLevelExpDatas', Riches = '_consumeLevelExpDatas' }
@@ -38,7 +37,7 @@ function Profile.Amount(kind, level, points)
 end
 
 function Profile.SignOf(day, month)  -- 1: the sign that begins in January
-  return day >= kFirstDayOfSign[month] and month or (month + 10) % 12 + 1
+  return day >= Profile.firstDaysOfSigns[month] and month or (month + 10) % 12 + 1
 end
 
 -- Its name and its sprite.

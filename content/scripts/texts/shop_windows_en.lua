@@ -87,9 +87,6 @@ Texts.Add('en', {
   [9350] = 'How to play',
   zodiac_title = 'Zodiac shop', zodiac_season = 'Under the sign of {0}', zodiac_time = 'New offers in {0}',
   zodiac_redraw = 'Draw new offers for {0} {0:diamond|diamonds}?', zodiac_too_few = 'You need more shards.',
-  zodiac_sign_1 = 'Aquarius', zodiac_sign_2 = 'Pisces', zodiac_sign_3 = 'Aries', zodiac_sign_4 = 'Taurus',
-  zodiac_sign_5 = 'Gemini', zodiac_sign_6 = 'Cancer', zodiac_sign_7 = 'Leo', zodiac_sign_8 = 'Virgo',
-  zodiac_sign_9 = 'Libra', zodiac_sign_10 = 'Scorpio', zodiac_sign_11 = 'Sagittarius', zodiac_sign_12 = 'Capricorn',
 
   points_title = 'Lucky lights shop', points_draw = 'Lucky lights', points_hint = 'Paid draws at the lucky lights bring points.', points_ask = 'Take {0} for {1} {1:point|points}?',
 })

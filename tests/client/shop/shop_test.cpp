@@ -641,6 +641,23 @@ TEST_F(Shopping, AZodiacDrawIsPaidOnceOverASilentConnection) {
   });
 }
 
+TEST_F(Shopping, TheZodiacShopAndBirthdaysAgreeOnTheSignOfEachDay) {
+  GoTo("ConstellationShopWindow");
+  WaitFor("ConstellationShopWindow/Right/Page/Grid/Offer1");
+  EXPECT_EQ(Lua("local differing = '' "
+                "for day = 1, 365 do "
+                "  local date = os.date('*t', os.time { year = os.date('*t').year, month = 1, day = day, "
+                "hour = 12 }) "
+                "  local ofBirth = Profile.StarSign(Profile.SignOf(date.day, date.month)) "
+                "  if ConstellationManager.Instance:GetConstellation(date.yday) ~= ofBirth then "
+                "    differing = differing .. date.day .. '.' .. date.month .. '. ' "
+                "  end "
+                "end "
+                "return differing")
+                .To<std::string>(),
+            "");
+}
+
 TEST_F(Shopping, BuyingAZodiacOfferKeepsTheChoiceAfterANewDraw) {
   const std::string shop = "ConstellationShopWindow/Right/", offer = shop + "Page/Grid/Offer1/Buy";
   server.Do([&] {
