@@ -55,9 +55,10 @@ function Room:AnchorDeleteSongRes(stream)
   takeRequest(self, stream)
 end
 
-local function isQueued(room)
-  for _, singer in ipairs(room.Singers) do
-    if singer == RoleManager.Instance:UID() then return true end
+-- True if the queue has a song of the player, from `place` on.
+local function isQueued(room, place)
+  for index = place, #room.Singers do
+    if room.Singers[index] == RoleManager.Instance:UID() then return true end
   end
   return false
 end
@@ -66,10 +67,10 @@ end
 for _, name in ipairs { 'GetRoomSongListRes', 'GetAnchorSongListRes' } do
   local take = body(Room, name)
   Room[name] = function(self, stream)
-    local isNewLine, waited = not self.knowsSongs, self.waited and isQueued(self)
+    local isNewLine, waited = not self.knowsSongs, isQueued(self, self.sang and 2 or 1)
     self.knowsSongs = true
     take(self, stream)
-    if isNewLine then MadeWay.TellIfMissed(waited and not isQueued(self), 'karaoke_made_way') end
+    if isNewLine and waited and not isQueued(self, 1) then MadeWay.Tell 'karaoke_missed' end
     if isNewLine and self.sungBy and self.sungBy ~= singerOf(self) then self:BackToWaiting() end
   end
 end

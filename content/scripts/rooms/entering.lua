@@ -230,7 +230,7 @@ function RoomFlow.Returned(room, info)
   RoomSlots.TakeHost(room, info.mastersn, info.masternick)
   local singsNow = RoomKinds.Of(room).voice and info.state ~= Qm.FIELD_STATE.FIELD_STATE_WAIT
   room.missesSong = singsNow and (room.phase ~= 'round' or info.musicid ~= room.RoomInfo.musicid)
-  room.waited = room.phase == 'waiting'  -- until the disconnect; the slots may end a round that she missed
+  if room.knowsSongs then room.sang = room.phase ~= 'waiting' end  -- at the disconnect; `phase` may change soon
   room.RoomInfo, room.knowsPeople, room.knowsSongs = info, false, false
   Room.iswaitingenterposres = false
   catchUp(room)

@@ -1,4 +1,4 @@
--- Tells a player who kept the others waiting why the server has moved her on: once she touches the screen again.
+-- Tells a player why she watches now or why her song is gone, since she was idle or offline. Waits for her next touch.
 
 MadeWay = {}
 
@@ -10,13 +10,6 @@ function MadeWay.Tell(text, isOver)
     local room = Room.CurrentRoom()
     if room and room.RoomInfo.roomno == number and not (isOver and isOver(room)) then Hint(text) end
   end)
-end
-
--- For what a new connection shows, since the message was lost with the old one. `isGone`: her place, or her song. What she
--- did herself is no news.
-function MadeWay.TellIfMissed(isGone, text)
-  local kSilent = 30  -- seconds: the shortest time after which she is moved on
-  if isGone and Time.Real() >= GameUpdater.Instance.latestDeed + kSilent then MadeWay.Tell(text) end
 end
 
 local watch = body(Room, 'EnterAudienceSlotRes')

@@ -63,7 +63,8 @@ function Room:GetRoomSlotlistRes(stream)
     return self:BackToWaiting()
   end
   if isNewLine then
-    MadeWay.TellIfMissed(danced and not RoomSlots.Dances(self), 'room_made_way')
+    local hasWatchers = RoomKinds.Of(self).window == 'DanceWaitingWindow'
+    if hasWatchers and danced and not RoomSlots.Dances(self) then MadeWay.Tell('room_missed', RoomSlots.Dances) end
     RoomAvatars.MakeAnew(self)
   end
   self:UpdateRoles()

@@ -6,6 +6,7 @@ Texts.Add('en', {
   karaoke_next = 'Next on stage: {0} with {1}.',
   karaoke_your_turn = 'Your turn! Tap Sing when you are ready.',
   karaoke_made_way = 'The others were waiting, so your song was passed over. You can pick it again.',
+  karaoke_missed = 'Your song left the queue while you were offline. You can pick it again.',
   [347] = 'In the queue: {0}',
   [348] = 'In the room: {0}',
   [349] = 'The queue is empty.',

@@ -24,6 +24,7 @@ Texts.Add('en', {
   [261] = 'Join the dancers first.',
   [313] = 'You are watching already.',
   room_made_way = 'The others were waiting, so you are watching. Tap Dance to join them.',
+  room_missed = 'You became a watcher while you were offline. Tap Dance to join the others.',
   room_made_way_out = 'The others were waiting, and no place was free to watch from. So you had to leave the room.',
   [8036] = 'Everybody is ready. Start the round? It begins by itself in a moment.',
   [8062] = 'It takes two couples, each a boy and a girl.',

@@ -147,12 +147,14 @@ TEST_F(AtKaraoke, QueueingASongShowsItsPlaceInTheQueue) {
 }
 
 TEST_F(AtKaraoke, TheChatNamesTheNextSingerAndASkippedSingerReadsWhy) {
-  const std::string why = "The others were waiting, so your song was passed over. You can pick it again.";
   OpenOwnRoom();
   Guest ada(server, "Ada");
   Join(ada, "sesame");
   for (bool isLineDead : {false, true}) {
     SCOPED_TRACE(isLineDead);
+    const std::string why =
+        isLineDead ? "Your song left the queue while you were offline. You can pick it again."
+                   : "The others were waiting, so your song was passed over. You can pick it again.";
     QueueFirstSong();
     Until("her turn", [&] { return ShowsTip("Your turn! Tap Sing when you are ready."); });
     ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
@@ -161,6 +163,7 @@ TEST_F(AtKaraoke, TheChatNamesTheNextSingerAndASkippedSingerReadsWhy) {
       Time::Turn(1);
       server.Do([] {});
     }
+    if (isLineDead) Tap(Vector2(480, 400));  // while offline
     server.Do([&] { server.between = nullptr; });
     if (isLineDead) server.CutLines();
     Until("Ada's turn", [&] { return ChatShows("Next on stage: Ada with Last Tram Home."); });
@@ -170,6 +173,21 @@ TEST_F(AtKaraoke, TheChatNamesTheNextSingerAndASkippedSingerReadsWhy) {
     Tap("SingSelectSongWindow/ButtonClose");
     ada.Send<CS_PacketRoomDeleteSongReq>();
     Until("an empty queue", [] { return room().Songs.empty(); });
+  }
+}
+
+TEST_F(AtKaraoke, ReturningToAHigherSlotDoesNotMeanWatching) {
+  OpenOwnRoom();
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  server.Do([&] { Server::Rooms::Move(*Server::Rooms::FindByPlayer(server, usersn), 0, 7); });
+  Time::Turn(40);
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  Until("the new slot", [&] { return room().SelfSlot() == 7; });
+  Tap(kRoom + "BottomRight/SelectSong");
+  for (int tenth = 0; tenth < 10; ++tenth) {
+    Seconds(0.1);
+    EXPECT_FALSE(Sees("TopUI/Tips/Tip(Clone)"));
   }
 }
 

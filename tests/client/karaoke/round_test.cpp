@@ -700,20 +700,23 @@ TEST_F(InSong, AListenerHearsASongThatBeganWhileOffline) {
 
 // Only a song that waited before the disconnect can be passed over.
 struct PassedOver : InSong {
-  static constexpr auto kWhy =
-      "The others were waiting, so your song was passed over. You can pick it again.";
+  static constexpr auto kWhy = "Your song left the queue while you were offline. You can pick it again.";
   Guest ada{server, "Ada"};
 
   void SetUp() override {
     InSong::SetUp();
     OpenOwnRoom();
     Join(ada, "sesame");
-    QueueFirstSong();
-    Begin();
   }
 
   void GoOffline() {
     server.Do([&] { server.between = [](auto&, auto&) {}; });
+  }
+  void WaitUntilPassedOver() {
+    for (int second = 0; second < 125; ++second) {
+      Time::Turn(1);
+      server.Do([] {});
+    }
   }
   void Return() {
     server.Do([&] { server.between = nullptr; });
@@ -721,7 +724,29 @@ struct PassedOver : InSong {
   }
 };
 
+TEST_F(PassedOver, ASongThatWaitedForAnothersIsExplained) {
+  Guest ben(server, "Ben");
+  Join(ben, "sesame");
+  ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = kSong; });
+  Until("her song", [] { return room().Songs.size() == 1; });
+  QueueFirstSong();
+  ben.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
+  ada.Send<CS_PacketGameStartReq>();
+  WaitForTheRound();
+  PlayUntil(3);
+  GoOffline();
+  ada.Send<CS_PacketGameEndReq>();
+  WaitUntilPassedOver();
+  Return();
+  Until("Ben's turn", [&] { return room().Singers == std::vector{ben.usersn}; });
+  WaitFor(kRoom + "BottomRight/SelectSong", 30);
+  Tap(kRoom + "BottomRight/SelectSong");
+  Until("the reason", [&] { return ShowsTip(kWhy); }, 2);
+}
+
 TEST_F(PassedOver, TheNextSongOfASingerIsExplained) {
+  QueueFirstSong();
+  Begin();
   PlayUntil(3);
   Lua("Room.GameEndReq(0)");
   WaitFor(kRoom + "BottomRight/SelectSong", 20);
@@ -730,10 +755,7 @@ TEST_F(PassedOver, TheNextSongOfASingerIsExplained) {
   ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
   Seconds(1);
   GoOffline();
-  for (int second = 0; second < 125; ++second) {
-    Time::Turn(1);
-    server.Do([] {});
-  }
+  WaitUntilPassedOver();
   Return();
   Until("Ada's turn", [&] { return room().Singers == std::vector{ada.usersn}; });
   Seconds(3);
@@ -742,6 +764,8 @@ TEST_F(PassedOver, TheNextSongOfASingerIsExplained) {
 }
 
 TEST_F(PassedOver, ASongThatEndedDuringADisconnectIsNotMeant) {
+  QueueFirstSong();
+  Begin();
   PlayUntil(45);
   GoOffline();
   server.Do(

@@ -548,11 +548,13 @@ TEST_F(WaitingRoom, AWatcherStaysAWatcherAfterReconnecting) {
 }
 
 TEST_F(WaitingRoom, MovingAnIdlePlayerToTheWatchersIsExplainedAtTheNextTap) {
-  const std::string why = "The others were waiting, so you are watching. Tap Dance to join them.";
   Guest ada(server, "Ada");
   Visit(ada);
   for (bool isLineDead : {false, true}) {
     SCOPED_TRACE(isLineDead);
+    const std::string why = isLineDead
+                                ? "You became a watcher while you were offline. Tap Dance to join the others."
+                                : "The others were waiting, so you are watching. Tap Dance to join them.";
     Until("no other tip", [&] { return !ShowsTip(why); });
     Time::Turn(60);
     if (isLineDead) server.Do([&] { server.between = [](auto&, auto&) {}; });
